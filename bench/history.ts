@@ -1,6 +1,6 @@
 /** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
 import { newDb } from '../src/diary/document/document';
-import type { Closes, DayRecord, Diary, Op } from '../src/diary/types';
+import type { StoredPrices, DayRecord, Diary, Operation } from '../src/diary/types';
 import { addDays, dayStartMs, diffDays, dayNow } from '../src/foundation/time/days';
 import { DAY } from '../src/foundation/time/durations';
 
@@ -20,7 +20,7 @@ function dice(seed: number): () => number {
   };
 }
 
-function operation(i: number, random: () => number): Op {
+function operation(i: number, random: () => number): Operation {
   const d = addDays(FIRST, Math.floor((i * DAYS) / OPS));
   const asset = `C${1 + Math.floor(random() * (ASSETS - 1))}`;
   const op = { id: `op${i}`, d, t: dayStartMs(d) + i, asset, qty: 1 + random(), price: 10 + random() };
@@ -33,7 +33,7 @@ function operation(i: number, random: () => number): Op {
 }
 
 function closedDay(d: string, random: () => number): DayRecord {
-  const assets: Closes = {};
+  const assets: StoredPrices = {};
   for (let i = 1; i < ASSETS; i++) assets[`C${i}`] = { p: 10 + random() };
   return { d, src: 'auto', assets, fx: 80 + random(), btcPx: 40_000 };
 }

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { createServer as createPage, normalizePath, type Plugin } from 'vite';
 import { createServer } from '../server/app';
-import { pageGlobals } from '../server/page';
-import { settingsFrom } from '../server/settings';
+import { buildPageGlobals } from '../server/page';
+import { parseSettings } from '../server/settings';
 
-const settings = settingsFrom(process.env);
+const settings = parseSettings(process.env);
 const api = await createServer({ ...settings, pageDir: null });
 const target = await api.listen({ port: 0, host: '127.0.0.1' });
 
@@ -16,7 +16,7 @@ const toldGlobals: Plugin = {
   configureServer: ({ middlewares }) => {
     middlewares.use('/server.js', (_request, response) => {
       response.setHeader('Content-Type', 'text/javascript');
-      response.end(readFileSync('public/server.js', 'utf8') + pageGlobals(settings));
+      response.end(readFileSync('public/server.js', 'utf8') + buildPageGlobals(settings));
     });
   },
 };

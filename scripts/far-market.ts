@@ -10,8 +10,8 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { followRedirects, sender } from '../server/outside/index';
-import type { Source } from '../server/outside/source';
+import { followRedirects, createRequestSender } from '../server/outside/index';
+import type { FetchSource } from '../server/outside/source';
 
 const SELF = fileURLToPath(import.meta.url);
 const AWAY_MS = 100;
@@ -22,16 +22,16 @@ const LONGEST = Buffer.alloc(16e6, '[1,2],');
 /** Names the address that is meant. */
 const MEANT = 'x-meant';
 
-export async function farMarket(): Promise<Source> {
+export async function farMarket(): Promise<FetchSource> {
   const [port] = (await once(fork(SELF, { execArgv: ['--import', 'tsx'] }), 'message')) as [number];
   const open = (url: string, { headers, ...options }: RequestOptions, answered: never) =>
     openPlain({ ...options, port, hostname: '127.0.0.1', headers: { ...headers, [MEANT]: url } }, answered);
-  return followRedirects(sender({}, open as never), undefined, () => true);
+  return followRedirects(createRequestSender({}, open as never), undefined, () => true);
 }
 
 if (process.argv[1] === SELF) {
-  const { simulatedMarket } = await import('../server/simulated');
-  const market = simulatedMarket();
+  const { createSimulatedMarket } = await import('../server/simulated');
+  const market = createSimulatedMarket();
   process.on('disconnect', () => process.exit());
   const far = createServer(async (request, response) => {
     const url = String(request.headers[MEANT]);

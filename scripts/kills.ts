@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { openDatabase } from '../server/database';
-import { hashOf } from '../server/secrets';
+import { hashSecret } from '../server/secrets';
 import { newAccount } from '../tests/accounts';
 import { serverProcess } from './server-process';
 
@@ -37,7 +37,7 @@ async function keepUploading(address: string, device: Device, onConfirmed: () =>
   for (;;) {
     const data = randomBytes(randomInt(1, 600_000)).toString('base64');
     const baseRev = device.confirmed.at(-1)?.rev ?? 0;
-    device.unsure = hashOf(data);
+    device.unsure = hashSecret(data);
     const answer = await ask(address, device, '/sync/backup', { data, baseRev }).catch(() => null);
     if (!answer) return;
     assert.ok(answer.rev > baseRev, JSON.stringify(answer));
@@ -62,7 +62,7 @@ async function verify(address: string, device: Device): Promise<void> {
   );
   for (const { rev, hash } of expected) {
     const { data } = await ask(address, device, `/sync/backup?rev=${rev}`);
-    assert.equal(hashOf(data), hash, `Revision ${rev} has changed`);
+    assert.equal(hashSecret(data), hash, `Revision ${rev} has changed`);
   }
 }
 

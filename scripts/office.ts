@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { FIRST, longHistory } from '../bench/history';
-import { awkwardDiary, exported } from '../src/excel/fixture';
+import { createEdgeCaseDiary, exportTestDiary } from '../src/excel/fixture';
 import { readWorkbook } from '../src/excel/read/workbook';
 import { ref } from '../src/excel/write/references';
 import { Workbook } from '../src/excel/write/workbook';
@@ -28,10 +28,10 @@ const folder = resolve(process.argv[2] ?? scratch);
 const [profile, computed] = [join(scratch, 'profile'), join(scratch, 'computed')];
 
 const books = new Map([
-  ['whole', exported(awkwardDiary())],
-  ['in-debt', exported(awkwardDiary(), '2024-03-04', '2024-03-04')],
-  ['one-row', exported(awkwardDiary(), null, '2024-03-01')],
-  ['fifty-assets', exported(longHistory(), addDays(FIRST, 10), addDays(FIRST, 100))],
+  ['whole', exportTestDiary(createEdgeCaseDiary())],
+  ['in-debt', exportTestDiary(createEdgeCaseDiary(), '2024-03-04', '2024-03-04')],
+  ['one-row', exportTestDiary(createEdgeCaseDiary(), null, '2024-03-01')],
+  ['fifty-assets', exportTestDiary(longHistory(), addDays(FIRST, 10), addDays(FIRST, 100))],
 ]);
 /** A stored value that is wrong on purpose: if it survives, nothing was computed. */
 const control = new Workbook();

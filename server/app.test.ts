@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import Sqlite from 'better-sqlite3';
 import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
-import { settingsFrom } from './settings';
+import { parseSettings } from './settings';
 import { stopServer } from './stop';
 import { explainStartupError } from './startup-errors';
 
@@ -229,15 +229,15 @@ test.each([
   [{ TRUST_PROXY: '127.0.0.1/0' }, /TRUST_PROXY/],
   [{ TRUST_PROXY: '::1/64, 10.0.0.0/33' }, /TRUST_PROXY.*33/],
 ])('settings that mean nothing are refused: %j', (env, reason) => {
-  expect(() => settingsFrom(env)).toThrow(reason);
+  expect(() => parseSettings(env)).toThrow(reason);
 });
 
 test('what isn’t set is chosen for the owner’s own machine, until others can get letters there', () => {
   const SMTP_URL = 'smtps://mail.example';
-  const named = settingsFrom({ SMTP_URL, MAIL_FROM: 'Jovimar <diary@example.com>', PORT: '90' });
+  const named = parseSettings({ SMTP_URL, MAIL_FROM: 'Jovimar <diary@example.com>', PORT: '90' });
   expect(named).toMatchObject({ port: 90, ownMachine: false, smtp: { from: 'diary@example.com', name: 'Jovimar' } });
-  expect(settingsFrom({})).toMatchObject({ port: 8080, ownMachine: true });
-  expect(settingsFrom({ MARKET: 'simulated' }).port).not.toBe(8080);
+  expect(parseSettings({})).toMatchObject({ port: 8080, ownMachine: true });
+  expect(parseSettings({ MARKET: 'simulated' }).port).not.toBe(8080);
 });
 
 test('a name in the conditions that nothing reads is told, and the rest counts', async () => {

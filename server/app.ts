@@ -1,59 +1,59 @@
 import addressOf from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
-import { accountFeatures, accountPaths } from './accounts';
-import { limitGrowth } from './accounts/growth';
+import { getAccountFeatures, accountRoutes } from './accounts';
+import { limitDailyStorage } from './accounts/daily-storage-limit';
 import { createAccountServices } from './accounts/services';
 import { alerts } from './alerts';
 import { apiLinks } from './api-links';
-import { bigTrades } from './big-trades';
-import { FuturesTrades } from './big-trades/futures-trades';
-import { sendNoBodyToHead } from './requests/answers/heads';
+import { bigTradeRoutes } from './big-trades';
+import { FuturesTradeRecorder } from './big-trades/futures-trade-recorder';
+import { sendNoBodyToHead } from './requests/answers/head-requests';
 import { queueRequestsFairly } from './requests/waiting/request-queue';
-import { readJsonWithCare } from './requests/answers/json';
-import { judgeLargeBodies, USUAL_BODY } from './requests/waiting/large-bodies';
-import { Connections } from './requests/waiting/connections';
-import { MOST_FIELDS, withFewFields } from './requests/answers/fields';
-import { proxiesAt, warnOfUntrustedProxy } from './requests/answers/proxies';
-import { requireContentLength } from './requests/answers/lengths';
-import { disableProxyBuffering } from './requests/answers/long-answers';
-import { refuseUnreadable } from './requests/answers/unreadable';
+import { limitJsonComplexity } from './requests/answers/json-complexity';
+import { limitLargeBodies, LARGE_BODY_BYTES } from './requests/waiting/large-bodies';
+import { ConnectionMemoryLimiter } from './requests/waiting/connection-memory';
+import { MAX_REQUEST_FIELDS, limitRequestFields } from './requests/answers/field-limit';
+import { createTrustedProxyCheck, warnOfUntrustedProxy } from './requests/answers/proxies';
+import { requireContentLength } from './requests/answers/content-length';
+import { disableProxyBuffering } from './requests/answers/proxy-buffering';
+import { refuseMalformedRequest } from './requests/answers/malformed-requests';
 import { trackWaitingClients } from './requests/waiting/work';
 import { limitRequestRate } from './requests/waiting/request-rate';
-import { limitWrites, queueWritesFairly } from './requests/waiting/writes';
+import { limitWrites, queueWritesFairly } from './requests/waiting/write-limits';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { allowCrossOrigin } from './requests/answers/cors';
 import { type Database, openDatabase } from './database';
-import { marketDocuments } from './documents';
-import { bankRates } from './exchangers';
-import { addErrorHandlers } from './requests/answers/failures';
+import { marketDocumentRoutes } from './documents';
+import { bankRateRoutes } from './exchangers';
+import { addErrorHandlers } from './requests/answers/error-handlers';
 import { health } from './health';
 import { library } from './library';
 import { liquidations } from './liquidations';
-import { LiquidationRecord } from './liquidations/record/record';
-import { Recorder } from './liquidations/recorder';
-import { marketData } from './market';
-import { askOver } from './market/ask';
+import { LiquidationStore } from './liquidations/record/liquidation-store';
+import { LiquidationRecorder } from './liquidations/recorder';
+import { createMarketData } from './market';
+import { createJsonFetcher } from './market/json-fetcher';
 import { media } from './media';
-import { Files } from './media/files';
+import { MediaStore } from './media/media-store';
 import { withCircuitBreaker } from './outside/circuit-breaker';
 import { fetchListedHost, fetchTrustedAddress } from './outside/index';
-import type { Source } from './outside/source';
+import type { FetchSource } from './outside/source';
 import { SourceThrottle } from './outside/source-throttle';
 import { page } from './page';
-import { relay } from './relay';
-import { databaseFile, type Settings } from './settings';
-import { simulatedExchanges, simulatedMarket } from './simulated';
-import { ACCOUNTS_PATH, accountsPath } from './simulated/accounts';
-import { simulatedTrades } from './simulated/futures/big-trades';
-import { NODES_PATH, nodesPath } from './simulated/nodes';
-import { addSamples } from './simulated/samples';
+import { relayRoutes } from './relay';
+import { getDatabasePath, type Settings } from './settings';
+import { simulatedLiquidationFeeds, createSimulatedMarket } from './simulated';
+import { ACCOUNTS_PATH, simulatedAccountRoutes } from './simulated/accounts';
+import { simulatedBigTrades } from './simulated/futures/big-trades';
+import { NODES_PATH, simulatedNodeRoutes } from './simulated/nodes';
+import { addSampleContent } from './simulated/samples';
 import { support } from './support';
-import { Tickets } from './support/tickets';
-import { connectOutside } from './outside/socket';
+import { SupportTickets } from './support/tickets';
+import { connectPublicSocket } from './outside/socket';
 import { lockDatabase } from './database/lock';
-import { compressAnswers } from './requests/answers/compress';
+import { compressResponses } from './requests/answers/compress';
 import { StartupError } from './startup-errors';
 
 /** Longer than a proxy in front keeps one, which would else send a request into a line that is being closed: Caddy for 2 minutes. */
@@ -67,10 +67,10 @@ const PLAYED = { accounts: PREFIX + ACCOUNTS_PATH, nodes: PREFIX + NODES_PATH };
 
 function liveTrades(db: Database): FastifyPluginAsync {
   return async (api) => {
-    const trades = new FuturesTrades(db, askOver(fetchTrustedAddress));
+    const trades = new FuturesTradeRecorder(db, createJsonFetcher(fetchTrustedAddress));
     api.addHook('onReady', async () => trades.start());
     api.addHook('onClose', () => trades.stop());
-    await api.register(bigTrades(trades));
+    await api.register(bigTradeRoutes(trades));
   };
 }
 
@@ -95,9 +95,9 @@ function openSound(file: string, letGo: () => void): Database {
 /** The whole server, not listening yet. */
 export async function createServer(
   settings: Settings,
-  market: Source = settings.simulated ? simulatedMarket() : fetchListedHost,
+  market: FetchSource = settings.simulated ? createSimulatedMarket() : fetchListedHost,
 ): Promise<FastifyInstance> {
-  const file = databaseFile(settings);
+  const file = getDatabasePath(settings);
   const letGo = lockDatabase(file);
   const db = openSound(file, letGo);
   const end = (): void => {
@@ -113,16 +113,21 @@ export async function createServer(
 }
 
 /** `end` closes the database. */
-async function serverOver(db: Database, end: () => void, settings: Settings, market: Source): Promise<FastifyInstance> {
-  const isProxy = proxiesAt(settings.trustProxy);
-  const connections = new Connections((request) => addressOf(request, isProxy), isProxy);
+async function serverOver(
+  db: Database,
+  end: () => void,
+  settings: Settings,
+  market: FetchSource,
+): Promise<FastifyInstance> {
+  const isProxy = createTrustedProxyCheck(settings.trustProxy);
+  const connections = new ConnectionMemoryLimiter((request) => addressOf(request, isProxy), isProxy);
   const server = Fastify({
-    bodyLimit: USUAL_BODY,
+    bodyLimit: LARGE_BODY_BYTES,
     trustProxy: settings.trustProxy ? isProxy : false,
-    clientErrorHandler: refuseUnreadable,
+    clientErrorHandler: refuseMalformedRequest,
     serverFactory(answer) {
-      const http = connections.serve(withFewFields(answer));
-      http.maxHeadersCount = MOST_FIELDS + 1;
+      const http = connections.serve(limitRequestFields(answer));
+      http.maxHeadersCount = MAX_REQUEST_FIELDS + 1;
       http.requestTimeout = 0;
       http.keepAliveTimeout = KEPT_ALIVE_MS;
       return http.setTimeout(SILENT_MS);
@@ -130,27 +135,27 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
   });
   // All that is asked of one source counts there together, whoever asks.
   const unhurried = settings.unlimited ? undefined : new SourceThrottle();
-  const source = withCircuitBreaker(connections.countFetched(market), { unhurried });
+  const source = withCircuitBreaker(connections.trackFetches(market), { unhurried });
   const exchanges = settings.simulated
-    ? simulatedExchanges
+    ? simulatedLiquidationFeeds
     : {
-        source: withCircuitBreaker(connections.countFetched(fetchTrustedAddress), { patienceMs: MINUTE, unhurried }),
-        connect: connectOutside,
+        source: withCircuitBreaker(connections.trackFetches(fetchTrustedAddress), { patienceMs: MINUTE, unhurried }),
+        connect: connectPublicSocket,
       };
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => end());
   const office = createAccountServices(db, settings);
-  if (settings.simulated) addSamples(office);
+  if (settings.simulated) addSampleContent(office);
   queueRequestsFairly(server);
   warnOfUntrustedProxy(server);
   allowCrossOrigin(server, PREFIX);
   addErrorHandlers(server);
   sendNoBodyToHead(server);
-  connections.countAnswers(server);
-  compressAnswers(server);
+  connections.trackResponses(server);
+  compressResponses(server);
   disableProxyBuffering(server);
   requireContentLength(server);
-  readJsonWithCare(server);
+  limitJsonComplexity(server);
   queueWritesFairly(server);
   trackWaitingClients(server);
 
@@ -159,31 +164,31 @@ async function serverOver(db: Database, end: () => void, settings: Settings, mar
       const service = conditions(settings.dataDir, office.people);
       api.addHook('onRequest', service.guard);
       limitWrites(api, office);
-      limitGrowth(api, office);
-      judgeLargeBodies(api, office);
+      limitDailyStorage(api, office);
+      limitLargeBodies(api, office);
       await api.register(service.routes);
 
-      const averages = marketData(source, settings);
-      api.addHook('onReady', async () => void averages.abilities());
+      const averages = createMarketData(source, settings);
+      api.addHook('onReady', async () => void averages.loadFeatures());
       const played = settings.simulated ? PLAYED : {};
-      await api.register(health(averages, { ...accountFeatures(office), ...COMMUNITY_FEATURES, ...played }));
-      await api.register(accountPaths(office));
+      await api.register(health(averages, { ...getAccountFeatures(office), ...COMMUNITY_FEATURES, ...played }));
+      await api.register(accountRoutes(office));
       await api.register(apiLinks(office));
-      if (settings.simulated) await api.register(accountsPath()).register(nodesPath);
+      if (settings.simulated) await api.register(simulatedAccountRoutes()).register(simulatedNodeRoutes);
       await api.register(alerts(office, source));
-      const tickets = new Tickets(office);
+      const tickets = new SupportTickets(office);
       await api.register(support(office, tickets));
       await api.register(community(office, tickets));
       await api.register(library(office));
-      await api.register(media(new Files(office)));
+      await api.register(media(new MediaStore(office)));
       await api.register(async (shared) => {
         await limitRequestRate(shared, settings);
-        await shared.register(relay(source, settings));
+        await shared.register(relayRoutes(source, settings));
         await shared.register(averages.routes);
-        await shared.register(marketDocuments(db, exchanges.source));
-        await shared.register(bankRates(db, exchanges.source));
-        await shared.register(liquidations(new Recorder(new LiquidationRecord(db), exchanges)));
-        await shared.register(settings.simulated ? bigTrades(simulatedTrades) : liveTrades(db));
+        await shared.register(marketDocumentRoutes(db, exchanges.source));
+        await shared.register(bankRateRoutes(db, exchanges.source));
+        await shared.register(liquidations(new LiquidationRecorder(new LiquidationStore(db), exchanges)));
+        await shared.register(settings.simulated ? bigTradeRoutes(simulatedBigTrades) : liveTrades(db));
       });
     },
     { prefix: PREFIX },

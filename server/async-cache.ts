@@ -44,7 +44,7 @@ export class AsyncCache<T, Key = string> {
       found.work.join();
       return found.value.then(waitForTurn, (error: unknown) => {
         // It was given up just before.
-        if (error instanceof AbandonedError && currentWork().isWanted) return this.get(key, make, maxAge);
+        if (error instanceof AbandonedError && currentWork().hasWaiters) return this.get(key, make, maxAge);
         throw error;
       });
     }
@@ -75,7 +75,12 @@ export class AsyncCache<T, Key = string> {
    * What costs much is made in its asker's turn, unless it is known already. Only there it joins another's, whose line
    * may be long. Its key may be another one by then.
    */
-  async inTurn(turns: ConcurrencyLimiter, key: () => Key, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
+  async getWithLimiter(
+    turns: ConcurrencyLimiter,
+    key: () => Key,
+    make: () => Promise<T>,
+    maxAge = this.keepMs,
+  ): Promise<T> {
     const found = this.held.get(key());
     if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
     return turns.take(() => this.get(key(), make, maxAge)).then(waitForTurn);

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { createServer } from './app';
-import { tryMailServer } from './letters/carriers';
-import { settingsFrom, type Settings } from './settings';
+import { verifyMailServer } from './email/transports';
+import { parseSettings, type Settings } from './settings';
 import { stopServer } from './stop';
 import { explainStartupError } from './startup-errors';
 
@@ -13,7 +13,7 @@ function fail(text: unknown): never {
 
 function readSettings(): Settings {
   try {
-    return settingsFrom(process.env);
+    return parseSettings(process.env);
   } catch (error) {
     return fail((error as Error).message);
   }
@@ -61,7 +61,7 @@ try {
   }
   stampLines();
   if (settings.smtp)
-    tryMailServer(settings.smtp.url).catch((error: unknown) =>
+    verifyMailServer(settings.smtp.url).catch((error: unknown) =>
       console.error(`The mail server of SMTP_URL takes no letters: ${(error as Error).message}`),
     );
   let stopping = false;

@@ -2,19 +2,19 @@ import Fastify from 'fastify';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { MINUTE } from '../src/foundation/time/durations';
 import { trackWaitingClients } from './requests/waiting/work';
-import { addErrorHandlers } from './requests/answers/failures';
-import { relay } from './relay';
-import type { Source, SourceAnswer, SourceRequest } from './outside/source';
+import { addErrorHandlers } from './requests/answers/error-handlers';
+import { relayRoutes } from './relay';
+import type { FetchSource, SourceResponse, SourceRequest } from './outside/source';
 
 afterEach(() => void vi.useRealTimers());
 
 const TICKER = 'https://api.mexc.com/api/v3/ticker/price?symbol=BTCUSDT';
 
-function relayOver(answer: Partial<SourceAnswer> | Error = {}) {
+function relayOver(answer: Partial<SourceResponse> | Error = {}) {
   const asked: SourceRequest[] = [];
   const server = Fastify();
   void server.register(
-    relay(async (request) => {
+    relayRoutes(async (request) => {
       asked.push(request);
       if (answer instanceof Error) throw answer;
       return { status: 200, type: 'application/json', body: Buffer.from('{"price":"1"}'), ...answer };
@@ -105,7 +105,7 @@ describe('what a client could mistake for a failure of the relay itself', () => 
 
   test('a source that takes too long fails before the client gives up on the server', async () => {
     const server = Fastify();
-    void server.register(relay(() => new Promise(() => {}), {}, { patienceMs: 30 }));
+    void server.register(relayRoutes(() => new Promise(() => {}), {}, { patienceMs: 30 }));
     const answer = await server.inject(`/relay?u=${encodeURIComponent(TICKER)}`);
     expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
   });
@@ -139,11 +139,11 @@ test('the candles that all who open the app ask of Yahoo Finance are asked for o
   ]);
 });
 
-function guestsAt(source: Source) {
+function guestsAt(source: FetchSource) {
   const server = Fastify({ trustProxy: true });
   trackWaitingClients(server);
   addErrorHandlers(server);
-  void server.register(relay(source));
+  void server.register(relayRoutes(source));
   let turn = 0;
   return async (guest: string, url: string, method: 'GET' | 'POST' = 'GET') => {
     const path = `/relay?u=${encodeURIComponent(`${url}&turn=${turn++}`)}`;
@@ -179,7 +179,7 @@ test('who still waits for his turn when clients give up hears so: only who was a
 /** Refuses everybody once a minute's questions have weighed too much. */
 function touchy(bears: number, weigh: (url: URL) => number) {
   let left = bears;
-  const ask: Source = async ({ url }) => {
+  const ask: FetchSource = async ({ url }) => {
     left -= weigh(new URL(url));
     return { status: left < 0 ? 429 : 200, type: 'application/json', body: Buffer.from('{}') };
   };

@@ -1,13 +1,13 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { isListed } from './outside/index';
-import { SharePrices } from './market/share-prices';
+import { isListedUrl } from './outside/index';
+import { SharePriceCache } from './market/share-prices';
 import { ClientQuotas } from './outside/client-quotas';
 import { sourceBusyError } from './outside/source-throttle';
-import { clientAddressOf } from './requests/kit/caller';
+import { clientAddressOf } from './requests/kit/client-info';
 import { withQuerySchema } from './requests/kit/query';
-import { HttpError, errorBody } from './requests/kit/refusal';
+import { HttpError, errorBody } from './requests/kit/http-error';
 import { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
 import { AsyncCache } from './async-cache';
 import type { Settings } from './settings';
@@ -15,8 +15,8 @@ import { isSimulated } from './simulated';
 import { HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
-import { waitAtMost, withTimeLimit } from '../src/foundation/time/waiting';
-import type { Source, SourceAnswer, SourceRequest } from './outside/source';
+import { waitAtMost, withTimeout } from '../src/foundation/time/waiting';
+import type { FetchSource, SourceResponse, SourceRequest } from './outside/source';
 
 const STORE_MS = 2500;
 const STORE_BYTES = 32 * 1024 * 1024;
@@ -66,23 +66,23 @@ function headersFor(request: FastifyRequest): Record<string, string> | null {
 const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
-export function relay(
-  source: Source,
+export function relayRoutes(
+  source: FetchSource,
   { simulated = false, unlimited = false }: Partial<Settings> = {},
   { patienceMs = PATIENCE_MS } = {},
 ): FastifyPluginAsyncTypebox {
   return async (api) => {
     const worth = {
-      good: ({ status }: SourceAnswer) => status === 200,
-      weight: ({ body }: SourceAnswer) => body.length,
+      good: ({ status }: SourceResponse) => status === 200,
+      weight: ({ body }: SourceResponse) => body.length,
     };
     const recent = new AsyncCache(STORE_MS, STORE_BYTES, worth);
     const candles = new AsyncCache(CANDLES_MS, CANDLES_BYTES, worth);
-    const serves = simulated ? isSimulated : isListed;
+    const serves = simulated ? isSimulated : isListedUrl;
     const turns = new Map<string, ConcurrencyLimiter>();
     const shares = new ClientQuotas(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
-    const prices = new SharePrices(source);
-    const ask = async (outgoing: SourceRequest): Promise<SourceAnswer> => {
+    const prices = new SharePriceCache(source);
+    const ask = async (outgoing: SourceRequest): Promise<SourceResponse> => {
       const target = new URL(outgoing.url);
       shares.refuse(target);
       const line = turns.get(target.host) ?? new ConcurrencyLimiter(OF_ONE_HOST);
@@ -127,7 +127,7 @@ export function relay(
                 () => ask({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,
               );
-        const answer = await withTimeLimit(asking, patienceMs).catch((error: unknown) => {
+        const answer = await withTimeout(asking, patienceMs).catch((error: unknown) => {
           if (error instanceof HttpError) throw error;
           return null;
         });

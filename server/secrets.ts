@@ -18,22 +18,22 @@ const IV = 12;
 const TAG = 16;
 
 /** Letters, digits, "_" and "-". */
-export function randomText(bytes = 32): string {
+export function createRandomToken(bytes = 32): string {
   return randomBytes(bytes).toString('base64url');
 }
 
-export function randomDigits(count: number): string {
+export function createRandomDigits(count: number): string {
   return String(randomInt(10 ** count)).padStart(count, '0');
 }
 
 /** For what is too long to be guessed. */
-export function hashOf(secret: string): string {
+export function hashSecret(secret: string): string {
   return createHash('sha256').update(secret).digest('base64url');
 }
 
 /** Takes the same time wherever the two differ. */
 export function same(one: string, other: string): boolean {
-  return timingSafeEqual(Buffer.from(hashOf(one)), Buffer.from(hashOf(other)));
+  return timingSafeEqual(Buffer.from(hashSecret(one)), Buffer.from(hashSecret(other)));
 }
 
 /** The server's own key, which is never in the database. */
@@ -67,11 +67,11 @@ export class ServerKey {
 }
 
 /** The owner's secret, or one made at the first start. With another than the database knows, the server doesn't start. */
-export function serverKey(db: Database, dataDir: string, given?: string): ServerKey {
+export function loadServerKey(db: Database, dataDir: string, given?: string): ServerKey {
   const file = join(dataDir, 'secret.key');
   const known = db.prepare<[], string>('SELECT mark FROM server_key').pluck().get();
   if (!given && !known && !existsSync(file)) {
-    writeFileSync(`${file}.new`, randomText(), { mode: 0o600, flush: true });
+    writeFileSync(`${file}.new`, createRandomToken(), { mode: 0o600, flush: true });
     renameSync(`${file}.new`, file);
   }
   const key = new ServerKey(given || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));

@@ -1,7 +1,7 @@
 import { isIP } from 'node:net';
 import { join, resolve } from 'node:path';
-import { isAddress, plainAddress } from './letters/address';
-import { PROVIDER_IDS, type Registrations } from './providers/providers';
+import { isEmailAddress, normalizeEmailAddress } from './email/address';
+import { OAUTH_PROVIDER_IDS, type OAuthCredentialsByProvider } from './providers/oauth-client';
 
 export interface Settings {
   port: number;
@@ -19,14 +19,14 @@ export interface Settings {
   /** The mail server and the letters' sender. Without it letters go into `letters/` of the data folder. */
   smtp?: { url: string; from: string; name?: string | undefined };
   /** How many letters the mail server sends in a day. */
-  mailADay?: number;
+  maxEmailsPerDay?: number;
   /** What goes into that folder is also printed. */
   printLetters?: boolean;
   /** The accounts with these addresses are admins. */
   admins?: readonly string[];
   /** Shown in the app; it gets what the admins get. */
   supportMail?: string;
-  providers?: Registrations;
+  providers?: OAuthCredentialsByProvider;
   /** Where browsers reach this server, and providers send them back to. Else where it listens. */
   publicUrl?: string;
   /** Addresses of the proxies whose word for a client's address is taken. */
@@ -38,7 +38,7 @@ export interface Settings {
 }
 
 /** Made-up figures never get among the real ones. */
-export function databaseFile({ dataDir, simulated }: Pick<Settings, 'dataDir' | 'simulated'>): string {
+export function getDatabasePath({ dataDir, simulated }: Pick<Settings, 'dataDir' | 'simulated'>): string {
   return join(dataDir, simulated ? 'simulated.sqlite' : 'jovimar.sqlite');
 }
 
@@ -50,8 +50,8 @@ function addresses(env: Env, name: string): string[] {
   const list = (env[name] ?? '')
     .split(/[\s,;]+/)
     .filter(Boolean)
-    .map(plainAddress);
-  const wrong = list.find((address) => !isAddress(address));
+    .map(normalizeEmailAddress);
+  const wrong = list.find((address) => !isEmailAddress(address));
   if (wrong) throw new Error(`${name}: "${wrong}" is no e-mail address`);
   return list;
 }
@@ -75,8 +75,8 @@ function mailADayOf(env: Env): number | undefined {
   throw new Error(`MAIL_A_DAY is how many letters your mail server sends in a day, as 500, not "${given}"`);
 }
 
-function providersOf(env: Env): Registrations {
-  const registered = PROVIDER_IDS.flatMap((id) => {
+function providersOf(env: Env): OAuthCredentialsByProvider {
+  const registered = OAUTH_PROVIDER_IDS.flatMap((id) => {
     const name = `${id.toUpperCase()}_CLIENT`;
     const [clientId, clientSecret] = [env[`${name}_ID`], env[`${name}_SECRET`]];
     if (!clientId !== !clientSecret) throw new Error(`${name}_ID and ${name}_SECRET go together`);
@@ -111,7 +111,7 @@ function accountsOf(env: Env): Partial<Settings> {
     throw new Error(`SECRET_KEY needs ${SHORTEST_SECRET} characters`);
   return {
     smtp: smtpOf(env),
-    mailADay: mailADayOf(env),
+    maxEmailsPerDay: mailADayOf(env),
     printLetters: true,
     admins: addresses(env, 'ADMINS'),
     supportMail: addresses(env, 'SUPPORT_MAIL')[0],
@@ -122,7 +122,7 @@ function accountsOf(env: Env): Partial<Settings> {
   };
 }
 
-export function settingsFrom(env: Env): Settings {
+export function parseSettings(env: Env): Settings {
   const simulated = env['MARKET'] === 'simulated';
   // A browser keeps a diary for each address, and made-up prices must not close the days of the real one.
   const port = Number(env['PORT'] || (simulated ? 8090 : 8080));

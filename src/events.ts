@@ -1,12 +1,12 @@
-import type { Message } from './account/outbox/outbox';
+import type { OutboxMessage } from './account/outbox/outbox';
 import type { BankRate, Day, LiveView } from './diary/types';
 import type { TradeResult } from './linked/orders/trade-result';
 import type { TradeRequest } from './linked/orders/trade';
-import type { Synced } from './linked/sync/sync';
-import type { Progress } from './market/archive/sync';
+import type { SyncResult } from './linked/sync/sync';
+import type { SyncProgress } from './market/archive/sync';
 import type { current } from './settings/notices/announcements';
 import type { maintenance } from './settings/notices/maintenance';
-import type { Build } from './settings/update/versions';
+import type { UpdateBuild } from './settings/update/versions';
 
 /**
  * Everything that is announced, with what each handler is given. Types only; `foundation/bus.ts` carries it.
@@ -37,7 +37,7 @@ export interface Events {
   'portfolio:removed': string;
   // market
   candles: void;
-  'candles:progress': Progress;
+  'candles:progress': SyncProgress;
   'series:hourly': void;
   /** This exchange refuses the device for a while. */
   'ex:blocked': string;
@@ -81,12 +81,12 @@ export interface Events {
   'server:conn': boolean;
   /** The code that a provider's link brought back. */
   'server:oauth': string;
-  'server:sent': { message: Message; answer: unknown };
+  'server:sent': { message: OutboxMessage; answer: unknown };
   cloud: void;
   'lock:open': void;
   // linked
   'api:start': { history: boolean };
-  'api:synced': Synced;
+  'api:synced': SyncResult;
   'api:error': unknown;
   'api:traded': { t: TradeRequest; res: TradeResult };
   /** The exchanges whose keys the support has taken away. */
@@ -97,7 +97,7 @@ export interface Events {
   /** What people may see has changed, and by what: the clock, an answer, the service's state, an event put away. */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
   notice: { maintenance: ReturnType<typeof maintenance>; notice: ReturnType<typeof current> } | void;
-  update: Build | null;
+  update: UpdateBuild | null;
   // themes
   /** A living theme's hour, weather or mood. */
   weather: void;

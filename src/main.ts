@@ -39,7 +39,7 @@ import './account/server';
 import './account/support';
 import './account/lock';
 import './account/cloud';
-import './account/entry';
+import './account/account-forms';
 import './account/security';
 import './community/profile';
 import './trading/paper';

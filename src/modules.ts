@@ -12,13 +12,13 @@ import type { Sheet } from './foundation/ui/sheets/sheets';
 import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
-import type { entryForms } from './account/entry';
+import type { accountForms } from './account/account-forms';
 import type { qr } from './account/qr';
 import type { server } from './account/server';
 import type { cloud } from './account/cloud';
 import type { cloudForms } from './account/cloud-sheets/forms';
 import type { lock } from './account/lock';
-import type { messages, supportForms } from './account/support';
+import type { supportMessages, supportForms } from './account/support';
 import type { alerts } from './alerts/alerts';
 import type { alertForms } from './alerts/sheets/alerts-sheet';
 import type { app } from './app/app';
@@ -68,7 +68,7 @@ import type { whatsNew } from './settings/whatsNew';
 import type { liqScreens } from './views/liquidations/liquidations';
 import type { mkAlerts } from './views/markets/alert-form';
 import type { opsJournal } from './views/operations/journal';
-import type { Drag } from './views/operations/tile-drag';
+import type { TileDrag } from './views/operations/tile-drag';
 import type { setup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';
 import type { tour } from './views/tour/tour';
@@ -146,7 +146,7 @@ export interface Modules {
       DiaryForms &
       typeof cardForms &
       typeof alertForms &
-      typeof entryForms &
+      typeof accountForms &
       typeof cloudForms &
       typeof supportForms &
       typeof fileForms &
@@ -158,13 +158,13 @@ export interface Modules {
   mkAlerts: typeof mkAlerts;
   opsJournal: typeof opsJournal;
   /** The tile of the operations screen that is pressed or held; the cloud copy waits for it. */
-  opsDrag: () => Drag | null;
+  opsDrag: () => TileDrag | null;
   arrangeOperations: () => Sheet;
   tour: typeof tour;
   // alerts
   alerts: typeof alerts;
   // account
-  server: typeof server & Partial<typeof messages>;
+  server: typeof server & Partial<typeof supportMessages>;
   cloud: typeof cloud;
   qr: typeof qr;
   lock: typeof lock;

@@ -1,6 +1,6 @@
 /** Signed-in accounts for a test that isn't about signing in. Their keys are random: no password fits them. */
 import { randomBytes } from 'node:crypto';
-import type { User } from '../server/accounts/people';
+import type { User } from '../server/accounts/auth-service';
 import { lastCode } from './letters';
 
 /** A listening server. For the one that browser tests share: `inject('address')` and `inject('dataDir')`. */

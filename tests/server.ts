@@ -1,10 +1,10 @@
 /** A listening server for the page under test. */
 import { createServer } from '../server/app';
 import type { Settings } from '../server/settings';
-import { holdStill } from '../server/simulated/price-path';
+import { freezeMarketDate } from '../server/simulated/price-path';
 
 // Else a test would see another mood, other alerts and other trades on each day.
-holdStill();
+freezeMarketDate();
 
 export async function serve(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {
   const place = { port: own.port ?? 0, host: '127.0.0.1' };

@@ -1,5 +1,5 @@
 /** The cloud copy's own work on a diary of ten years, beside writing that diary as JSON. */
-import type { Copy } from '../../src/account/merge/copy';
+import type { BackupData } from '../../src/account/merge/backup-data';
 import { fingerprint } from '../../src/account/merge/fingerprint';
 import { merge } from '../../src/account/merge/merge';
 import { longHistory } from '../history';
@@ -10,15 +10,15 @@ const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }
 const file = JSON.stringify({ db: { ...db, ops: twice } });
 
 /** Each side has deleted, edited and added an operation of its own. */
-function changed(side: number): Copy {
-  const copy = JSON.parse(file) as Copy;
+function changed(side: number): BackupData {
+  const copy = JSON.parse(file) as BackupData;
   const { ops } = copy.db;
   const [deleted, edited] = ops.splice(side * 1000, 2);
   if (deleted && edited) ops.push({ ...edited, note: 'edited' }, { ...deleted, id: `added-${side}` });
   return copy;
 }
 
-const [base, local, remote] = [JSON.parse(file) as Copy, changed(1), changed(2)];
+const [base, local, remote] = [JSON.parse(file) as BackupData, changed(1), changed(2)];
 
 await measure(`a diary of ${base.db.ops.length} operations as JSON`, () => JSON.stringify(local));
 const asJson = lastMedian();

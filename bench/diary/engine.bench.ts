@@ -1,8 +1,8 @@
 /** The diary engine on a long history, beside the plain loop over the same numbers. */
-import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { migrate } from '../../src/diary/opening/migrate';
 import type { Diary } from '../../src/diary/types';
-import { rebuildBook } from '../../src/diary/days/rebuild';
+import { computeDiary } from '../../src/diary/days/compute-diary';
 import { longHistory } from '../history';
 import { lastMedian, measure } from '../measure';
 
@@ -34,4 +34,6 @@ function plainLoop({ ops, days }: Diary): number {
 
 await measure('plain loop over ten years', () => plainLoop(doc));
 const loop = lastMedian();
-await measure('rebuild of ten years', () => rebuildBook(doc, NO_MARKET), { limitHere: TIMES_THE_LOOP * loop });
+await measure('rebuild of ten years', () => computeDiary(doc, EMPTY_MARKET_SNAPSHOT), {
+  limitHere: TIMES_THE_LOOP * loop,
+});

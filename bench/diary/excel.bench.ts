@@ -1,6 +1,6 @@
 /** A workbook of five years and forty assets, written and read, beside a well-known library that does the same. */
 import ExcelJS from 'exceljs';
-import { exported, archiveOf, foreignRead } from '../../src/excel/fixture';
+import { exportTestDiary, createTestArchive, readWithOtherProgram } from '../../src/excel/fixture';
 import { readWorkbook } from '../../src/excel/read/workbook';
 import { addDays } from '../../src/foundation/time/days';
 import { FIRST, longHistory } from '../history';
@@ -15,7 +15,7 @@ const kept = (id: string | undefined): boolean => !id || doc.assets.some((asset)
 doc.ops = doc.ops.filter(({ d, asset, toAsset }) => d <= LAST && kept(asset) && kept(toAsset));
 doc.days = doc.days.filter(({ d }) => d <= LAST);
 
-const ours = exported(doc);
+const ours = exportTestDiary(doc);
 const file = await ours.buildAsync();
 
 /** It is handed the finished cells, and one style for all; ours is timed from the diary on. */
@@ -37,13 +37,13 @@ function writeForeign(): Promise<unknown> {
 }
 
 await measure('exceljs writes five years of 40 assets', writeForeign);
-await measure('the export writes them', () => exported(doc).buildAsync(), { limitHere: lastMedian() / 2 });
-await measure('exceljs reads that workbook', () => foreignRead(file));
+await measure('the export writes them', () => exportTestDiary(doc).buildAsync(), { limitHere: lastMedian() / 2 });
+await measure('exceljs reads that workbook', () => readWithOtherProgram(file));
 await measure('the reader reads it', () => readWorkbook(file), { limitHere: lastMedian() });
 
 /** Cells without ends, tags without brackets, quotes without pairs. */
 function broken(times: number): Uint8Array {
-  return archiveOf({
+  return createTestArchive({
     'xl/workbook.xml': '<sheet name="a" r:id="1"/>',
     'xl/_rels/workbook.xml.rels': '<Relationship Id="1" Target="a.xml"/>',
     'xl/a.xml': `<sheetData>${['<c r="A1"><v>1', '<c r="', '<', '<c><is><t>'].map((piece) => piece.repeat(times)).join('')}`,

@@ -1,8 +1,8 @@
 /** The whole history of a busy exchange account becomes a portfolio, beside one rebuild of that portfolio. */
-import { rebuildBook } from '../../src/diary/days/rebuild';
-import { NO_MARKET } from '../../src/diary/rates/market-now';
-import { day, linked, move, trade, whole } from '../../src/linked/fixture';
-import { applySnapshot } from '../../src/linked/history/apply';
+import { computeDiary } from '../../src/diary/days/compute-diary';
+import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
+import { day, linked, move, trade, createFullSnapshot } from '../../src/linked/fixture';
+import { applySnapshot } from '../../src/linked/history/apply-snapshot';
 import { lastMedian, measure } from '../measure';
 
 const TRADES = 10_000;
@@ -18,17 +18,17 @@ const trades = Array.from({ length: TRADES }, (_, i) =>
 );
 const moves = Array.from({ length: 80 }, (_, i) => move(`d${i}`, day(i), 'USDT', 500));
 // It holds less than its trades leave, so the history is replayed for what left unseen too.
-const snapshot = whole(day(81), Object.fromEntries(coins.map((code) => [code, 5])), { trades, moves });
+const snapshot = createFullSnapshot(day(81), Object.fromEntries(coins.map((code) => [code, 5])), { trades, moves });
 
 function applied() {
   const doc = linked('binance');
   applySnapshot(doc, doc.api, snapshot);
-  rebuildBook(doc, NO_MARKET);
+  computeDiary(doc, EMPTY_MARKET_SNAPSHOT);
   return doc;
 }
 
 const result = applied();
-await measure('rebuild of 10,000 trades', () => rebuildBook(result, NO_MARKET));
+await measure('rebuild of 10,000 trades', () => computeDiary(result, EMPTY_MARKET_SNAPSHOT));
 await measure('an account’s history of 10,000 trades', applied, {
   limitHere: TIMES_THE_REBUILD * lastMedian(),
 });

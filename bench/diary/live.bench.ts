@@ -1,10 +1,10 @@
 /** What the live loop asks of the diary engine: today's figures on every tick, and the days of a long absence. */
-import { closeDay, missingDays } from '../../src/diary/days/closing';
-import { liveView } from '../../src/diary/days/live';
-import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { closeDay, missingDays } from '../../src/diary/days/close-day';
+import { liveView } from '../../src/diary/days/live-view';
+import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { migrate } from '../../src/diary/opening/migrate';
 import type { PriceTable } from '../../src/diary/types';
-import { rebuildBook } from '../../src/diary/days/rebuild';
+import { computeDiary } from '../../src/diary/days/compute-diary';
 import { addDays } from '../../src/foundation/time/days';
 import { ASSETS, DAYS, FIRST, longHistory } from '../history';
 import { lastMedian, measure } from '../measure';
@@ -15,19 +15,19 @@ const closes = Object.fromEntries(Array.from({ length: ASSETS - 1 }, (_, i) => [
 const prices: PriceTable = Object.fromEntries(Object.entries(closes).map(([id, p]) => [id, { p, ch24: 0.01 }]));
 
 const today = addDays(FIRST, DAYS);
-const book = rebuildBook(doc, NO_MARKET, today);
-await measure('live view of ten years', () => liveView(book, prices, today, NO_MARKET), { limit: 1 });
+const book = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today);
+await measure('live view of ten years', () => liveView(book, prices, today, EMPTY_MARKET_SNAPSHOT), { limit: 1 });
 
-await measure('rebuild before an absence', () => rebuildBook(doc, NO_MARKET, today));
+await measure('rebuild before an absence', () => computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today));
 const rebuild = lastMedian();
 const back = addDays(today, 400);
 await measure(
   '400 missed days, one after the other',
   () => {
     const days = [...doc.days];
-    let caughtUp = rebuildBook({ ...doc, days }, NO_MARKET, back);
+    let caughtUp = computeDiary({ ...doc, days }, EMPTY_MARKET_SNAPSHOT, back);
     for (const day of missingDays(caughtUp, back)) {
-      caughtUp = closeDay(caughtUp, day, closes, { src: 'auto' }, NO_MARKET, back) ?? caughtUp;
+      caughtUp = closeDay(caughtUp, day, closes, { src: 'auto' }, EMPTY_MARKET_SNAPSHOT, back) ?? caughtUp;
     }
     if (caughtUp.views.length !== DAYS + 400) throw new Error('days are missing');
   },

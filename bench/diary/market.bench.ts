@@ -1,13 +1,13 @@
 import { engine } from '../../src/diary/engine';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
-import { Archive } from '../../src/market/archive/archive';
+import { CandleArchive } from '../../src/market/archive/archive';
 import { is, marketKey } from '../../src/market/exchanges/exchanges';
-import type { HourRow } from '../../src/market/portfolio/hourly';
-import { aggregate } from '../../src/market/bars/rows';
+import type { HourRow } from '../../src/market/portfolio/hourly-prices';
+import { aggregate } from '../../src/market/bars/candle-rows';
 import { TF_LIST } from '../../src/market/bars/timeframes';
 import type { CandleRow } from '../../src/market/types';
-import { Valuation } from '../../src/market/portfolio/valuation';
+import { PortfolioValuation } from '../../src/market/portfolio/valuation';
 import { longHistory } from '../history';
 import { measure } from '../measure';
 import { dayStartMs } from '../../src/foundation/time/days';
@@ -39,13 +39,13 @@ const storage = {
 };
 const now = Date.now();
 const week = minutes((7 * DAY) / MINUTE, Math.floor((now - 7 * DAY) / MINUTE + 1) * MINUTE);
-const archive = new Archive(storage);
+const archive = new CandleArchive(storage);
 archive.merge('aggregate:BTCUSDT', '1m', week);
 archive.flush(true);
 
 await measure(
   'archive: a week of minutes read from storage',
-  () => new Archive(storage).rows('aggregate:BTCUSDT', '1m'),
+  () => new CandleArchive(storage).rows('aggregate:BTCUSDT', '1m'),
   { limit: 40 },
 );
 await measure('archive: a day of minutes read from memory', () => archive.rows('aggregate:BTCUSDT', '1m', now - DAY), {
@@ -72,6 +72,10 @@ const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [
 const markets = new Map(doc.assets.map((asset) => [engine.mk(asset) ?? '', hours]));
 const closes = { now: lastDay + DAY, live: null, prices: {}, lastOf: () => 1 };
 
-await measure('portfolio: a year of hours', () => new Valuation(engine, closes).build(markets, from, lastDay, HOUR), {
-  limit: 1000,
-});
+await measure(
+  'portfolio: a year of hours',
+  () => new PortfolioValuation(engine, closes).build(markets, from, lastDay, HOUR),
+  {
+    limit: 1000,
+  },
+);

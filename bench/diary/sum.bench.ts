@@ -1,10 +1,10 @@
 /** Opening a portfolio that adds up three of ten years each: reading them, and putting them together. */
 import { newDb } from '../../src/diary/document/document';
-import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { migrate } from '../../src/diary/opening/migrate';
-import { build } from '../../src/diary/sum/build';
+import { build } from '../../src/diary/combined/build-portfolio';
 import type { Diary } from '../../src/diary/types';
-import { rebuildBook } from '../../src/diary/days/rebuild';
+import { computeDiary } from '../../src/diary/days/compute-diary';
 import { longHistory } from '../history';
 import { lastMedian, measure } from '../measure';
 
@@ -20,6 +20,8 @@ const sum = newDb();
 sum.settings.pfKind = 'sum';
 sum.sum = { members: ['a', 'b', 'c'], created: 0 };
 
-await measure('a portfolio of ten years opens', () => rebuildBook(opened(), NO_MARKET));
+await measure('a portfolio of ten years opens', () => computeDiary(opened(), EMPTY_MARKET_SNAPSHOT));
 const one = lastMedian();
-await measure('a sum of three of them opens', () => rebuildBook(build(sum, opened), NO_MARKET), { limitHere: 8 * one });
+await measure('a sum of three of them opens', () => computeDiary(build(sum, opened), EMPTY_MARKET_SNAPSHOT), {
+  limitHere: 8 * one,
+});

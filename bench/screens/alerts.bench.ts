@@ -1,5 +1,5 @@
 /** What 200 rules over fifty assets add to a tick, with a whole day of samples behind each sharp-move rule. */
-import type { Rule } from '../../src/diary/document/alert-records';
+import type { StoredAlertRule } from '../../src/diary/document/alert-records';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { longHistory } from '../history';
@@ -14,7 +14,7 @@ const TICKS = 12;
 const LIMIT_MS = 1;
 
 /** None of them ever holds, so all are checked at every tick. */
-function rulesOf({ assets }: Diary): Rule[] {
+function rulesOf({ assets }: Diary): StoredAlertRule[] {
   const fields = assets.flatMap(({ id: asset }) => [
     { type: 'price', asset, cond: 'above', value: 1e9 } as const,
     { type: 'assetDay', asset, value: 1e9 } as const,

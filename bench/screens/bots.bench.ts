@@ -3,8 +3,8 @@ import { deepStrictEqual } from 'node:assert';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Candle } from '../../src/market/types';
 import { backtest } from '../../src/trading/liqbot/engine/backtest';
-import { grid, RISK } from '../../src/trading/liqbot/engine/grid';
-import { optimize } from '../../src/trading/liqbot/engine/pick';
+import { grid, RISK } from '../../src/trading/liqbot/engine/parameter-grid';
+import { optimize } from '../../src/trading/liqbot/engine/optimize';
 import { lastMedian, measure, report } from '../measure';
 import { inPage } from '../page';
 

@@ -1,6 +1,6 @@
 /** The library's renderer: beside a well-known one on a long article, and on lines made to slow a renderer down. */
 import MarkdownIt from 'markdown-it';
-import { md } from '../../src/community/markdown/blocks';
+import { renderMarkdown } from '../../src/community/markdown/render-markdown';
 import { lastMedian, measure } from '../measure';
 
 const SECTION = `## Как читать доходность
@@ -21,7 +21,7 @@ const ARTICLE = SECTION.repeat(100);
 
 const known = new MarkdownIt({ breaks: true, linkify: true });
 await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
-await measure('the library renders it', () => md(ARTICLE), { limitHere: lastMedian() });
+await measure('the library renders it', () => renderMarkdown(ARTICLE), { limitHere: lastMedian() });
 
 // Were the time quadratic, the long line would take a hundred times as long as the hundred short ones. Linear as it is,
 // it takes up to four times: a long line outgrows the processor's caches.
@@ -29,6 +29,6 @@ for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
   // The last link keeps a line from being passed over as one without any.
   const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
   const [short, long] = [line(1000), line(100_000)];
-  await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => md(short)));
-  await measure(`one line of 100,000 "${piece}"`, () => md(long), { limitHere: 10 * lastMedian() });
+  await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => renderMarkdown(short)));
+  await measure(`one line of 100,000 "${piece}"`, () => renderMarkdown(long), { limitHere: 10 * lastMedian() });
 }

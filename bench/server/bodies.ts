@@ -2,7 +2,7 @@
 import { sample, stringMatching } from 'fast-check';
 import type { Field } from '../../scripts/server-process';
 
-/** All that a body may have in parts (`server/requests/answers/json.ts`), in as few bytes as possible. */
+/** All that a body may have in parts (`server/requests/answers/json-complexity.ts`), in as few bytes as possible. */
 const RECORDS = `[${'{},'.repeat(9_900)}0]`;
 const WRONG = `[${'0,'.repeat(19_000)}0]`;
 

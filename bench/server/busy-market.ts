@@ -1,7 +1,7 @@
 /** Three months of a busy market, written down as the server does it. */
 import type { ReportedLiquidation } from '../../server/liquidations/liquidation';
-import type { LiquidationRecord } from '../../server/liquidations/record/record';
-import { STREAMS } from '../../server/liquidations/streams';
+import type { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
+import { LIQUIDATION_STREAMS } from '../../server/liquidations/streams';
 import { createRandom, normal } from '../../server/simulated/random';
 import { DAY } from '../../src/foundation/time/durations';
 
@@ -17,7 +17,7 @@ export function liquidation(share: number): ReportedLiquidation {
   return {
     at: Math.floor(now - 90 * DAY * (1 - share)),
     sym,
-    ex: STREAMS[Math.floor(STREAMS.length * luck() ** 1.5)]?.ex ?? '',
+    ex: LIQUIDATION_STREAMS[Math.floor(LIQUIDATION_STREAMS.length * luck() ** 1.5)]?.ex ?? '',
     side: luck() < 0.6 ? 'long' : 'short',
     usd: Math.ceil(900 * Math.exp(2.2 * normal(luck))),
     price: 100 + luck(),
@@ -25,7 +25,7 @@ export function liquidation(share: number): ReportedLiquidation {
   };
 }
 
-export function fill(record: LiquidationRecord, count: number): void {
+export function fill(record: LiquidationStore, count: number): void {
   for (let done = 0; done < count; done += AT_ONCE) {
     record.add(Array.from({ length: AT_ONCE }, (_, i) => liquidation((done + i) / count)));
   }

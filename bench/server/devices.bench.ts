@@ -37,9 +37,9 @@ function signAllIn(): Device[] {
     const id = newAccount(office, `${place}`);
     let rev = 0;
     for (let revision = 0; revision < 3; revision++) {
-      const parts = copies.begin();
+      const parts = copies.beginUpload();
       copies.append(parts, 0, Buffer.from('AAAA'));
-      rev = copies.swap(id, rev, parts, 4).rev;
+      rev = copies.commitRevision(id, rev, parts, 4).rev;
     }
     return ['phone', 'desk'].map((device) => {
       return { token: signIn(office, id, device), rev };

@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
-import { withTimeLimit } from '../../src/foundation/time/waiting';
+import { withTimeout } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
 import { apart } from './apart';
 import { inflatedBodies, invalidBodies } from './bodies';
@@ -97,7 +97,7 @@ async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
       waits.push(guests.wait('/health', guests.newcomer));
     }
     const late = () => new Error(`${way}: at ${name} the others aren't answered for ${GIVEN_UP_MS / 1000} s`);
-    const times = (await withTimeLimit(Promise.all(waits), GIVEN_UP_MS, late)).toSorted((a, b) => a - b);
+    const times = (await withTimeout(Promise.all(waits), GIVEN_UP_MS, late)).toSorted((a, b) => a - b);
     const after = (part: number) => times[Math.floor(part * times.length)] ?? NaN;
     return { name, usual: after(1 / 2), oneInTwenty: after(19 / 20), megabytes: (await server.load()).megabytes };
   }

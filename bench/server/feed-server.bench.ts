@@ -7,7 +7,7 @@ import { createAccountServices } from '../../server/accounts/services';
 import { createServer } from '../../server/app';
 import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
-import { databaseFile, type Settings } from '../../server/settings';
+import { getDatabasePath, type Settings } from '../../server/settings';
 import { randomKeys } from '../../tests/accounts';
 import { lastMedian, measure } from '../measure';
 
@@ -16,7 +16,7 @@ const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
 
 /** Few authors, so that each has written much. Every post has a reply and a reaction. Gives an author, and a post in the middle. */
 function write(settings: Settings, count: number): { author: string; middle: number } {
-  const db = openDatabase(databaseFile(settings));
+  const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
   const { profiles, records, reactions } = openCommunityData(office);
   const authors = Array.from({ length: AUTHORS }, (_, place) => {

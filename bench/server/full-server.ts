@@ -2,8 +2,8 @@
 import { type AccountServices, createAccountServices } from '../../server/accounts/services';
 import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
-import { LiquidationRecord } from '../../server/liquidations/record/record';
-import { databaseFile, type Settings } from '../../server/settings';
+import { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
+import { getDatabasePath, type Settings } from '../../server/settings';
 import { fill } from './busy-market';
 import { newAccount, signIn } from './members';
 
@@ -16,15 +16,15 @@ const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 export function joinAsMember(office: AccountServices) {
   const { copies } = office;
   const account = newAccount(office, 'stranger');
-  const parts = copies.begin();
+  const parts = copies.beginUpload();
   for (let at = 0; at < COPY_BYTES; at += PART_BYTES) copies.append(parts, at, Buffer.alloc(PART_BYTES, 'A'));
-  copies.swap(account, 0, parts, COPY_BYTES);
+  copies.commitRevision(account, 0, parts, COPY_BYTES);
   return { account, token: signIn(office, account) };
 }
 
 /** Gives the token of a member who has a copy here, and has posted a video. */
 export function fillServer(settings: Settings): string {
-  const db = openDatabase(databaseFile(settings));
+  const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
   const { profiles, records, files } = openCommunityData(office);
   const { account, token } = joinAsMember(office);
@@ -35,11 +35,11 @@ export function fillServer(settings: Settings): string {
     for (let place = 0; place < POSTS; place++) records.add({ account, feed: 'community', text, print: `${place}` });
   })();
   const post = records.add({ account, feed: 'community', text, print: 'with a video' });
-  const video = files.begin({ record: post.id }, { size: VIDEO_BYTES });
+  const video = files.beginUpload({ record: post.id }, { size: VIDEO_BYTES });
   files.append(video, Buffer.alloc(VIDEO_BYTES));
   files.finish(video, 'video/mp4');
 
-  fill(new LiquidationRecord(db), LIQUIDATIONS);
+  fill(new LiquidationStore(db), LIQUIDATIONS);
   db.close();
   return token;
 }

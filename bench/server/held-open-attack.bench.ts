@@ -10,8 +10,8 @@ import { makePage } from '../../scripts/page';
 import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
 import { createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
-import { databaseFile } from '../../server/settings';
-import { withTimeLimit } from '../../src/foundation/time/waiting';
+import { getDatabasePath } from '../../server/settings';
+import { withTimeout } from '../../src/foundation/time/waiting';
 import { report } from '../measure';
 import { apart } from './apart';
 import { joinAsMember } from './full-server';
@@ -28,7 +28,7 @@ const SLOWEST_NEWCOMER_MS = 2000;
 const MOST_MEGABYTES = 500;
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
-const db = openDatabase(databaseFile(settings));
+const db = openDatabase(getDatabasePath(settings));
 const { token } = joinAsMember(createAccountServices(db, settings));
 db.close();
 const pageDir = join(settings.dataDir, 'page');
@@ -50,7 +50,7 @@ try {
       if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
     }
   };
-  const [healths = [], firsts = []] = await withTimeLimit(
+  const [healths = [], firsts = []] = await withTimeout(
     Promise.all([
       guests.waits('/health', 100, isOver),
       guests.waits('/health', 300, isOver, guests.newcomer),

@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import Fastify from 'fastify';
 import { openDatabase } from '../../server/database';
 import { liquidations } from '../../server/liquidations';
-import { LiquidationRecord } from '../../server/liquidations/record/record';
-import { Recorder } from '../../server/liquidations/recorder';
+import { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
+import { LiquidationRecorder } from '../../server/liquidations/recorder';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { measure, report } from '../measure';
 import { fill, liquidation } from './busy-market';
@@ -38,12 +38,12 @@ async function heldBy(job: () => Promise<unknown>): Promise<number> {
 
 const folder = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
 const db = openDatabase(join(folder, 'bench.sqlite'));
-const record = new LiquidationRecord(db);
+const record = new LiquidationStore(db);
 const api = Fastify();
 try {
   fill(record, STORED);
   const silent = { source: () => new Promise<never>(() => {}), connect: () => ({ send() {}, ping() {}, close() {} }) };
-  await api.register(liquidations(new Recorder(record, silent)));
+  await api.register(liquidations(new LiquidationRecorder(record, silent)));
   const asking = (url: string) => async () => {
     const { statusCode } = await api.inject(url);
     if (statusCode !== 200) throw new Error(`${url}: ${statusCode}`);

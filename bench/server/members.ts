@@ -1,7 +1,7 @@
 /** Accounts in a server's database whose devices are signed in. */
 import { type AccountServices, createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
-import { databaseFile, type Settings } from '../../server/settings';
+import { getDatabasePath, type Settings } from '../../server/settings';
 import { randomKeys } from '../../tests/accounts';
 
 /** Gives the device's token. */
@@ -17,7 +17,7 @@ export function newAccount({ accounts }: AccountServices, name: string): string 
 
 /** Gives the tokens of so many, each with an account of his own. */
 export function membersOf(settings: Settings, count: number): string[] {
-  const db = openDatabase(databaseFile(settings));
+  const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
   const join = (_: unknown, place: number) => signIn(office, newAccount(office, `${place}`));
   const tokens = db.transaction(() => Array.from({ length: count }, join))();

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { hash } from '../../src/foundation/text/text-key';
+import { hash } from '../../src/foundation/text/dictionary-key';
 import { faultsOfDictionary } from './dictionary-rules';
 import type { Phrase } from './english';
 import { LANGUAGES } from './languages';

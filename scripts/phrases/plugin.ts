@@ -5,14 +5,16 @@
 import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Plugin } from 'vite';
-import { hash, inContext } from '../../src/foundation/text/text-key.ts';
+import { hash, addTranslationContext } from '../../src/foundation/text/dictionary-key.ts';
 import { parsePo } from './po.ts';
 
 const SERVED = '/@dictionaries';
 
 export function tableOf(source: string): Record<string, string> {
   const ready = parsePo(source).filter(({ text, fuzzy }) => text !== '' && !fuzzy);
-  return Object.fromEntries(ready.map(({ context, english, text }) => [hash(inContext(context, english)), text]));
+  return Object.fromEntries(
+    ready.map(({ context, english, text }) => [hash(addTranslationContext(context, english)), text]),
+  );
 }
 
 const jsonOf = (file: string): string => JSON.stringify(tableOf(readFileSync(file, 'utf8')));

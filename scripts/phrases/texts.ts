@@ -1,6 +1,6 @@
 /** What every further language translates: each English text once, and once more for each meaning that is split off. */
 import { basename, dirname } from 'node:path';
-import { hash, inContext } from '../../src/foundation/text/text-key';
+import { hash, addTranslationContext } from '../../src/foundation/text/dictionary-key';
 import type { Phrase } from './english';
 import type { Translation } from './po';
 
@@ -10,7 +10,8 @@ type Shared = Readonly<Record<string, readonly string[]>>;
 /** Up to this length a text is a label, which doesn't tell by itself what it is. */
 const LABEL = 24;
 
-export const keyOf = ({ context, english }: Pick<Text, 'context' | 'english'>): string => inContext(context, english);
+export const keyOf = ({ context, english }: Pick<Text, 'context' | 'english'>): string =>
+  addTranslationContext(context, english);
 
 function grouped<Item>(items: readonly Item[], by: (item: Item) => string): Map<string, [Item, ...Item[]]> {
   const groups = new Map<string, [Item, ...Item[]]>();
@@ -34,12 +35,14 @@ function aboutOf(phrases: readonly [Phrase, ...Phrase[]]): string {
 export function textsOf(phrases: readonly Phrase[], shared: Shared): Text[] {
   const contextOf = ({ russian, english }: Phrase): string | undefined =>
     Object.hasOwn(shared, english) && shared[english]?.includes(russian) ? russian : undefined;
-  return [...grouped(phrases, (phrase) => inContext(contextOf(phrase), phrase.english)).values()].map((group) => ({
-    english: group[0].english,
-    context: contextOf(group[0]),
-    about: aboutOf(group),
-    phrases: group.map(({ russian }) => russian),
-  }));
+  return [...grouped(phrases, (phrase) => addTranslationContext(contextOf(phrase), phrase.english)).values()].map(
+    (group) => ({
+      english: group[0].english,
+      context: contextOf(group[0]),
+      about: aboutOf(group),
+      phrases: group.map(({ russian }) => russian),
+    }),
+  );
 }
 
 /** Somebody has decided of every English text with several phrases whether one translation serves them all. */
@@ -64,7 +67,7 @@ export function faultsOfShared(phrases: readonly Phrase[], shared: Shared): stri
 
 /** The page tries both keys of every phrase, so even a key that no file holds must not equal another. */
 export function faultsOfHashes(phrases: readonly Phrase[]): string[] {
-  const keys = new Set(phrases.flatMap(({ russian, english }) => [english, inContext(russian, english)]));
+  const keys = new Set(phrases.flatMap(({ russian, english }) => [english, addTranslationContext(russian, english)]));
   return [...grouped([...keys], hash).values()]
     .filter((same) => same.length > 1)
     .map((same) => `"${same.join('" and "')}" have one hash; reword one of them`);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { randomKeys } from '../../tests/accounts';
-import { newPasswordFields, testServer } from './fixture';
+import { createNewPasswordFields, startTestServer } from './fixture';
 
 /** Each with the fields that it reads. */
 const OPEN = {
@@ -53,11 +53,11 @@ const BODIES = ['', 'null', '[]', '"text"', '{', '{"__proto__":{"a":1}}'];
 function goodFields(email: string, authKey: string) {
   const words = { code: '123456', flow: 'f', secret: 's', text: 'Hello', data: 'AAAA' };
   const choices = { purpose: 'reset', provider: 'google', on: false, days: 7, baseRev: 0, rules: [] };
-  return { ...randomKeys(), ...newPasswordFields(), ...words, ...choices, email, authKey };
+  return { ...randomKeys(), ...createNewPasswordFields(), ...words, ...choices, email, authKey };
 }
 
 test('bad input gets a code, never a 500', async () => {
-  const server = await testServer({ unlimited: true });
+  const server = await startTestServer({ unlimited: true });
   const faults: string[] = [];
   for (const [route, fields] of Object.entries({ ...OPEN, ...CLOSED })) {
     const [method, path] = route.split(' ') as ['POST' | 'PUT', string];
@@ -77,7 +77,7 @@ test('bad input gets a code, never a 500', async () => {
 });
 
 test('nothing of an account answers to a dead token', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const { user, authKey } = await server.newAccount();
   const nobody = server.as({ token: 'dead' });
   const asked = Object.keys(CLOSED).map((route) => {

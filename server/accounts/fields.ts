@@ -1,8 +1,8 @@
 /** The fields that the account's paths are sent. */
 import { Type } from 'typebox';
-import { Maybe, withErrorCode } from '../requests/kit/body';
-import { isAddress, plainAddress } from '../letters/address';
-import { HttpError } from '../requests/kit/refusal';
+import { OptionalOrNull, withErrorCode } from '../requests/kit/body';
+import { isEmailAddress, normalizeEmailAddress } from '../email/address';
+import { HttpError } from '../requests/kit/http-error';
 
 const KEY = withErrorCode('bad_key');
 
@@ -16,24 +16,24 @@ export const DataKey = base64url(43);
 
 /** An id, a key or a code as it was typed. */
 export const ShortText = Type.String({ maxLength: 128 });
-export const Mail = Type.String({ maxLength: 320, ...withErrorCode('bad_contact') });
+export const EmailAddressText = Type.String({ maxLength: 320, ...withErrorCode('bad_contact') });
 
-export const NEW_ACCOUNT = {
+export const NEW_ACCOUNT_FIELDS = {
   authKey: AuthKey,
   salt: Salt,
   iter: Rounds,
   keyPw: WrappedKey,
   dataKey: DataKey,
-  device: Maybe(ShortText),
+  device: OptionalOrNull(ShortText),
 };
-export const NEW_PASSWORD = { newAuthKey: AuthKey, newSalt: Salt, newIter: Rounds, keyPw: WrappedKey };
+export const NEW_PASSWORD_FIELDS = { newAuthKey: AuthKey, newSalt: Salt, newIter: Rounds, keyPw: WrappedKey };
 
 export function newPassword(sent: { newAuthKey: string; newSalt: string; newIter: number; keyPw: string }) {
   return { authKey: sent.newAuthKey, salt: sent.newSalt, iter: sent.newIter, keyPw: sent.keyPw };
 }
 
 export function parseEmailAddress(typed: string): string {
-  const mail = plainAddress(typed);
-  if (!isAddress(mail)) throw new HttpError(400, 'bad_contact', 'This is no e-mail address');
+  const mail = normalizeEmailAddress(typed);
+  if (!isEmailAddress(mail)) throw new HttpError(400, 'bad_contact', 'This is no e-mail address');
   return mail;
 }

@@ -16,7 +16,7 @@ export function advanceTime(ms: number): void {
   vi.setSystemTime(Date.now() + ms);
 }
 
-export async function testServer(own: Partial<Settings> = {}) {
+export async function startTestServer(own: Partial<Settings> = {}) {
   const dataDir = own.dataDir ?? mkdtempSync(join(tmpdir(), 'jovimar-accounts-'));
   const at = { port: 0, host: '127.0.0.1' };
   const app = await createServer({ ...at, dataDir, pageDir: null, simulated: true, marketRate: 1000, ...own });
@@ -47,16 +47,16 @@ export async function testServer(own: Partial<Settings> = {}) {
   };
 }
 
-export type TestServer = Awaited<ReturnType<typeof testServer>>;
+export type TestServer = Awaited<ReturnType<typeof startTestServer>>;
 
 /** In the form in which a reset and a change of the password send it. */
-export function newPasswordFields() {
+export function createNewPasswordFields() {
   const { authKey, salt, iter, keyPw } = randomKeys();
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
 /** What a device that the account knows sends to sign in. */
-export function signingIn({ user, authKey, deviceKey }: SignedIn) {
+export function signInFieldsOf({ user, authKey, deviceKey }: SignedIn) {
   return { email: user.mail, authKey, deviceKey };
 }
 
@@ -74,7 +74,7 @@ export async function authenticator(server: TestServer, account: SignedIn) {
 }
 
 /** All that somebody who took the database's files would have. */
-export function databaseFiles({ dataDir }: TestServer): Buffer {
+export function readDatabaseFiles({ dataDir }: TestServer): Buffer {
   const names = readdirSync(dataDir).filter((name) => name.includes('.sqlite'));
   return Buffer.concat(names.map((name) => readFileSync(join(dataDir, name))));
 }

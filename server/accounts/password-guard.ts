@@ -1,11 +1,11 @@
 /** Checks passwords, and lets nobody try many. */
 import { MINUTE } from '../../src/foundation/time/durations';
-import { type Caller, clientAddressOf } from '../requests/kit/caller';
-import { HttpError } from '../requests/kit/refusal';
+import { type ClientInfo, clientAddressOf } from '../requests/kit/client-info';
+import { HttpError } from '../requests/kit/http-error';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import type { RateLimiter } from '../requests/kit/rate-limiter';
-import type { IsHome } from '../sessions/sessions';
-import type { Account, Accounts } from './records';
+import type { IsSignedInAddress } from '../sessions/session-store';
+import type { Account, AccountStore } from './account-store';
 
 const SPAN_MS = 15 * MINUTE;
 const LOCKED = { status: 429, code: 'locked' } as const;
@@ -20,12 +20,12 @@ export class PasswordGuard {
   private readonly perNetwork: RateLimiter;
 
   constructor(
-    private readonly accounts: Accounts,
+    private readonly accounts: AccountStore,
     kept: StoredRateLimiters,
-    private readonly isHome: IsHome,
+    private readonly isHome: IsSignedInAddress,
     unlimited: boolean,
   ) {
-    const tally = (whose: string, most: number) => kept.tally(`passwords ${whose}`, most, SPAN_MS, LOCKED);
+    const tally = (whose: string, most: number) => kept.createLimiter(`passwords ${whose}`, most, SPAN_MS, LOCKED);
     this.perDoor = tally('at a door', 10);
     this.perMailbox = tally('for a mailbox', 100);
     this.perNetwork = tally('of a network', unlimited ? Infinity : 30);
@@ -35,8 +35,8 @@ export class PasswordGuard {
    * A mailbox without an account is locked like any other. A device that the account knows is counted by itself,
    * so that even many strangers together can't lock its owner out.
    */
-  signIn(mail: string, authKey: string, { ip }: Caller, knownDevice: string | null): Account {
-    const account = this.accounts.byMail(mail);
+  signIn(mail: string, authKey: string, { ip }: ClientInfo, knownDevice: string | null): Account {
+    const account = this.accounts.byEmailAddress(mail);
     const network = clientAddressOf(ip);
     const everywhere: Counts = this.isHome(mail, ip) ? [] : [[this.perMailbox, mail]];
     const counts: Counts = knownDevice
@@ -47,7 +47,7 @@ export class PasswordGuard {
   }
 
   /** Before a signed-in person changes something that matters. A neighbour's guesses are no reason to refuse it. */
-  confirm(account: Account, authKey: string, { ip }: Caller): void {
+  confirm(account: Account, authKey: string, { ip }: ClientInfo): void {
     const counts: Counts = [[this.perDoor, `account:${account.id}`]];
     if (this.isRight(counts, account, authKey)) return;
     this.perNetwork.add(clientAddressOf(ip));
@@ -55,10 +55,10 @@ export class PasswordGuard {
   }
 
   /** A new password makes the earlier guesses worthless. */
-  forget({ id, mail }: Account, { ip }: Caller): void {
-    this.perMailbox.forget(mail);
-    this.perDoor.forget(`mail:${mail} ${clientAddressOf(ip)}`);
-    this.perDoor.forget(`account:${id}`);
+  clearFailedAttempts({ id, mail }: Account, { ip }: ClientInfo): void {
+    this.perMailbox.clearKey(mail);
+    this.perDoor.clearKey(`mail:${mail} ${clientAddressOf(ip)}`);
+    this.perDoor.clearKey(`account:${id}`);
   }
 
   private isRight(counts: Counts, account: Account | undefined, authKey: string): boolean {

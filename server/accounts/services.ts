@@ -1,28 +1,28 @@
 /** What the paths of the account share. */
-import { Copies } from '../copy/copies';
+import { CloudCopyStore } from '../copy/cloud-copy-store';
 import type { Database } from '../database';
-import { prepared } from '../database/prepared';
-import { LetterCodes } from '../letters/codes';
-import { SecurityNotices } from '../letters/security-notices';
-import { Mailer } from '../letters/mailer';
+import { createStatementCache } from '../database/prepared';
+import { EmailCodes } from '../email/codes';
+import { SecurityNotices } from '../email/security-notices';
+import { Mailer } from '../email/mailer';
 import { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
-import { serverKey } from '../secrets';
-import { type IsHome, Sessions } from '../sessions/sessions';
+import { loadServerKey } from '../secrets';
+import { type IsSignedInAddress, SessionStore } from '../sessions/session-store';
 import type { Settings } from '../settings';
-import { Authenticators } from './authenticators';
+import { TwoFactorAuth } from './two-factor-auth';
 import { PasswordGuard } from './password-guard';
-import { People } from './people';
-import { Accounts } from './records';
+import { AuthService } from './auth-service';
+import { AccountStore } from './account-store';
 
 export function createAccountServices(db: Database, settings: Settings) {
   const { unlimited = false, admins = [] } = settings;
-  const sql = prepared(db);
-  const key = serverKey(db, settings.dataDir, settings.secretKey);
-  const accounts = new Accounts(db, sql, key);
-  const sessions = new Sessions(db, sql);
+  const sql = createStatementCache(db);
+  const key = loadServerKey(db, settings.dataDir, settings.secretKey);
+  const accounts = new AccountStore(db, sql, key);
+  const sessions = new SessionStore(db, sql);
   const kept = new StoredRateLimiters(db, sql, key);
   const post = new Mailer(kept, settings);
-  const isHome: IsHome = (mail, ip) => sessions.cameFrom(accounts.byMail(mail)?.id, ip);
+  const isHome: IsSignedInAddress = (mail, ip) => sessions.hasSessionFrom(accounts.byEmailAddress(mail)?.id, ip);
   return {
     settings,
     db,
@@ -33,11 +33,11 @@ export function createAccountServices(db: Database, settings: Settings) {
     kept,
     post,
     ownerLetters: new SecurityNotices(db, sql, post, kept, unlimited),
-    people: new People(accounts, sessions, admins),
-    codes: new LetterCodes(sql, key, post, kept, isHome, unlimited),
+    people: new AuthService(accounts, sessions, admins),
+    codes: new EmailCodes(sql, key, post, kept, isHome, unlimited),
     guesses: new PasswordGuard(accounts, kept, isHome, unlimited),
-    authenticators: new Authenticators(db, sql, key, kept),
-    copies: new Copies(db, sql),
+    authenticators: new TwoFactorAuth(db, sql, key, kept),
+    copies: new CloudCopyStore(db, sql),
   };
 }
 

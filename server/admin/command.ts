@@ -1,14 +1,14 @@
-import type { Store } from '../database/store';
+import type { DatabaseHandle } from '../database/handle';
 
-export interface Command {
+export interface AdminCommand {
   /** Its arguments, for the help: `<needed> [optional]`. */
-  takes?: string;
-  does: string;
+  parameters?: string;
+  description: string;
   /** Gives the lines to print. */
-  run(store: Store, words: readonly string[]): string[];
+  run(store: DatabaseHandle, words: readonly string[]): string[];
 }
 
-export type Commands = Readonly<Record<string, Command>>;
+export type AdminCommands = Readonly<Record<string, AdminCommand>>;
 
 /** What was typed can't be done; the message says why. */
-export class Mistake extends Error {}
+export class AdminCommandError extends Error {}

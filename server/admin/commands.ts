@@ -1,19 +1,21 @@
 /** All that `npm run admin` can do. A room adds its table here. */
 import { accessSync, constants, statSync } from 'node:fs';
-import { API_LINKS } from '../api-links/commands';
-import { MODERATION } from '../community/moderation/commands';
-import { openBeside } from '../database';
-import { prepared } from '../database/prepared';
-import { LIBRARY } from '../library/commands';
-import { databaseFile, type Settings } from '../settings';
-import { type Command, Mistake } from './command';
+import { API_LINK_COMMANDS } from '../api-links/commands';
+import { MODERATION_COMMANDS } from '../community/moderation/commands';
+import { openSharedDatabase } from '../database';
+import { createStatementCache } from '../database/prepared';
+import { LIBRARY_COMMANDS } from '../library/commands';
+import { getDatabasePath, type Settings } from '../settings';
+import { type AdminCommand, AdminCommandError } from './command';
 
-const COMMANDS = new Map<string, Command>(Object.entries({ ...MODERATION, ...LIBRARY, ...API_LINKS }));
+const COMMANDS = new Map<string, AdminCommand>(
+  Object.entries({ ...MODERATION_COMMANDS, ...LIBRARY_COMMANDS, ...API_LINK_COMMANDS }),
+);
 
-const usage = (name: string, { takes = '' }: Command): string => `${name} ${takes}`;
+const usage = (name: string, { parameters: takes = '' }: AdminCommand): string => `${name} ${takes}`;
 
 function help(): string {
-  const lines = [...COMMANDS].map(([name, command]) => `  ${usage(name, command).padEnd(40)}${command.does}`);
+  const lines = [...COMMANDS].map(([name, command]) => `  ${usage(name, command).padEnd(40)}${command.description}`);
   return ['npm run admin <command>', ...lines].join('\n');
 }
 
@@ -23,24 +25,26 @@ function refuseUnreachable(file: string, dataDir: string): void {
     accessSync(file, constants.R_OK | constants.W_OK);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT')
-      throw new Mistake(`There is no ${file}. Set DATA_DIR and MARKET as for the server.`);
+      throw new AdminCommandError(`There is no ${file}. Set DATA_DIR and MARKET as for the server.`);
     const owner = statSync(dataDir, { throwIfNoEntry: false })?.uid ?? 'user';
-    throw new Mistake(`${file} belongs to another user. Ask as the server does: sudo -u '#${owner}' npm run admin …`);
+    throw new AdminCommandError(
+      `${file} belongs to another user. Ask as the server does: sudo -u '#${owner}' npm run admin …`,
+    );
   }
 }
 
-/** Works beside a running server. Gives what to print, or fails with a `Mistake`. */
+/** Works beside a running server. Gives what to print, or fails with a `AdminCommandError`. */
 export function admin(settings: Pick<Settings, 'dataDir' | 'simulated'>, [name, ...words]: readonly string[]): string {
   if (!name) return help();
   const command = COMMANDS.get(name);
-  if (!command) throw new Mistake(`There is no command "${name}".\n${help()}`);
-  if (words.length < (command.takes?.match(/</g)?.length ?? 0))
-    throw new Mistake(`npm run admin ${usage(name, command)}`);
-  const file = databaseFile(settings);
+  if (!command) throw new AdminCommandError(`There is no command "${name}".\n${help()}`);
+  if (words.length < (command.parameters?.match(/</g)?.length ?? 0))
+    throw new AdminCommandError(`npm run admin ${usage(name, command)}`);
+  const file = getDatabasePath(settings);
   refuseUnreachable(file, settings.dataDir);
-  const db = openBeside(file);
+  const db = openSharedDatabase(file);
   try {
-    return command.run({ db, sql: prepared(db) }, words).join('\n') || 'None.';
+    return command.run({ db, sql: createStatementCache(db) }, words).join('\n') || 'None.';
   } finally {
     db.close();
   }

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { databaseFiles, advanceTime, testServer } from '../accounts/fixture';
+import { readDatabaseFiles, advanceTime, startTestServer } from '../accounts/fixture';
 import { openDatabase } from '../database';
-import type { Rule } from './rules';
+import type { ServerAlertRule } from './rules';
 import { AlertChecker } from './checker';
 
 const ABOVE = { id: 'r', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 100, repeat: 'each' } as const;
 const JUMP = { id: 'r', type: 'jump', sym: 'BTCUSDT', window: 15, value: 5, dir: 'any', repeat: 'each' } as const;
 
 /** The looks at which a rule fires: one in ten minutes, with the list sent anew each time. Null is no answer. */
-async function firings(rule: Rule | ((look: number) => Rule), prices: (number | null)[]): Promise<number[]> {
+async function firings(
+  rule: ServerAlertRule | ((look: number) => ServerAlertRule),
+  prices: (number | null)[],
+): Promise<number[]> {
   const db = openDatabase(':memory:');
   db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0)");
   const left = [...prices];
@@ -86,7 +89,7 @@ test('between the thousands of rules for a popular coin others are served, and e
 });
 
 test('a device is told that the server checks rules, and its list is taken', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const device = server.as(await server.newAccount());
   await expect.poll(async () => (await server.get('/health')).features.alerts).toBe(true);
   expect((await device.put('/alerts', { rules: [ABOVE, { ...JUMP, id: 'j' }] })).status).toBe(200);
@@ -95,11 +98,11 @@ test('a device is told that the server checks rules, and its list is taken', asy
 });
 
 test('of a rule only its own fields are kept, and an account’s writes have a limit, whatever they change', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const account = await server.newAccount();
   const [phone, desk] = [server.as(account), server.as(await server.anotherDevice(account))];
   expect((await phone.put('/alerts', { rules: [{ ...ABOVE, note: 'secret', toString: 1 }, JUMP] })).status).toBe(200);
-  expect(databaseFiles(server).includes('secret')).toBe(false);
+  expect(readDatabaseFiles(server).includes('secret')).toBe(false);
 
   const writes = Array.from({ length: 40 }, (_, i) => (i % 2 ? phone : desk).put('/profile', { about: `${i}` }));
   const statuses = (await Promise.all(writes)).map(({ status }) => status);

@@ -2,8 +2,15 @@
 import { MINUTE, WEEK } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import { createYielder } from '../database/yielder';
-import { type Prepared, prepared, withoutDiskSync } from '../database/prepared';
-import { LONGEST_WINDOW, type Market, mayFire, type Notice, noticeOf, type Rule } from './rules';
+import { type StatementCache, createStatementCache, withoutDiskSync } from '../database/prepared';
+import {
+  MAX_WINDOW_MINUTES,
+  type PriceWindow,
+  canFireAgain,
+  type AlertText,
+  evaluateAlertRule,
+  type ServerAlertRule,
+} from './rules';
 
 const PAGE = 200;
 /** Rules that are held against a price in one go: of a popular coin there are many thousands. */
@@ -12,7 +19,7 @@ const CHECKED_AT_ONCE = 200;
 const KEPT = 500;
 
 /** By the exchange's own symbols. Fails when the exchange is silent. */
-export type Prices = () => Promise<readonly { sym: string; p: number | null }[]>;
+export type LoadPrices = () => Promise<readonly { sym: string; p: number | null }[]>;
 
 interface Row {
   rowid: number;
@@ -29,19 +36,19 @@ interface Minute {
 }
 
 export class AlertChecker {
-  private readonly sql: Prepared;
+  private readonly sql: StatementCache;
   /** Of the watched symbols, since the server's start. */
   private minutes = new Map<string, Minute[]>();
 
   constructor(
     private readonly db: Database,
-    private readonly prices: Prices,
+    private readonly prices: LoadPrices,
   ) {
-    this.sql = prepared(db);
+    this.sql = createStatementCache(db);
   }
 
   /** A rule that comes again unchanged remembers that it has fired. */
-  replace(account: string, rules: readonly Rule[]): void {
+  replace(account: string, rules: readonly ServerAlertRule[]): void {
     const texts = rules.map((rule) => JSON.stringify(rule));
     this.db.transaction(() => {
       const drop = 'DELETE FROM alert_rules WHERE account = ? AND rule NOT IN (SELECT value FROM json_each(?))';
@@ -53,7 +60,7 @@ export class AlertChecker {
 
   /** Oldest first; `last` is where to go on. */
   events(account: string, since: number) {
-    const items = this.sql<Notice & { id: number; rule: string; t: number }>(
+    const items = this.sql<AlertText & { id: number; rule: string; t: number }>(
       'SELECT id, rule, t, title, body FROM alert_events WHERE account = ? AND id > ? ORDER BY id LIMIT ?',
     ).all(account, since, PAGE);
     return { items, last: items.at(-1)?.id ?? since };
@@ -82,7 +89,7 @@ export class AlertChecker {
   }
 
   /** Begins behind the rule `after`, and answers behind which to go on. */
-  private check(sym: string, market: Market, after: number): number | undefined {
+  private check(sym: string, market: PriceWindow, after: number): number | undefined {
     const now = Date.now();
     const rows = this.sql<Row>(
       `SELECT rowid, account, rule, fired_at AS firedAt, held FROM alert_rules
@@ -93,9 +100,9 @@ export class AlertChecker {
     const newest = 'SELECT id FROM alert_events WHERE account = @account ORDER BY id DESC LIMIT 1 OFFSET @kept';
     const drop = this.sql(`DELETE FROM alert_events WHERE account = @account AND id <= (${newest})`);
     for (const { rowid, account, rule: text, firedAt, held } of rows) {
-      const rule = JSON.parse(text) as Rule;
-      const notice = noticeOf(rule, market);
-      if (notice && mayFire(rule, firedAt, held === 1, now)) {
+      const rule = JSON.parse(text) as ServerAlertRule;
+      const notice = evaluateAlertRule(rule, market);
+      if (notice && canFireAgain(rule, firedAt, held === 1, now)) {
         tell.run(account, rule.id, now, notice.title, notice.body);
         drop.run({ account, kept: KEPT });
         note.run(now, 1, rowid);
@@ -106,11 +113,11 @@ export class AlertChecker {
 }
 
 /** Notes the price in its minute. */
-function marketOf(minutes: Minute[], price: number): Market {
+function marketOf(minutes: Minute[], price: number): PriceWindow {
   const t = Math.floor(Date.now() / MINUTE);
   const last = minutes.at(-1);
   if (last?.t === t) Object.assign(last, { low: Math.min(last.low, price), high: Math.max(last.high, price) });
-  else if (minutes.push({ t, low: price, high: price }) > LONGEST_WINDOW + 1) minutes.shift();
+  else if (minutes.push({ t, low: price, high: price }) > MAX_WINDOW_MINUTES + 1) minutes.shift();
 
   const ranges = new Map<number, { low: number; high: number }>();
   const range = (window: number) => {

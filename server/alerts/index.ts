@@ -6,20 +6,20 @@ import { mexc } from '../../src/market/exchanges/adapters/mexc';
 import type { AccountServices } from '../accounts/services';
 import { withBodySchema } from '../requests/kit/body';
 import { runEvery } from '../periodic-jobs';
-import { askOver } from '../market/ask';
-import type { Source } from '../outside/source';
+import { createJsonFetcher } from '../market/json-fetcher';
+import type { FetchSource } from '../outside/source';
 import { NonNegativeNumber, withQuerySchema } from '../requests/kit/query';
-import { plainRule, Rule } from './rules';
+import { pickRuleFields, ServerAlertRule } from './rules';
 import { AlertChecker } from './checker';
 
 const LOOK_MS = 15 * SECOND;
 
-export function alerts({ db, people }: AccountServices, source: Source): FastifyPluginAsyncTypebox {
-  const watch = new AlertChecker(db, mexc(askOver(source)).symbols);
+export function alerts({ db, people }: AccountServices, source: FetchSource): FastifyPluginAsyncTypebox {
+  const watch = new AlertChecker(db, mexc(createJsonFetcher(source)).symbols);
   return async (api) => {
-    api.put('/alerts', withBodySchema({ rules: Type.Array(Rule, { maxItems: 120 }) }), async (request) => {
+    api.put('/alerts', withBodySchema({ rules: Type.Array(ServerAlertRule, { maxItems: 120 }) }), async (request) => {
       const { id } = people.signedIn(request).account;
-      watch.replace(id, request.body.rules.map(plainRule));
+      watch.replace(id, request.body.rules.map(pickRuleFields));
       return {};
     });
     api.get('/alerts/events', withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), async (request) =>

@@ -5,7 +5,7 @@ import { pickKnownFields } from '../requests/kit/body';
 
 /** Minutes. */
 const LEAST_REST = 15;
-export const LONGEST_WINDOW = 1440;
+export const MAX_WINDOW_MINUTES = 1440;
 
 const SHARED = {
   id: Type.String({ minLength: 1, maxLength: 128 }),
@@ -18,31 +18,31 @@ const PriceRule = Type.Object({ ...SHARED, type: Type.Literal('price'), cond: Ty
 const JumpRule = Type.Object({
   ...SHARED,
   type: Type.Literal('jump'),
-  window: Type.Number({ minimum: 1, maximum: LONGEST_WINDOW }),
+  window: Type.Number({ minimum: 1, maximum: MAX_WINDOW_MINUTES }),
   dir: Type.Enum(['up', 'down', 'any']),
 });
-export const Rule = Type.Union([PriceRule, JumpRule]);
-export type Rule = Static<typeof Rule>;
+export const ServerAlertRule = Type.Union([PriceRule, JumpRule]);
+export type ServerAlertRule = Static<typeof ServerAlertRule>;
 
 /** Without what a device keeps in it for itself. */
-export function plainRule(rule: Rule): Rule {
+export function pickRuleFields(rule: ServerAlertRule): ServerAlertRule {
   return rule.type === 'price' ? pickKnownFields(PriceRule, rule) : pickKnownFields(JumpRule, rule);
 }
 
-export interface Market {
+export interface PriceWindow {
   price: number;
   /** The lowest and the highest price of the last minutes, this one included. */
   range(minutes: number): { low: number; high: number };
 }
 
 /** Figures and signs, which need no translation. */
-export interface Notice {
+export interface AlertText {
   title: string;
   body: string;
 }
 
 /** What there is to tell now; null while the rule doesn't hold. */
-export function noticeOf(rule: Rule, { price, range }: Market): Notice | null {
+export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: PriceWindow): AlertText | null {
   const body = `${price} $`;
   if (rule.type === 'price') {
     const [holds, sign] = rule.cond === 'above' ? [price >= rule.value, '≥'] : [price <= rule.value, '≤'];
@@ -56,7 +56,7 @@ export function noticeOf(rule: Rule, { price, range }: Market): Notice | null {
 }
 
 /** `held`: it has held at every look since it fired. */
-export function mayFire(rule: Rule, firedAt: number | null, held: boolean, now: number): boolean {
+export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, held: boolean, now: number): boolean {
   if (firedAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;

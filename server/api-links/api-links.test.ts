@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { testServer } from '../accounts/fixture';
+import { startTestServer } from '../accounts/fixture';
 import { admin } from '../admin/commands';
 
 const [PHONE, DESK] = ['aaaaaaaa', 'bbbbbbbb'];
@@ -11,7 +11,7 @@ const link = (scope: string, digit = '1') => ({
 });
 
 test('a device replaces only its own list, and hears of a revoked link until it confirms it', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const [account, stranger] = [await server.newAccount(), await server.newAccount()];
   const run = (command: string, ...words: string[]): string =>
     admin({ dataDir: server.dataDir, simulated: true }, [command, account.user.mail, ...words]);

@@ -3,24 +3,27 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { AccountServices } from '../accounts/services';
 import { pickKnownFields, withBodySchema } from '../requests/kit/body';
-import { HttpError } from '../requests/kit/refusal';
-import { LinkId, Links, Report } from './links';
+import { HttpError } from '../requests/kit/http-error';
+import { ApiLinkId, ApiLinkStore, ApiLinkReport } from './link-store';
 
 const MOST = { maxItems: 100 };
 
 export function apiLinks({ db, people }: AccountServices): FastifyPluginAsyncTypebox {
-  const links = new Links(db);
-  const list = withBodySchema({ scope: Type.String({ pattern: '^[0-9a-f]{8}$' }), links: Type.Array(Report, MOST) });
+  const links = new ApiLinkStore(db);
+  const list = withBodySchema({
+    scope: Type.String({ pattern: '^[0-9a-f]{8}$' }),
+    links: Type.Array(ApiLinkReport, MOST),
+  });
   return async (api) => {
     api.put('/account/api-links', list, async (request) => {
       const { account } = people.signedIn(request);
       const { scope } = request.body;
-      const reports = request.body.links.map((report) => pickKnownFields(Report, report));
+      const reports = request.body.links.map((report) => pickKnownFields(ApiLinkReport, report));
       if (reports.some(({ id }) => !id.startsWith(scope)))
         throw new HttpError(400, 'bad_request', 'A link is of another device');
       return { revoked: links.replace(account.id, scope, reports) };
     });
-    api.post('/account/api-links/ack', withBodySchema({ ids: Type.Array(LinkId, MOST) }), async (request) => {
+    api.post('/account/api-links/ack', withBodySchema({ ids: Type.Array(ApiLinkId, MOST) }), async (request) => {
       links.confirm(people.signedIn(request).account.id, request.body.ids);
       return {};
     });

@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
 import { trackWaitingClients } from '../requests/waiting/work';
-import { simulatedTrades } from '../simulated/futures/big-trades';
-import { type BigTrade, bigTrades, type TradeRecord } from './index';
-import { FuturesTrades } from './futures-trades';
-import { TradeStore } from './store';
+import { simulatedBigTrades } from '../simulated/futures/big-trades';
+import { type BigTrade, bigTradeRoutes, type BigTradeSource } from './index';
+import { FuturesTradeRecorder } from './futures-trade-recorder';
+import { BigTradeStore } from './store';
 
 const HOUR = 3600 * SECOND;
 const NOON = Date.UTC(2026, 11, 23, 12);
@@ -33,8 +33,8 @@ function trade(after: number, usd: number, fills = 1): void {
   for (let i = 0; i < fills; i++) traded.push({ T: Date.now() + after, p: '100', q: String(usd / 100), m: true });
 }
 
-function record(): FuturesTrades {
-  return new FuturesTrades(db, async (address) => {
+function record(): FuturesTradeRecorder {
+  return new FuturesTradeRecorder(db, async (address) => {
     if (!reachable) throw new Error('ECONNREFUSED');
     const query = new URL(address).searchParams;
     if (!/^(?:BTC|C\d+)USDT$/.test(query.get('symbol') ?? ''))
@@ -45,9 +45,9 @@ function record(): FuturesTrades {
   });
 }
 
-async function ask(source: TradeRecord, query: string) {
+async function ask(source: BigTradeSource, query: string) {
   const api = Fastify();
-  void api.register(bigTrades(source));
+  void api.register(bigTradeRoutes(source));
   const answer = await api.inject(`/bigtrades?${query}`);
   return {
     status: answer.statusCode,
@@ -55,9 +55,9 @@ async function ask(source: TradeRecord, query: string) {
   };
 }
 
-async function later(ms: number, source: FuturesTrades): Promise<void> {
+async function later(ms: number, source: FuturesTradeRecorder): Promise<void> {
   vi.setSystemTime(Date.now() + ms);
-  await source.readOn();
+  await source.readNextPage();
 }
 
 const sizes = (items: readonly BigTrade[]) => items.map(([, , , usd, n]) => [usd, n]);
@@ -137,31 +137,31 @@ test('a coin without futures has nothing, and a silent exchange is no empty list
 });
 
 test('of too many trades come the largest, with the size that they begin at', async () => {
-  const store = new TradeStore(db, 1);
+  const store = new BigTradeStore(db, 1);
   // Several in each millisecond, also across the parts in which they are read.
   const trades = Array.from({ length: 16_000 }, (_, i): BigTrade => [NOON - Math.floor(i / 7), 'buy', 1, i + 1, 1]);
   store.save(new Map(), 'BTC', trades);
-  const many: TradeRecord = { ...simulatedTrades, smallest: 1, trades: (...wanted) => store.read(...wanted) };
+  const many: BigTradeSource = { ...simulatedBigTrades, minUsd: 1, trades: (...wanted) => store.read(...wanted) };
   const { items, min } = await ask(many, 'sym=BTC');
   expect([items.length, items.at(-1)?.[3], min]).toEqual([5000, 11_004, 11_001]);
 });
 
 test('the simulated ones keep to the asked size and time', async () => {
   const from = NOON - 6 * HOUR;
-  const { items } = await ask(simulatedTrades, `sym=BTC&from=${from}&to=${NOON}&min=150000`);
+  const { items } = await ask(simulatedBigTrades, `sym=BTC&from=${from}&to=${NOON}&min=150000`);
   expect(items.length).toBeGreaterThan(5);
   expect(items.every(([t, , , usd]) => t >= from && t <= NOON && usd >= 150_000)).toBe(true);
 });
 
 test('a stranger who asks for ever other coins leaves the exchange some patience for the next guest', async () => {
   let asked = 0;
-  const trades = new FuturesTrades(db, async () => {
+  const trades = new FuturesTradeRecorder(db, async () => {
     asked += 1;
     return [{ a: 1, f: 1, l: 1, T: Date.now(), p: '1', q: '1', m: true }];
   });
   const api = Fastify({ trustProxy: true });
   trackWaitingClients(api);
-  void api.register(bigTrades(trades));
+  void api.register(bigTradeRoutes(trades));
   const get = async (guest: string, coin: string) =>
     (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;
   const answers = [];

@@ -1,19 +1,19 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { clientAddressOf } from '../requests/kit/caller';
-import { NonNegativeNumber, withQuerySchema, Coin, Moment } from '../requests/kit/query';
-import { HttpError } from '../requests/kit/refusal';
+import { clientAddressOf } from '../requests/kit/client-info';
+import { NonNegativeNumber, withQuerySchema, CoinSymbol, EpochMs } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/http-error';
 
 /** One large taker order: time, side, mean price, dollars, fills. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];
 
 /** Exchanges publish only their latest trades: somebody has to write the large ones down. */
-export interface TradeRecord {
+export interface BigTradeSource {
   keepDays: number;
   /** Where the trades come from. */
   source: string;
   /** The smallest trade on record, in dollars. */
-  smallest: number;
+  minUsd: number;
   /** Since when the coin's trades are written down without a break; null for a coin that has none there. `site` asks. */
   since(coin: string, site: string): number | null | Promise<number | null>;
   /** Oldest first, in parts. */
@@ -21,9 +21,9 @@ export interface TradeRecord {
 }
 
 const QUERY = {
-  sym: Coin,
-  from: Type.Optional(Moment),
-  to: Type.Optional(Moment),
+  sym: CoinSymbol,
+  from: Type.Optional(EpochMs),
+  to: Type.Optional(EpochMs),
   min: Type.Optional(NonNegativeNumber),
 };
 
@@ -37,11 +37,11 @@ function largest(trades: readonly BigTrade[], min: number): { items: readonly Bi
   return least === undefined ? { items, min } : { items: items.filter(([, , , usd]) => usd > least), min: least + 1 };
 }
 
-export function bigTrades(record: TradeRecord): FastifyPluginAsyncTypebox {
+export function bigTradeRoutes(record: BigTradeSource): FastifyPluginAsyncTypebox {
   return async (api) => {
     api.get('/bigtrades', withQuerySchema(QUERY), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
-      const min = Math.max(record.smallest, query.min ?? 0);
+      const min = Math.max(record.minUsd, query.min ?? 0);
       const since = await Promise.resolve(record.since(coin, clientAddressOf(ip))).catch((error: unknown) => {
         throw error instanceof HttpError ? error : new HttpError(502, 'source', 'The exchange did not answer');
       });

@@ -8,7 +8,7 @@ const READ_AT_ONCE = 2000;
 /** Every write drops some old ones, and more than it adds. */
 const DROPPED_AT_ONCE = 1000;
 
-export interface Followed {
+export interface FollowedCoin {
   askedAt: number;
   /** Written down from here without a break. */
   since: number;
@@ -18,15 +18,15 @@ export interface Followed {
   readTo: number;
 }
 
-export class TradeStore {
+export class BigTradeStore {
   constructor(
     private readonly db: Database,
     private readonly keepDays: number,
   ) {}
 
-  followed(): Map<string, Followed> {
+  loadFollowedCoins(): Map<string, FollowedCoin> {
     const rows = this.db
-      .prepare<[], Followed & { coin: string }>(
+      .prepare<[], FollowedCoin & { coin: string }>(
         'SELECT coin, asked_at AS askedAt, since, next, read_to AS readTo FROM followed_coins',
       )
       .all();
@@ -34,7 +34,7 @@ export class TradeStore {
   }
 
   /** Trades and the place to go on from are written together, so that a crash neither loses nor repeats one. */
-  save(coins: ReadonlyMap<string, Followed>, coin = '', trades: readonly BigTrade[] = []): void {
+  save(coins: ReadonlyMap<string, FollowedCoin>, coin = '', trades: readonly BigTrade[] = []): void {
     const { db } = this;
     db.transaction(() => {
       const add = db.prepare(

@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { jpeg, testSquare } from './fixture';
+import { createTestJpeg, startCommunityServer } from './fixture';
 
 const ODD = [
   null,
@@ -22,7 +22,7 @@ const ODD = [
 
 /** A JPEG with some of its bytes changed, or cut short. */
 const brokenJpeg = fc.tuple(fc.nat(28), fc.nat(255), fc.integer({ min: 3, max: 40 })).map(([place, byte, length]) => {
-  const bytes = Buffer.from(jpeg(), 'base64');
+  const bytes = Buffer.from(createTestJpeg(), 'base64');
   bytes[place] = byte;
   return bytes.toString('base64', 0, length);
 });
@@ -36,14 +36,14 @@ const inUrl = (value: unknown) =>
   encodeURIComponent(Buffer.from(JSON.stringify(value).replace(/^"|"$/g, '')).toString('utf8', 0, 40));
 
 test('bad input gets a code, never a 500', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const [editor, anna] = [await server.editor(), await server.member('Anna')];
   const { path: post } = await anna.write('Hello');
   const { id: cid } = await anna.post(`${post}/comments`, { text: 'Hi' });
   const fields = { title: 'T', summary: '', body: 'B', tags: ['a'], cover: null, status: 'published', pinned: true };
   const article = `/library/${(await editor.post('/library', fields)).id}`;
   const { upload } = await editor.post(`${article}/video`, { size: 1000 });
-  const written = { title: 'T', text: 'Text', symbols: ['btc'], images: [{ data: jpeg() }] };
+  const written = { title: 'T', text: 'Text', symbols: ['btc'], images: [{ data: createTestJpeg() }] };
   server.command('ban Anna 7');
 
   /** Each with a good query or body. Deletions name nothing, so that the others still find their records. */
@@ -63,12 +63,12 @@ test('bad input gets a code, never a 500', async () => {
       'PUT /profile',
       { nick: 'Editor', about: '', tickers: [], badge: 'owl', glow: 'ice', depositShow: true, deposit: 5, code: '1' },
     ],
-    ['POST /profile/avatar', { image: jpeg() }],
+    ['POST /profile/avatar', { image: createTestJpeg() }],
     ['POST /appeal', { text: 'It was a mistake' }],
     ['POST /library', fields],
     [`POST ${article}`, fields],
     [`POST ${article}/task`, { action: 'update', note: 'N' }],
-    [`POST ${article}/media`, { image: { data: jpeg() } }],
+    [`POST ${article}/media`, { image: { data: createTestJpeg() } }],
     [`POST ${article}/video`, { size: 10 }],
     [`POST ${article}/video/${upload}`, { at: 0, data: '' }],
     ...['/voice/news/1/article', '/media/x', '/avatars/x/1', `/users/${anna.id}`, article].map((path): [string, {}] => [

@@ -1,23 +1,23 @@
 /** What the community keeps. The server's paths and the admin's command both work on it. */
-import type { Store } from '../database/store';
-import { Files } from '../media/files';
-import { Bans } from './moderation/bans';
-import { Reports } from './moderation/reports';
-import { Profiles } from './profiles/profiles';
-import { Reactions } from './records/reactions';
-import { Records } from './records/records';
+import type { DatabaseHandle } from '../database/handle';
+import { MediaStore } from '../media/media-store';
+import { BanStore } from './moderation/bans';
+import { ReportStore } from './moderation/reports';
+import { ProfileStore } from './profiles/profiles';
+import { ReactionStore } from './records/reactions';
+import { FeedRecordStore } from './records/feed-record-store';
 
-export function openCommunityData(store: Store) {
-  const files = new Files(store);
-  const profiles = new Profiles(store, files);
-  const records = new Records(store, files);
+export function openCommunityData(store: DatabaseHandle) {
+  const files = new MediaStore(store);
+  const profiles = new ProfileStore(store, files);
+  const records = new FeedRecordStore(store, files);
   return {
     files,
     profiles,
     records,
-    reactions: new Reactions(store),
-    reports: new Reports(store, records, profiles),
-    bans: new Bans(store),
+    reactions: new ReactionStore(store),
+    reports: new ReportStore(store, records, profiles),
+    bans: new BanStore(store),
   };
 }
 

@@ -1,13 +1,13 @@
 /** A server with an admin and named members, for the tests of the community and the library. */
 import { letters } from '../../tests/letters';
-import { testServer } from '../accounts/fixture';
+import { startTestServer } from '../accounts/fixture';
 import { admin } from '../admin/commands';
 import type { Settings } from '../settings';
 
 const ADMIN = 'admin@mail.example';
 
 /** The header of a JPEG of this size, in base64. */
-export function jpeg(w = 40, h = 30): string {
+export function createTestJpeg(w = 40, h = 30): string {
   const bytes = Buffer.from('ffd8ffe000040000ffc00011080000000003012200021101031101ffd9', 'hex');
   bytes.writeUInt16BE(h, 13);
   bytes.writeUInt16BE(w, 15);
@@ -16,8 +16,8 @@ export function jpeg(w = 40, h = 30): string {
 
 export const idsOf = (page: { items: { id: string }[] }): string[] => page.items.map(({ id }) => id);
 
-export async function testSquare(own: Partial<Settings> = {}) {
-  const server = await testServer({ admins: [ADMIN], unlimited: true, ...own });
+export async function startCommunityServer(own: Partial<Settings> = {}) {
+  const server = await startTestServer({ admins: [ADMIN], unlimited: true, ...own });
 
   async function member(nick?: string, mail?: string) {
     const account = await server.newAccount(mail);

@@ -2,16 +2,16 @@
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { limitRequestRate } from '../requests/waiting/request-rate';
-import type { Tickets } from '../support/tickets';
+import type { SupportTickets } from '../support/tickets';
 import { createCommunityServices } from './services';
-import { recordActionRoutes } from './feeds/marking';
-import { feedReadRoutes } from './feeds/reading';
-import { sharePageRoutes } from './feeds/sharing';
-import { feedWriteRoutes } from './feeds/writing';
-import { reportAndAppealRoutes } from './moderation/paths';
-import { ownProfile } from './profiles/own';
-import { publicProfiles } from './profiles/public';
-import { lookOf } from './profiles/shown';
+import { recordActionRoutes } from './feeds/action-routes';
+import { feedReadRoutes } from './feeds/read-routes';
+import { sharePageRoutes } from './feeds/share-routes';
+import { feedWriteRoutes } from './feeds/write-routes';
+import { reportAndAppealRoutes } from './moderation/routes';
+import { ownProfileRoutes } from './profiles/own-routes';
+import { publicProfileRoutes } from './profiles/public-routes';
+import { toAuthorLook } from './profiles/profile-card';
 
 export const COMMUNITY_FEATURES = {
   voiceAbout: true,
@@ -22,17 +22,23 @@ export const COMMUNITY_FEATURES = {
   newsSource: true,
 };
 
-export function community(office: AccountServices, tickets: Tickets): FastifyPluginAsync {
+export function community(office: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
   const desk = createCommunityServices(office);
-  office.people.addToUser((account) => lookOf(desk.profiles.of(account.id), account));
-  office.people.onErased((account) => desk.files.empty({ account: account.id }));
+  office.people.addUserFields((account) => toAuthorLook(desk.profiles.of(account.id), account));
+  office.people.onBeforeErase((account) => desk.files.empty({ account: account.id }));
   return async (api) => {
     await api.register(feedWriteRoutes(desk, tickets));
     await api.register(async (open) => {
       await limitRequestRate(open, office.settings);
       await open.register(feedReadRoutes(desk));
     });
-    for (const paths of [recordActionRoutes, sharePageRoutes, ownProfile, publicProfiles, reportAndAppealRoutes]) {
+    for (const paths of [
+      recordActionRoutes,
+      sharePageRoutes,
+      ownProfileRoutes,
+      publicProfileRoutes,
+      reportAndAppealRoutes,
+    ]) {
       await api.register(paths(desk));
     }
   };

@@ -2,8 +2,8 @@
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
-import type { Account } from '../accounts/records';
-import { HttpError } from '../requests/kit/refusal';
+import type { Account } from '../accounts/account-store';
+import { HttpError } from '../requests/kit/http-error';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { CommunityData } from './data';
 

@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Static, Type } from 'typebox';
 import { Value } from 'typebox/value';
-import { isRecord } from '../../src/foundation/untrusted';
-import { Moment } from '../requests/kit/query';
+import { isRecord } from '../../src/foundation/type-guards';
+import { EpochMs } from '../requests/kit/query';
 
 const REREAD_MS = 1000;
 
@@ -17,8 +17,8 @@ const Event = Type.Object({
   id: Id,
   title: Type.String(),
   text: Text,
-  from: Moment,
-  to: Moment,
+  from: EpochMs,
+  to: EpochMs,
   banner: Type.Optional(Type.Boolean()),
   free: Type.Optional(Type.Array(Type.String())),
 });
@@ -29,11 +29,11 @@ const Notice = Type.Object({
   text: Type.String({ minLength: 1 }),
   kind: Text,
   mode: Text,
-  from: Type.Optional(Moment),
-  to: Type.Optional(Moment),
+  from: Type.Optional(EpochMs),
+  to: Type.Optional(EpochMs),
 });
 
-const Maintenance = Type.Object({ on: Type.Boolean(), text: Text, until: Type.Optional(Moment) });
+const Maintenance = Type.Object({ on: Type.Boolean(), text: Text, until: Type.Optional(EpochMs) });
 
 /** Clients tell the platforms' files apart by the ending of the link's path. */
 function buildOf(installer: boolean) {
@@ -91,7 +91,7 @@ function checked(text: string): Conditions {
  * Every request asks here first. So the small file is read at once: reading it behind the scenes takes several turns of
  * the event loop, which are long when the server is busy.
  */
-export function conditionsFile(dataDir: string): () => Conditions {
+export function createConditionsReader(dataDir: string): () => Conditions {
   const file = join(dataDir, 'conditions.json');
   let held: Conditions = {};
   let seen: string | null = null;

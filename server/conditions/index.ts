@@ -3,10 +3,10 @@ import { createHash } from 'node:crypto';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
-import type { People } from '../accounts/people';
-import { type Conditions, conditionsFile } from './file';
+import type { AuthService } from '../accounts/auth-service';
+import { type Conditions, createConditionsReader } from './file';
 import { withQuerySchema } from '../requests/kit/query';
-import { HttpError } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/http-error';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
 
@@ -51,10 +51,10 @@ function answersOf(held: Conditions, at: number, admin: boolean) {
 
 export function conditions(
   dataDir: string,
-  people: People,
+  people: AuthService,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
-  const read = conditionsFile(dataDir);
-  const byAdmin = (request: FastifyRequest) => people.isAdmin(people.visitor(request)?.account);
+  const read = createConditionsReader(dataDir);
+  const byAdmin = (request: FastifyRequest) => people.isAdmin(people.findSignedIn(request)?.account);
   return {
     /** Closes every other path to all but admins while a maintenance is on. */
     guard: async (request) => {

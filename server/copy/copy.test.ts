@@ -9,9 +9,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { SignedIn } from '../../tests/accounts';
 import { type Database, openDatabase } from '../database';
 import { MIGRATIONS } from '../database/migrations';
-import { prepared } from '../database/prepared';
-import { advanceTime, type TestServer, testServer } from '../accounts/fixture';
-import { Copies } from './copies';
+import { createStatementCache } from '../database/prepared';
+import { advanceTime, type TestServer, startTestServer } from '../accounts/fixture';
+import { CloudCopyStore } from './cloud-copy-store';
 
 /** Collects what a device hears until its line ends. */
 async function listen(server: TestServer, { token }: SignedIn, since = 0) {
@@ -36,7 +36,7 @@ async function uploads(device: Device, ...copies: string[]): Promise<number[]> {
 }
 
 test('of devices that upload over one revision exactly one wins, and the others learn what stands', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const device = server.as(await server.newAccount());
   const copies = ['AAAA', 'BBBB', 'CCCC'];
   const answers = await Promise.all(copies.map((data) => device.put('/sync/backup', { data, at: 1, baseRev: 0 })));
@@ -49,7 +49,7 @@ test('of devices that upload over one revision exactly one wins, and the others 
 });
 
 test('three revisions are kept, for their own account only', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const [device, stranger] = [server.as(await server.newAccount()), server.as(await server.newAccount())];
   const [first, second, third, last = 0] = await uploads(device, 'rev1', 'rev2', 'rev3', 'rev4');
   expect([...(await device.get('/sync/versions'))].map(({ rev }) => rev)).toEqual([last, third, second]);
@@ -64,7 +64,7 @@ test('three revisions are kept, for their own account only', async () => {
 });
 
 test('a revision of null is not revision 0, and a hasty device is told to wait', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const device = server.as(await server.newAccount());
   for (const baseRev of [null, '0', false]) {
     expect((await device.put('/sync/backup', { data: 'AAAA', baseRev })).status).toBe(400);
@@ -78,7 +78,7 @@ test('a revision of null is not revision 0, and a hasty device is told to wait',
 });
 
 test('a large copy arrives whole, and one that is too large is refused in words', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const account = await server.newAccount();
   const ask = async (body?: string) => {
     const headers = { authorization: `Bearer ${account.token}`, 'content-type': 'application/json' };
@@ -95,7 +95,7 @@ test('a large copy arrives whole, and one that is too large is refused in words'
 
 /** An account's copies in a database of their own. */
 function copiesIn(db: Database) {
-  const copies = new Copies(db, prepared(db));
+  const copies = new CloudCopyStore(db, createStatementCache(db));
   const upload = (data: string, baseRev = copies.latest('a')?.rev ?? 0) =>
     copies.upload('a', baseRev, [Buffer.from(data)], () => {});
   return { copies, upload };
@@ -128,7 +128,7 @@ test('copies from before they lay in parts are read as they were', async () => {
 });
 
 test('whoever has hundreds of copies read at once is refused what would wait too long, before it begins', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const member = await server.newAccount();
   await uploads(server.as(member), 'AAAA'.repeat(5e5));
   const headers = { authorization: `Bearer ${member.token}` };
@@ -180,7 +180,7 @@ test('nothing stays of replaced revisions and of uploads that were turned down, 
 });
 
 test('a stream tells what was missed and what comes, until its session ends or the server closes', async () => {
-  const server = await testServer();
+  const server = await startTestServer();
   const phone = await server.newAccount();
   const desk = await server.anotherDevice(phone);
   const upload = async () => (await uploads(server.as(phone), 'AAAA'))[0] ?? 0;

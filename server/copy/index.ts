@@ -8,9 +8,9 @@ import { withBodySchema } from '../requests/kit/body';
 import { runEvery } from '../periodic-jobs';
 import { NonNegativeNumber, withQuerySchema } from '../requests/kit/query';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import type { Meta } from './copies';
-import { Streams } from './streams';
-import { type Parts, readUpload } from './upload';
+import type { CloudCopyRevision } from './cloud-copy-store';
+import { RevisionEventStreams } from './event-streams';
+import { type UploadChunks, readUpload } from './upload';
 
 const LARGEST = 32 * 1024 * 1024;
 /** A device cuts a line that is silent for 65 seconds. */
@@ -18,19 +18,19 @@ const PING_MS = 25 * SECOND;
 
 /** A revision's moment is the server's own, so the device's `at` isn't read. */
 const UPLOAD = {
-  data: Type.Unsafe<Parts>(Type.Array(Type.Any(), { minItems: 1 })),
+  data: Type.Unsafe<UploadChunks>(Type.Array(Type.Any(), { minItems: 1 })),
   baseRev: Type.Integer({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER }),
 };
 
 /** The copy is base64, so it needs no escaping. */
-async function* told(meta: Meta, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+async function* told(meta: CloudCopyRevision, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   yield Buffer.from(JSON.stringify({ ...meta, data: '' }).slice(0, -2));
   yield* data;
   yield Buffer.from('"}');
 }
 
-export function cloudCopy({ people, sessions, copies, settings }: AccountServices): FastifyPluginAsyncTypebox {
-  const streams = new Streams();
+export function cloudCopyRoutes({ people, sessions, copies, settings }: AccountServices): FastifyPluginAsyncTypebox {
+  const streams = new RevisionEventStreams();
   // One in three seconds, counted so that a merge may follow its refused upload at once.
   const uploads = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
   sessions.onEnded.push((session) => streams.end(session));
@@ -38,7 +38,7 @@ export function cloudCopy({ people, sessions, copies, settings }: AccountService
   return async (api) => {
     api.removeContentTypeParser('application/json');
     api.addContentTypeParser('application/json', readUpload);
-    const config = { replaces: (account: string) => copies.leaving(account)?.size ?? 0 };
+    const config = { replaces: (account: string) => copies.findNextToDrop(account)?.size ?? 0 };
     api.put('/sync/backup', { ...withBodySchema(UPLOAD), bodyLimit: LARGEST, config }, async (request) => {
       const { id } = people.signedIn(request).account;
       const { data, baseRev } = request.body;

@@ -1,6 +1,6 @@
 /** Reads an upload as it arrives: parsing a diary of many megabytes at once would hold everybody else up. */
 import type { FastifyRequest } from 'fastify';
-import { HttpError } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/http-error';
 
 /** Of the stored copy. */
 const PART = 256 * 1024;
@@ -9,7 +9,7 @@ const LONGEST_FRAME = 16 * 1024;
 const COPY_BEGINS = /"data"\s*:\s*"/;
 const QUOTE = 0x22;
 
-export type Parts = readonly Buffer[];
+export type UploadChunks = readonly Buffer[];
 
 /** Holds no more memory than its bytes need, also when they arrive one by one. */
 class Gathered {
@@ -26,7 +26,7 @@ class Gathered {
     }
   }
 
-  end(): Parts {
+  end(): UploadChunks {
     this.parts.push(Buffer.from(this.open.subarray(0, this.filled)));
     return this.parts.filter(({ length }) => length > 0);
   }

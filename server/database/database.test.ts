@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Database, openBeside, openDatabase, BUSY_TIMEOUT_MS } from './index';
+import { type Database, openSharedDatabase, openDatabase, BUSY_TIMEOUT_MS } from './index';
 import { truncateJournal, retryTruncateJournal } from './prepared';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
@@ -43,7 +43,7 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');
   const tables = ['CREATE TABLE notes (text)'];
-  const [db, backup] = [openDatabase(file, tables), openBeside(file, tables)];
+  const [db, backup] = [openDatabase(file, tables), openSharedDatabase(file, tables)];
   const secretIn = () => readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes('a secret'));
   db.exec("INSERT INTO notes VALUES ('a secret')");
   backup.exec('BEGIN; SELECT * FROM notes');
@@ -67,8 +67,8 @@ test('an update that writes everything anew gives the room back, at the next sta
   const second = 'CREATE TABLE others AS SELECT * FROM notes; DROP TABLE notes;';
   openDatabase(file, [first]).close();
   const { size } = statSync(file);
-  expect(() => openBeside(file, [first, second])).toThrow(/start the new server first/);
-  openBeside(file, [first]).close();
+  expect(() => openSharedDatabase(file, [first, second])).toThrow(/start the new server first/);
+  openSharedDatabase(file, [first]).close();
 
   const { exec } = Sqlite.prototype;
   const stopped = vi.spyOn(Sqlite.prototype, 'exec').mockImplementation(function (this: Database, text: string) {

@@ -101,7 +101,7 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
 }
 
 /** Beside a running server, which may still be of the version before. */
-export function openBeside(file: string, migrations = MIGRATIONS): Database {
+export function openSharedDatabase(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => {
     if (versionOf(db, migrations) === migrations.length) return;
     throw new StartupError(`${file} is of an older version: start the new server first, which brings it up to date`);

@@ -1,10 +1,10 @@
 import type Sqlite from 'better-sqlite3';
 import { type Database, BUSY_TIMEOUT_MS } from './index';
 
-export type Prepared = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
+export type StatementCache = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
 
 /** Lets a statement stand where it is used, and still be compiled once. */
-export function prepared(db: Database): Prepared {
+export function createStatementCache(db: Database): StatementCache {
   const known = new Map<string, Sqlite.Statement>();
   return <Row>(text: string) => {
     if (!known.has(text)) known.set(text, db.prepare(text));
@@ -29,7 +29,7 @@ const traced = new WeakSet<Database>();
 
 /**
  * A deleted row is overwritten in the file, but stays in its journal until this is called. While somebody reads, as a
- * backup does, the journal can't be emptied: `leaveTracesNoLonger` then tries again.
+ * backup does, the journal can't be emptied: `retryTruncateJournal` then tries again.
  */
 export function truncateJournal(db: Database): void {
   // SQLite would wait in the server's only thread.

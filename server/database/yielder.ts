@@ -1,4 +1,4 @@
-import { connectionsTaken } from '../requests/waiting/request-queue';
+import { getConnectionCount } from '../requests/waiting/request-queue';
 import { FairQueue } from '../requests/waiting/fair-queue';
 import { AbandonedError, currentWork } from '../requests/waiting/work';
 
@@ -39,10 +39,10 @@ function nextTurn(): void {
  * stranger's thousand.
  */
 function rest(since: number, last = since): void {
-  const taken = connectionsTaken();
+  const taken = getConnectionCount();
   setImmediate(() => {
     const now = performance.now();
-    const wasIdle = now - last <= IDLE_MS && connectionsTaken() === taken;
+    const wasIdle = now - last <= IDLE_MS && getConnectionCount() === taken;
     if (now - since < OTHERS_MS && !wasIdle) return rest(since, now);
     resting = false;
     workedMs();
@@ -58,7 +58,7 @@ export function createYielder(): Yielder {
   workedMs();
   const work = currentWork();
   return async () => {
-    if (workedMs() >= TURN_MS || line.olderThan(work) > 0) await line.stand(work);
-    else if (!work.isWanted) throw new AbandonedError();
+    if (workedMs() >= TURN_MS || line.countOlderThan(work) > 0) await line.enqueue(work);
+    else if (!work.hasWaiters) throw new AbandonedError();
   };
 }

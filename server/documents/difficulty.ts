@@ -1,13 +1,13 @@
 /** The difficulty of the Bitcoin network: its adjustments, the next one's forecast and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
-import { valueAtPath, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
-import { fromJson, requireValue, requireRows } from '../gathering/source-reader';
+import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
 import { byDay, type DayValue, utcDay } from './days';
-import { EVERY_MS, type MarketDocument, type Site } from './document';
+import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
 
 const ADDRESS = 'https://mempool.space/api/v1';
-const SITE: Site = { name: 'mempool.space', url: 'https://mempool.space/mining' };
+const SITE: SourceSite = { name: 'mempool.space', url: 'https://mempool.space/mining' };
 
 interface Adjustment {
   d: string;
@@ -22,7 +22,7 @@ interface Difficulty {
   history: Adjustment[];
   hashHist: DayValue[];
   tip: { height: number; avg: number | undefined; at: number };
-  source: Site;
+  source: SourceSite;
 }
 
 /** The first block is no adjustment. */
@@ -33,7 +33,7 @@ function adjustment(row: readonly unknown[]): Adjustment[] {
 }
 
 function readAdjustments(answer: unknown): Adjustment[] {
-  return requireRows(listOr(answer).flatMap((row) => adjustment(listOr(row))));
+  return requireRows(arrayOrEmpty(answer).flatMap((row) => adjustment(arrayOrEmpty(row))));
 }
 
 /** A day's hash rate is mostly luck; a week's mean is not. */
@@ -53,11 +53,11 @@ function readMining(answer: unknown) {
   return {
     hashrate: num(valueAtPath(answer, 'currentHashrate')) ?? undefined,
     history: requireRows(
-      listOr(valueAtPath(answer, 'difficulty')).flatMap((row) =>
+      arrayOrEmpty(valueAtPath(answer, 'difficulty')).flatMap((row) =>
         adjustment(fields.map((name) => valueAtPath(row, name))),
       ),
     ),
-    weeks: weeklyMeans(listOr(valueAtPath(answer, 'hashrates'))),
+    weeks: weeklyMeans(arrayOrEmpty(valueAtPath(answer, 'hashrates'))),
   };
 }
 
@@ -79,12 +79,15 @@ function byHeight(...lists: (readonly Adjustment[] | undefined)[]): Adjustment[]
 
 export const difficulty: MarketDocument<Difficulty> = {
   id: 'difficulty',
-  everyMs: EVERY_MS,
-  async gather(ask, before) {
-    const { avg, ...next } = await ask.now(`${ADDRESS}/difficulty-adjustment`, fromJson(readForecast));
-    const lately = await ask.now(`${ADDRESS}/mining/hashrate/3m`, fromJson(readMining));
-    const ever = await ask.daily(`${ADDRESS}/mining/hashrate/all`, fromJson(readMining));
-    const adjustments = await ask.daily(`${ADDRESS}/mining/difficulty-adjustments`, fromJson(readAdjustments));
+  intervalMs: UPDATE_INTERVAL_MS,
+  async fetchData(ask, before) {
+    const { avg, ...next } = await ask.now(`${ADDRESS}/difficulty-adjustment`, parseJsonWith(readForecast));
+    const lately = await ask.now(`${ADDRESS}/mining/hashrate/3m`, parseJsonWith(readMining));
+    const ever = await ask.readOncePerDay(`${ADDRESS}/mining/hashrate/all`, parseJsonWith(readMining));
+    const adjustments = await ask.readOncePerDay(
+      `${ADDRESS}/mining/difficulty-adjustments`,
+      parseJsonWith(readAdjustments),
+    );
     const history = byHeight(before?.history, ever?.history, adjustments, lately.history);
     const last = requireValue(history.at(-1));
     return {

@@ -2,9 +2,9 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import type { DocumentSpec } from '../gathering/document-cache';
 
 /** The pages tell their readers of this pace. */
-export const EVERY_MS = 10 * MINUTE;
+export const UPDATE_INTERVAL_MS = 10 * MINUTE;
 
-export interface Site {
+export interface SourceSite {
   name: string;
   url: string;
 }

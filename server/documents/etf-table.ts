@@ -1,19 +1,19 @@
 /** The table of the funds' daily flows, read from its web page. Amounts are millions of dollars. */
 import { num } from '../../src/market/exchanges/adapters/adapter';
-import { SourceFailure, requireRows } from '../gathering/source-reader';
+import { SourceReadError, requireRows } from '../gathering/source-reader';
 
-export interface Flows {
+export interface FundFlows {
   total: number | null;
   /** Only the funds that have reported. */
   funds: ReadonlyMap<string, number>;
 }
 
-export type FlowDay = readonly [day: string, flows: Flows];
+export type EtfFlowDay = readonly [day: string, flows: FundFlows];
 
-export interface FlowTable {
+export interface EtfFlowTable {
   funds: string[];
-  days: FlowDay[];
-  sinceLaunch: Flows | undefined;
+  days: EtfFlowDay[];
+  sinceLaunch: FundFlows | undefined;
 }
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
@@ -38,14 +38,14 @@ function dayOf(cell = ''): string | null {
   return month ? `${year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}` : null;
 }
 
-export function readFlowTable(page: Buffer): FlowTable {
+export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
   const table = /<table\b[^<>]*class="etf"[^]*?<\/table>/i.exec(page.toString())?.[0] ?? '';
   const rows = table.split(/<tr\b/i).map(cellsOf);
   // Funds get added, so the head says which column is whose. The first is the day's, the last the total's.
   const head = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
-  if (!head) throw new SourceFailure('нет таблицы');
+  if (!head) throw new SourceReadError('нет таблицы');
   const funds = head.slice(1, -1);
-  const flowsOf = (cells: readonly string[]): Flows => ({
+  const flowsOf = (cells: readonly string[]): FundFlows => ({
     total: amountOf(cells.at(-1)),
     funds: new Map(
       funds.flatMap((fund, column) => {
@@ -56,7 +56,7 @@ export function readFlowTable(page: Buffer): FlowTable {
   });
 
   const whole = rows.filter((cells) => cells.length === head.length);
-  const days = whole.flatMap((cells): FlowDay[] => {
+  const days = whole.flatMap((cells): EtfFlowDay[] => {
     const day = dayOf(cells[0]);
     const flows = flowsOf(cells);
     // A holiday has a row without a report.

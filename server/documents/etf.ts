@@ -1,18 +1,18 @@
 /** The daily flows of the spot Bitcoin funds in the USA, in millions of dollars. */
 import { HOUR } from '../../src/foundation/time/durations';
-import { valueAtPath, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { num } from '../../src/market/exchanges/adapters/adapter';
-import { type SourceReader, fromJson, requireValue, requireRows } from '../gathering/source-reader';
+import { type SourceReader, parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
 import { byDay, type DayValue, rounded, utcDay } from './days';
-import { EVERY_MS, type MarketDocument, type Site } from './document';
-import { type FlowDay, type FlowTable, readFlowTable } from './etf-table';
+import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
+import { type EtfFlowDay, type EtfFlowTable, parseEtfFlowTable } from './etf-table';
 
 const LAUNCH = '2024-01-11';
-const TABLE_SITE: Site = { name: 'Farside Investors', url: 'https://farside.co.uk/btc/' };
+const TABLE_SITE: SourceSite = { name: 'Farside Investors', url: 'https://farside.co.uk/btc/' };
 const WHOLE_TABLE = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
 /** The table's site often refuses whoever is no browser. This one knows the days' totals, but not the funds. */
 const RESERVE = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
-const RESERVE_SITE: Site = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
+const RESERVE_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
 /** After a day's end in UTC, which in New York is its early evening. */
 const REPORTED_AFTER_MS = 12 * HOUR;
 
@@ -31,13 +31,13 @@ interface Etf {
   /** No open source tells the funds' assets and bitcoins. */
   fundInfo: Record<string, never>;
   issuers: [];
-  source: Site;
+  source: SourceSite;
 }
 
-function readTotals(answer: unknown): FlowDay[] {
+function readTotals(answer: unknown): EtfFlowDay[] {
   // Over a long range the points may be sums of weeks.
   requireValue(valueAtPath(answer, 'data', 'aggregation') === 'daily' || null);
-  const days = listOr(valueAtPath(answer, 'data', 'points')).flatMap((point): FlowDay[] => {
+  const days = arrayOrEmpty(valueAtPath(answer, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
     const [t, dollars] = [num(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'btcValue'))];
     return t && dollars ? [[utcDay(t), { total: rounded(dollars / 1e6, 1), funds: new Map() }]] : [];
   });
@@ -45,7 +45,7 @@ function readTotals(answer: unknown): FlowDay[] {
   return requireRows(days.filter(([day]) => day < utcDay(Date.now() - REPORTED_AFTER_MS)));
 }
 
-function daysOf({ funds, rows }: Etf): FlowDay[] {
+function daysOf({ funds, rows }: Etf): EtfFlowDay[] {
   return rows.map(([day, total, ...flows]) => {
     const reported = funds.flatMap((fund, column) => (flows[column] == null ? [] : [[fund, flows[column]] as const]));
     return [day, { total, funds: new Map(reported) }];
@@ -53,19 +53,19 @@ function daysOf({ funds, rows }: Etf): FlowDay[] {
 }
 
 /** Whether a fund that reported on the day before is missing on the last of these days. */
-function lacksFund(days: readonly FlowDay[]): boolean {
+function lacksFund(days: readonly EtfFlowDay[]): boolean {
   const [before, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];
   return !!before && !!last && last.size > 0 && [...before.keys()].some((fund) => !last.has(fund));
 }
 
 /** The table adds up whatever has come so far; a day's total is known when the last fund has reported. */
-function settled(days: readonly FlowDay[]): readonly FlowDay[] {
+function settled(days: readonly EtfFlowDay[]): readonly EtfFlowDay[] {
   const last = days.at(-1);
   return last && lacksFund(days) ? [...days.slice(0, -1), [last[0], { ...last[1], total: null }]] : days;
 }
 
 /** The sums since the launch, counted back from the table's own: they hold even when early days are missing. */
-function sumsOf({ sinceLaunch, days: listed }: FlowTable, days: readonly FlowDay[]) {
+function sumsOf({ sinceLaunch, days: listed }: EtfFlowTable, days: readonly EtfFlowDay[]) {
   if (sinceLaunch?.total == null) return {};
   const cum: DayValue[] = [];
   let sum = sinceLaunch.total;
@@ -77,20 +77,20 @@ function sumsOf({ sinceLaunch, days: listed }: FlowTable, days: readonly FlowDay
 }
 
 /** The reserve only fills in: a day with its funds stays as it is. */
-async function fromReserve(ask: SourceReader, known: readonly FlowDay[], lately: boolean): Promise<FlowDay[]> {
-  const read = fromJson(readTotals);
+async function fromReserve(ask: SourceReader, known: readonly EtfFlowDay[], lately: boolean): Promise<EtfFlowDay[]> {
+  const read = parseJsonWith(readTotals);
   const month = lately ? await ask.now(`${RESERVE}30d`, read) : undefined;
-  const whole = await ask.daily(`${RESERVE}all`, read);
+  const whole = await ask.readOncePerDay(`${RESERVE}all`, read);
   const told = known.filter(([, { total, funds }]) => total !== null && funds.size > 0);
   return byDay(known, whole, month, told);
 }
 
 export const etf: MarketDocument<Etf> = {
   id: 'etf',
-  everyMs: EVERY_MS,
-  async gather(ask, before) {
-    const whole = await ask.daily(WHOLE_TABLE, readFlowTable);
-    const table = await ask.now(TABLE_SITE.url, readFlowTable).catch(() => whole);
+  intervalMs: UPDATE_INTERVAL_MS,
+  async fetchData(ask, before) {
+    const whole = await ask.readOncePerDay(WHOLE_TABLE, parseEtfFlowTable);
+    const table = await ask.now(TABLE_SITE.url, parseEtfFlowTable).catch(() => whole);
     const listed = settled(byDay(whole?.days, table?.days));
     const known = await fromReserve(ask, byDay(before && daysOf(before), listed), !table);
     const lastListed = listed.at(-1)?.[0];

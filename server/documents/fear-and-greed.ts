@@ -1,22 +1,22 @@
 /** The fear and greed index: one value a day. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { valueAtPath, listOr } from '../../src/foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
-import { fromJson, requireValue } from '../gathering/source-reader';
+import { parseJsonWith, requireValue } from '../gathering/source-reader';
 import { byDay, type DayValue, utcDay } from './days';
-import { EVERY_MS, type MarketDocument, type Site } from './document';
+import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
 
 const ADDRESS = 'https://api.alternative.me/fng/';
-const SITE: Site = { name: 'Alternative.me', url: 'https://alternative.me/crypto/fear-and-greed-index/' };
+const SITE: SourceSite = { name: 'Alternative.me', url: 'https://alternative.me/crypto/fear-and-greed-index/' };
 
 interface Index {
   now: { v: number; c: string; d: string; next?: number };
   history: DayValue[];
-  source: Site;
+  source: SourceSite;
 }
 
 function readIndex(answer: unknown, now: number): Index {
-  const rows = listOr(valueAtPath(answer, 'data')).flatMap((row) => {
+  const rows = arrayOrEmpty(valueAtPath(answer, 'data')).flatMap((row) => {
     const [v, t] = [num(valueAtPath(row, 'value')), seconds(valueAtPath(row, 'timestamp'))];
     if (v === null || v < 0 || v > 100 || t === null) return [];
     return [
@@ -34,13 +34,13 @@ function readIndex(answer: unknown, now: number): Index {
   return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };
 }
 
-export const fearAndGreed: MarketDocument<Index> = {
+export const fearAndGreedDocument: MarketDocument<Index> = {
   id: 'fng',
-  everyMs: EVERY_MS,
-  async gather(ask, before) {
-    const read = fromJson((answer) => readIndex(answer, Date.now()));
+  intervalMs: UPDATE_INTERVAL_MS,
+  async fetchData(ask, before) {
+    const read = parseJsonWith((answer) => readIndex(answer, Date.now()));
     const latest = await ask.now(`${ADDRESS}?limit=8`, read);
-    const whole = await ask.daily(`${ADDRESS}?limit=0`, read);
+    const whole = await ask.readOncePerDay(`${ADDRESS}?limit=0`, read);
     return { ...latest, history: byDay(before?.history, whole?.history, latest.history) };
   },
   summary({ now: { v, c, d }, history }) {

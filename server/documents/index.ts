@@ -1,24 +1,24 @@
 /** The documents of the market pages: gathered here once, kept by every device. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { within } from '../../src/market/asking/waiting';
+import { within } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
 import { DocumentCache } from '../gathering/document-cache';
 import { withQuerySchema } from '../requests/kit/query';
-import { HttpError } from '../requests/kit/refusal';
-import type { Source } from '../outside/source';
-import { capitalisation } from './capitalisation';
+import { HttpError } from '../requests/kit/http-error';
+import type { FetchSource } from '../outside/source';
+import { marketCapDocument } from './market-cap';
 import { difficulty } from './difficulty';
 import type { MarketDocument } from './document';
 import { etf } from './etf';
-import { fearAndGreed } from './fear-and-greed';
+import { fearAndGreedDocument } from './fear-and-greed';
 
-const DOCUMENTS: readonly MarketDocument<unknown>[] = [capitalisation, fearAndGreed, difficulty, etf];
+const DOCUMENTS: readonly MarketDocument<unknown>[] = [marketCapDocument, fearAndGreedDocument, difficulty, etf];
 const LOOK_MS = 20_000;
 /** A reading that is on its way is waited for so long; after that the device gets what there is, and asks again. */
 const WAIT_MS = 2000;
 
-export function marketDocuments(db: Database, source: Source): FastifyPluginAsyncTypebox {
+export function marketDocumentRoutes(db: Database, source: FetchSource): FastifyPluginAsyncTypebox {
   return async (api) => {
     const all = DOCUMENTS.map((document) => ({ document, keeper: new DocumentCache(db, source, document) }));
     const refresh = () => all.map(({ keeper }) => keeper.refresh());

@@ -3,13 +3,13 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
-import { within } from '../../src/market/asking/waiting';
+import { within } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
 import { DocumentCache } from '../gathering/document-cache';
 import { withQuerySchema } from '../requests/kit/query';
-import { HttpError } from '../requests/kit/refusal';
-import type { Source } from '../outside/source';
-import { exchangers } from './offers';
+import { HttpError } from '../requests/kit/http-error';
+import type { FetchSource } from '../outside/source';
+import { exchangerDocument } from './offers';
 
 /** Clients wait 12 seconds, and 8 where they know a second address. */
 const WAIT_MS = 7000;
@@ -19,8 +19,8 @@ const GOOD_FOR_MS = HOUR;
 const silent = () => new HttpError(502, 'source', 'The exchangers did not answer');
 const pageOf = (given: number, got: number) => `https://www.bestchange.ru/index.php?from=${given}&to=${got}`;
 
-export function bankRates(db: Database, source: Source, waitMs = WAIT_MS): FastifyPluginAsyncTypebox {
-  const keeper = new DocumentCache(db, source, exchangers);
+export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_MS): FastifyPluginAsyncTypebox {
+  const keeper = new DocumentCache(db, source, exchangerDocument);
   return async (api) => {
     api.get('/fx/banks', withQuerySchema({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
       // Banks seldom change: any list will do while a new one comes.

@@ -35,7 +35,7 @@ export interface Bank {
   minReviews: number;
 }
 
-export interface Offers {
+export interface ExchangerOffers {
   /** The aggregator's number of USDT. */
   usdt: number;
   /** Those where somebody pays for USDT. */
@@ -91,7 +91,7 @@ function unpacked(archive: Buffer): Promise<Unzipped> {
   });
 }
 
-async function readOffers(archive: Buffer): Promise<Offers> {
+async function readOffers(archive: Buffer): Promise<ExchangerOffers> {
   const files = await unpacked(archive);
   const means = rowsOf(files['bm_cy.dat']);
   const names = (file: string) => new Map(rowsOf(files[file]).map(([id, name]) => [id, name]));
@@ -121,8 +121,8 @@ async function readOffers(archive: Buffer): Promise<Offers> {
   return { usdt, banks: requireRows(banks) };
 }
 
-export const exchangers: DocumentSpec<Offers> = {
+export const exchangerDocument: DocumentSpec<ExchangerOffers> = {
   id: 'exchangers',
-  everyMs: 10 * MINUTE,
-  gather: (ask) => ask.now(ADDRESS, readOffers),
+  intervalMs: 10 * MINUTE,
+  fetchData: (ask) => ask.now(ADDRESS, readOffers),
 };

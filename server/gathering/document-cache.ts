@@ -1,10 +1,10 @@
 /** Asks a source when it is time, asks again after a failure, and keeps the last good document. */
 import { MINUTE } from '../../src/foundation/time/durations';
-import { backOff } from '../../src/foundation/time/waiting';
+import { getBackoffDelay } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
-import type { Source } from '../outside/source';
+import type { FetchSource } from '../outside/source';
 import { runDetached } from '../requests/waiting/work';
-import { SourceReader, NO_ANSWER, reasonOf } from './source-reader';
+import { SourceReader, NO_ANSWER, describeFailure } from './source-reader';
 import { load, save } from './store';
 
 const RETRY_MS = 2 * MINUTE;
@@ -13,9 +13,9 @@ const LONGEST_MS = 30 * MINUTE;
 
 export interface DocumentSpec<Data> {
   id: string;
-  everyMs: number;
+  intervalMs: number;
   /** The whole document. What the source no longer tells comes from the one before. */
-  gather(ask: SourceReader, before: Data | undefined): Promise<Data>;
+  fetchData(ask: SourceReader, before: Data | undefined): Promise<Data>;
 }
 
 export interface CachedDocument<Data> {
@@ -35,7 +35,7 @@ export class DocumentCache<Data> {
 
   constructor(
     private readonly db: Database,
-    source: Source,
+    source: FetchSource,
     private readonly gathered: DocumentSpec<Data>,
   ) {
     this.ask = new SourceReader(source);
@@ -51,8 +51,8 @@ export class DocumentCache<Data> {
     const { okAt = 0, failAt } = this.kept;
     // In either direction: a clock that was set back must not stop the reading.
     const waited = Math.abs(Date.now() - (failAt ?? okAt));
-    const retryMs = backOff(RETRY_MS, Math.max(0, this.refusals - 1), LONGEST_MS);
-    if (waited >= (failAt ? retryMs : this.gathered.everyMs)) {
+    const retryMs = getBackoffDelay(RETRY_MS, Math.max(0, this.refusals - 1), LONGEST_MS);
+    if (waited >= (failAt ? retryMs : this.gathered.intervalMs)) {
       this.reading ??= runDetached(() => this.read())
         .then((kept) => this.keep(kept))
         .catch(console.error)
@@ -64,12 +64,12 @@ export class DocumentCache<Data> {
   private async read(): Promise<CachedDocument<Data>> {
     const { data: before, changedAt = 0 } = this.kept;
     try {
-      const data = await this.gathered.gather(this.ask, before);
+      const data = await this.gathered.fetchData(this.ask, before);
       const same = JSON.stringify(data) === JSON.stringify(before);
       return { data, changedAt: same ? changedAt : Math.max(Date.now(), changedAt + 1), okAt: Date.now() };
     } catch (error) {
-      this.ask.forget();
-      return { ...this.kept, failAt: Date.now(), error: reasonOf(error) };
+      this.ask.clearReadTimes();
+      return { ...this.kept, failAt: Date.now(), error: describeFailure(error) };
     }
   }
 

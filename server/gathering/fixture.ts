@@ -2,21 +2,21 @@
 import Fastify, { type FastifyPluginAsync } from 'fastify';
 import { onTestFinished, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
-import { simulatedMarket } from '../simulated';
-import type { Source } from '../outside/source';
+import { createSimulatedMarket } from '../simulated';
+import type { FetchSource } from '../outside/source';
 
 /** A status, a body, no answer at all, or one that never comes. */
-export type Otherwise = number | string | Uint8Array | null | Promise<never>;
+export type ReplacedAnswer = number | string | Uint8Array | null | Promise<never>;
 
-export function gathering(routes: (db: Database, source: Source) => FastifyPluginAsync, now: number) {
+export function startGatheringServer(routes: (db: Database, source: FetchSource) => FastifyPluginAsync, now: number) {
   vi.useFakeTimers({ now, toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const db = openDatabase(':memory:');
-  const market = simulatedMarket();
+  const market = createSimulatedMarket();
   /** By a part of the address. */
-  const otherwise = new Map<string, Otherwise>();
+  const otherwise = new Map<string, ReplacedAnswer>();
   const asked: string[] = [];
-  const source: Source = async (request) => {
+  const source: FetchSource = async (request) => {
     asked.push(request.url);
     const answer = await [...otherwise].find(([part]) => request.url.includes(part))?.[1];
     if (answer === undefined) return market(request);

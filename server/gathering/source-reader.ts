@@ -1,28 +1,28 @@
 /** How a document is asked of its source, and the words for a failure. Devices sort failures by these words. */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY } from '../../src/foundation/time/durations';
-import type { Source } from '../outside/source';
+import type { FetchSource } from '../outside/source';
 
-export class SourceFailure extends Error {}
+export class SourceReadError extends Error {}
 
 export const NO_ANSWER = 'нет ответа';
 const NO_DATA = 'нет данных';
 
 /** Whatever else goes wrong while an answer is read means that its form has changed. */
-export function reasonOf(error: unknown): string {
-  return error instanceof SourceFailure ? error.message : NO_DATA;
+export function describeFailure(error: unknown): string {
+  return error instanceof SourceReadError ? error.message : NO_DATA;
 }
 
 /** Throws when the answer isn't what it used to be. */
-export type Reader<T> = (body: Buffer) => T | Promise<T>;
+export type ParseBody<T> = (body: Buffer) => T | Promise<T>;
 
-export function fromJson<T>(read: (answer: unknown) => T): Reader<T> {
+export function parseJsonWith<T>(read: (answer: unknown) => T): ParseBody<T> {
   return (body) => read(JSON.parse(body.toString()));
 }
 
 /** A figure without which the answer is worth nothing. */
 export function requireValue<T>(value: T | null | undefined): T {
-  if (value == null) throw new SourceFailure(NO_DATA);
+  if (value == null) throw new SourceReadError(NO_DATA);
   return value;
 }
 
@@ -34,18 +34,18 @@ export function requireRows<T>(rows: T[]): T[] {
 export class SourceReader {
   private readonly readAt = new Map<string, number>();
 
-  constructor(private readonly source: Source) {}
+  constructor(private readonly source: FetchSource) {}
 
-  async now<T>(url: string, read: Reader<T>): Promise<T> {
+  async now<T>(url: string, read: ParseBody<T>): Promise<T> {
     const { status, body } = await this.source({ method: 'GET', url, headers: { accept: '*/*' } }).catch(() => {
-      throw new SourceFailure(NO_ANSWER);
+      throw new SourceReadError(NO_ANSWER);
     });
-    if (status !== 200) throw new SourceFailure(`HTTP ${status}`);
+    if (status !== 200) throw new SourceReadError(`HTTP ${status}`);
     return read(body);
   }
 
   /** For a long history, which a document can do without: nothing when it fails, or was read in the last day. */
-  async daily<T>(url: string, read: Reader<T>): Promise<T | undefined> {
+  async readOncePerDay<T>(url: string, read: ParseBody<T>): Promise<T | undefined> {
     if (!isOlderThan(this.readAt.get(url), DAY)) return undefined;
     try {
       const found = await this.now(url, read);
@@ -57,7 +57,7 @@ export class SourceReader {
   }
 
   /** What was read didn't get into the document: it has to be read again. */
-  forget(): void {
+  clearReadTimes(): void {
     this.readAt.clear();
   }
 }

@@ -1,19 +1,19 @@
-import { type Commands, Mistake } from '../admin/command';
-import { Tasks } from './tasks';
+import { type AdminCommands, AdminCommandError } from '../admin/command';
+import { ArticleTaskStore } from './tasks';
 
-export const LIBRARY: Commands = {
+export const LIBRARY_COMMANDS: AdminCommands = {
   tasks: {
-    does: "lists the library's open tasks",
+    description: "lists the library's open tasks",
     run(store) {
-      const tasks = new Tasks(store);
-      return tasks.open().map((article) => tasks.described(article));
+      const tasks = new ArticleTaskStore(store);
+      return tasks.open().map((article) => tasks.formatTask(article));
     },
   },
   close: {
-    takes: '<article>',
-    does: "closes an article's task",
+    parameters: '<article>',
+    description: "closes an article's task",
     run(store, [article = '']) {
-      if (!new Tasks(store).close(article)) throw new Mistake(`"${article}" has no open task`);
+      if (!new ArticleTaskStore(store).close(article)) throw new AdminCommandError(`"${article}" has no open task`);
       return ['Closed.'];
     },
   },

@@ -1,9 +1,9 @@
 /** Articles that the admins write and everybody reads. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
-import { attachmentRoutes } from './attaching';
-import { articleEditRoutes } from './editing';
-import { libraryReadRoutes } from './reading';
+import { attachmentRoutes } from './attachment-routes';
+import { articleEditRoutes } from './edit-routes';
+import { libraryReadRoutes } from './read-routes';
 import { createLibraryServices } from './services';
 
 export function library(office: AccountServices): FastifyPluginAsync {

@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { advanceTime, testServer } from '../accounts/fixture';
-import { idsOf, jpeg, testSquare } from '../community/fixture';
+import { advanceTime, startTestServer } from '../accounts/fixture';
+import { idsOf, createTestJpeg, startCommunityServer } from '../community/fixture';
 
 const FIELDS = { title: 'Fees', summary: '', body: ' A text\n', tags: ['#fees', 'fees'], pinned: false, cover: null };
 
 async function withDraft() {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const editor = await server.editor();
   const { id } = await editor.post('/library', FIELDS);
   return { server, editor, id, path: `/library/${id}` };
@@ -79,7 +79,7 @@ test('the list goes on page after page, the pinned ones first', async () => {
 
 test('a repeat makes no second article or picture, and for ten minutes no second note', async () => {
   const { server, editor, id, path } = await withDraft();
-  const picture = () => editor.post(`${path}/media`, { image: { data: jpeg(), w: 1, h: 1 } });
+  const picture = () => editor.post(`${path}/media`, { image: { data: createTestJpeg(), w: 1, h: 1 } });
   const task = (note: string) => editor.post(`${path}/task`, { action: 'update', note });
   const first = await picture();
   advanceTime(DAY);
@@ -141,7 +141,7 @@ test('an upload that a restart broke off goes on with the same file, and with no
   const { upload } = await editor.post(`${path}/video`, file);
   await editor.post(`${path}/video/${upload}`, { at: 0, data: btoa('\0\0\0 ftypisom') });
   await server.app.close();
-  const again = (await testServer({ dataDir: server.dataDir, admins: [editor.user.mail] })).as(editor);
+  const again = (await startTestServer({ dataDir: server.dataDir, admins: [editor.user.mail] })).as(editor);
   expect(await again.post(`${path}/video`, file)).toMatchObject({ upload, got: 12 });
   for (const other of [{ size: 23 }, { ...file, size: 24 }, { ...file, print: 'of another' }])
     expect((await again.post(`${path}/video`, other)).got).toBe(0);
@@ -159,6 +159,6 @@ test('what is no video, too long or left unfinished is not kept', async () => {
 
   advanceTime(DAY);
   await server.app.close();
-  const restarted = await testServer({ dataDir: server.dataDir, admins: [editor.user.mail] });
+  const restarted = await startTestServer({ dataDir: server.dataDir, admins: [editor.user.mail] });
   expect((await restarted.as(editor).post(`${short}/done`, {})).code).toBe('not_found');
 });

@@ -1,7 +1,7 @@
 /** What the team should do with an article. Its task is open while it has notes. */
-import type { Store } from '../database/store';
-import { REPEAT_MS } from '../requests/kit/repeats';
-import { oneLine } from '../requests/kit/typed-text';
+import type { DatabaseHandle } from '../database/handle';
+import { RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
+import { toSingleLine } from '../requests/kit/typed-text';
 
 interface Note {
   title: string;
@@ -10,14 +10,14 @@ interface Note {
   note: string;
 }
 
-export class Tasks {
-  constructor(private readonly store: Store) {}
+export class ArticleTaskStore {
+  constructor(private readonly store: DatabaseHandle) {}
 
   /** `again` when it went to a task that was open already. */
   add(article: string, action: string, note: string): { again: boolean; repeated: boolean } {
     const notes = this.notes(article);
     const place = notes.findIndex(
-      (old) => old.action === action && old.note === note && Date.now() - old.at < REPEAT_MS,
+      (old) => old.action === action && old.note === note && Date.now() - old.at < RETRY_WINDOW_MS,
     );
     if (place >= 0) return { again: place > 0, repeated: true };
     this.store.sql('INSERT INTO task_notes VALUES (?, ?, ?, ?)').run(article, Date.now(), action, note);
@@ -33,10 +33,10 @@ export class Tasks {
   }
 
   /** For a letter and the console. */
-  described(article: string): string {
+  formatTask(article: string): string {
     const notes = this.notes(article);
-    const lines = notes.map(({ action, note }) => `  > ${action}${note && `: ${oneLine(note)}`}`);
-    return [`${article}  ${oneLine(notes[0]?.title ?? '')}`, ...lines].join('\n');
+    const lines = notes.map(({ action, note }) => `  > ${action}${note && `: ${toSingleLine(note)}`}`);
+    return [`${article}  ${toSingleLine(notes[0]?.title ?? '')}`, ...lines].join('\n');
   }
 
   /** Answers whether one was open. */

@@ -1,8 +1,8 @@
 /** The liquidations of one coin as a chart shows them: one figure for each candle and side. */
 import { createYielder } from '../database/yielder';
-import type { Filter, Side } from './liquidation';
-import type { LiquidationRecord } from './record/record';
-import { Search } from './record/search';
+import type { LiquidationFilter, Side } from './liquidation';
+import type { LiquidationStore } from './record/liquidation-store';
+import { LiquidationSearch } from './record/search';
 
 const BUCKETS = 20_000;
 const WRITTEN_AT_ONCE = 1000;
@@ -16,9 +16,9 @@ interface Bar {
   n: number;
 }
 
-export async function bars(record: LiquidationRecord, filter: Filter, length: number): Promise<Bar[]> {
+export async function bars(record: LiquidationStore, filter: LiquidationFilter, length: number): Promise<Bar[]> {
   const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - BUCKETS * length);
-  const search = new Search(record.db, { ...filter, from });
+  const search = new LiquidationSearch(record.db, { ...filter, from });
   const barsIn = search.select<Bar>(
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',

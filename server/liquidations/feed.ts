@@ -1,10 +1,10 @@
 /** A page of single liquidations: newest first, or from a cursor on, oldest first. */
 import { HOUR } from '../../src/foundation/time/durations';
-import type { Filter, Liquidation } from './liquidation';
-import type { LiquidationRecord } from './record/record';
-import { Search, SLICE } from './record/search';
+import type { LiquidationFilter, Liquidation } from './liquidation';
+import type { LiquidationStore } from './record/liquidation-store';
+import { LiquidationSearch, SLICE_SIZE } from './record/search';
 
-export const COUNTED_AT_MOST = 10_000;
+export const MAX_COUNT = 10_000;
 /** Once the page is full, its count looks at so many more liquidations and then says "at least". */
 const COUNTED_AMONG = 100_000;
 const PAGE = 200;
@@ -19,7 +19,7 @@ export interface Paging {
   count?: string;
 }
 
-export async function feed(record: LiquidationRecord, filter: Filter, paging: Paging) {
+export async function feed(record: LiquidationStore, filter: LiquidationFilter, paging: Paging) {
   const { after, offset = 0 } = paging;
   const last = record.last();
   const next = after === undefined ? undefined : record.timeAfter(after);
@@ -30,7 +30,7 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   const newestFirst = after === undefined;
   const limit = Math.min(PAGE, paging.limit ?? PAGE);
   const counting = paging.count === '1';
-  const search = new Search(record.db, filter);
+  const search = new LiquidationSearch(record.db, filter);
   const countIn = search.select<{ n: number }>('count(*) AS n');
   const rowsIn = search.select<Liquidation>(
     'id, at, sym, side, usd, price, ex, pair',
@@ -43,8 +43,8 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   let capped = false;
   for await (const slice of search.slices({ after, before: paging.before, newestFirst })) {
     if (total > offset + limit) {
-      beyond += SLICE;
-      capped = !counting || total >= COUNTED_AT_MOST || beyond > COUNTED_AMONG;
+      beyond += SLICE_SIZE;
+      capped = !counting || total >= MAX_COUNT || beyond > COUNTED_AMONG;
       if (capped) break;
     }
     const found = countIn(slice)[0]?.n ?? 0;
@@ -52,6 +52,6 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
     if (wanted > 0 && found > skipped) items.push(...rowsIn(slice, { wanted, skipped }));
     total += found;
   }
-  const count = { total: Math.min(total, COUNTED_AT_MOST), totalCapped: capped || total > COUNTED_AT_MOST };
+  const count = { total: Math.min(total, MAX_COUNT), totalCapped: capped || total > MAX_COUNT };
   return { items, last, now: Date.now(), more: total > offset + items.length, ...(counting && count) };
 }

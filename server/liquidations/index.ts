@@ -2,13 +2,13 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { AsyncCache } from '../async-cache';
-import { NonNegativeNumber, withQuerySchema, Coin, Moment } from '../requests/kit/query';
+import { NonNegativeNumber, withQuerySchema, CoinSymbol, EpochMs } from '../requests/kit/query';
 import { bars, barsToJson } from './bars';
-import { COUNTED_AT_MOST, feed } from './feed';
-import type { Filter } from './liquidation';
-import { startOf } from './record/periods';
-import { KEEP_DAYS } from './record/record';
-import type { Recorder } from './recorder';
+import { MAX_COUNT, feed } from './feed';
+import type { LiquidationFilter } from './liquidation';
+import { startOfPeriod } from './record/periods';
+import { KEEP_DAYS } from './record/liquidation-store';
+import type { LiquidationRecorder } from './recorder';
 import { STEPS, summary } from './summary';
 
 /** The list of coins names those that had a liquidation in so long. */
@@ -27,14 +27,14 @@ const FILTERS = {
   ex: Type.Optional(Type.String({ maxLength: 100 })),
   side: Type.Optional(Type.Enum(['long', 'short'])),
   min: Type.Optional(NonNegativeNumber),
-  from: Type.Optional(Moment),
-  to: Type.Optional(Moment),
+  from: Type.Optional(EpochMs),
+  to: Type.Optional(EpochMs),
 };
 const FEED = {
   ...FILTERS,
   after: Type.Optional(NonNegativeNumber),
   before: Type.Optional(NonNegativeNumber),
-  offset: Type.Optional(Type.Integer({ minimum: 0, maximum: COUNTED_AT_MOST })),
+  offset: Type.Optional(Type.Integer({ minimum: 0, maximum: MAX_COUNT })),
   limit: Type.Optional(Type.Integer({ minimum: 1 })),
   count: Type.Optional(Type.String()),
 };
@@ -43,11 +43,11 @@ const SUMMARY = {
   h: Type.Optional(Type.Number({ exclusiveMinimum: 0, maximum: 1e6 })),
   step: Type.Optional(Type.Integer({ enum: STEPS })),
 };
-const BARS = { ...FILTERS, sym: Coin, tf: Type.Optional(Type.Integer({ minimum: MINUTE, maximum: DAY })) };
+const BARS = { ...FILTERS, sym: CoinSymbol, tf: Type.Optional(Type.Integer({ minimum: MINUTE, maximum: DAY })) };
 
 type Filters = Static<TObject<typeof FILTERS>>;
 
-function filterOf({ sym, ex, side, min = 0, from = 0, to = Infinity }: Filters): Filter {
+function filterOf({ sym, ex, side, min = 0, from = 0, to = Infinity }: Filters): LiquidationFilter {
   return { sym, exchanges: ex?.split(','), side, min, from: Math.ceil(from), to: Math.floor(to) };
 }
 
@@ -56,10 +56,10 @@ function sharedSpan(filters: Filters): Filters {
   const { from = Infinity, to = Infinity } = filters;
   const now = Date.now();
   if (now - from <= WEEK || to <= now - LONG_MS) return filters;
-  return { ...filters, from: startOf(from, LONG_MS), to: undefined };
+  return { ...filters, from: startOfPeriod(from, LONG_MS), to: undefined };
 }
 
-export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
+export function liquidations(recorder: LiquidationRecorder): FastifyPluginAsyncTypebox {
   const { record } = recorder;
   const summaries = new AsyncCache<Awaited<ReturnType<typeof summary>>>(SUMMARY_MS, SUMMARIES);
   const bySize = new AsyncCache<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES);
@@ -87,7 +87,9 @@ export function liquidations(recorder: Recorder): FastifyPluginAsyncTypebox {
 
     api.get('/liq/bars', withQuerySchema(BARS), async ({ query }, reply) => {
       const found = await bars(record, filterOf(query), query.tf ?? MINUTE);
-      return reply.type('application/json; charset=utf-8').send(await barsToJson(found, record.singlesSince()));
+      return reply
+        .type('application/json; charset=utf-8')
+        .send(await barsToJson(found, record.findFirstDetailedHour()));
     });
 
     api.get('/liq/syms', async () => {

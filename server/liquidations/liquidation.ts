@@ -19,7 +19,7 @@ export interface Liquidation extends ReportedLiquidation {
   id: number;
 }
 
-export interface Filter {
+export interface LiquidationFilter {
   sym?: string | undefined;
   exchanges?: readonly string[] | undefined;
   side?: Side | undefined;

@@ -5,17 +5,17 @@ import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
 import { createYielder } from '../database/yielder';
 import { Work, runInWorkContext } from '../requests/waiting/work';
-import { simulatedExchanges } from '../simulated';
-import { happened } from '../simulated/futures/liquidations';
+import { simulatedLiquidationFeeds } from '../simulated';
+import { generateLiquidations } from '../simulated/futures/liquidations';
 import { liquidations } from './index';
 import type { Liquidation, ReportedLiquidation } from './liquidation';
-import { LiquidationRecord } from './record/record';
-import { Recorder } from './recorder';
+import { LiquidationStore } from './record/liquidation-store';
+import { LiquidationRecorder } from './recorder';
 
 vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date', 'setInterval', 'clearInterval'] });
 const api = Fastify();
-const record = new LiquidationRecord(openDatabase(':memory:'));
-void api.register(liquidations(new Recorder(record, simulatedExchanges)));
+const record = new LiquidationStore(openDatabase(':memory:'));
+void api.register(liquidations(new LiquidationRecorder(record, simulatedLiquidationFeeds)));
 afterAll(() => api.close());
 const get = async (url: string) => (await api.inject(url)).json();
 
@@ -102,7 +102,7 @@ test('what happens at six exchanges arrives through their streams, whole and onc
   expect(writes.mock.calls.length).toBeLessThanOrEqual(5);
   const { items } = await get(`/liq?after=${last}&to=${began + 4 * MINUTE}`);
   expect(items.length).toBeGreaterThan(10);
-  expect(facts(items).toSorted()).toEqual(facts(happened(began, began + 4 * MINUTE)).toSorted());
+  expect(facts(items).toSorted()).toEqual(facts(generateLiquidations(began, began + 4 * MINUTE)).toSorted());
   expect(new Set(items.map(({ ex }: ReportedLiquidation) => ex)).size).toBe(6);
   const { status } = await get('/liq/summary?h=1');
   expect(Object.values(status)).toEqual(Array.from({ length: 6 }, () => ({ connected: true })));
@@ -141,8 +141,8 @@ async function* oneMissed(): AsyncGenerator<ReportedLiquidation[]> {
 }
 
 test('the recording goes on when whoever asked first after a start has hung up', async () => {
-  const late = new LiquidationRecord(openDatabase(':memory:'));
-  const recorder = new Recorder(late, { ...simulatedExchanges, missed: oneMissed });
+  const late = new LiquidationStore(openDatabase(':memory:'));
+  const recorder = new LiquidationRecorder(late, { ...simulatedLiquidationFeeds, loadMissed: oneMissed });
   onTestFinished(() => recorder.stop());
   await runInWorkContext(new Abandoned(), () => recorder.start());
   expect(late.timeAfter(0)).toBe(Date.now());

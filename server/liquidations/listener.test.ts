@@ -3,24 +3,24 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Connect, connectWith, type SocketHandlers } from '../outside/socket';
-import type { Source } from '../outside/source';
+import { type ConnectSocket, createSocketConnector, type SocketHandlers } from '../outside/socket';
+import type { FetchSource } from '../outside/source';
 import type { ReportedLiquidation } from './liquidation';
-import { Listener } from './listener';
+import { LiquidationListener } from './listener';
 import { bybit } from './streams/bybit';
 
 afterEach(() => void vi.useRealTimers());
 
 const told = (T = Date.now()) => JSON.stringify({ data: [{ T, s: 'BTCUSDT', S: 'Sell', v: '2', p: '50' }] });
 
-function listening(connect: Connect, address = bybit.address) {
+function listening(connect: ConnectSocket, address = bybit.address) {
   const listed = ['BTCUSDT'];
-  const source: Source = async () => {
+  const source: FetchSource = async () => {
     const list = listed.map((symbol) => ({ symbol, status: 'Trading' }));
     return { status: 200, type: 'application/json', body: Buffer.from(JSON.stringify({ result: { list } })) };
   };
   const heard: ReportedLiquidation[] = [];
-  const listener = new Listener({ ...bybit, address }, { source, connect }, (one) => heard.push(one));
+  const listener = new LiquidationListener({ ...bybit, address }, { source, connect }, (one) => heard.push(one));
   onTestFinished(() => listener.stop());
   listener.start();
   return { listener, heard, listed };
@@ -29,7 +29,7 @@ function listening(connect: Connect, address = bybit.address) {
 function byHand(answer: (ears: SocketHandlers) => void) {
   vi.useFakeTimers({ now: HOUR * 5e5 });
   const lines: { at: number; ears: SocketHandlers; sent: string[] }[] = [];
-  const connect: Connect = (_address, _headers, ears) => {
+  const connect: ConnectSocket = (_address, _headers, ears) => {
     const sent: string[] = [];
     lines.push({ at: Date.now(), ears, sent });
     queueMicrotask(() => answer(ears));
@@ -45,7 +45,7 @@ test('a real socket is subscribed to, heard, and opened again after it broke', a
   exchange.on('connection', (socket) => {
     socket.on('message', (text) => String(text).includes('BTCUSDT') && socket.send(told(), () => socket.close()));
   });
-  const { heard } = listening(connectWith({}), `ws://127.0.0.1:${(exchange.address() as AddressInfo).port}`);
+  const { heard } = listening(createSocketConnector({}), `ws://127.0.0.1:${(exchange.address() as AddressInfo).port}`);
   await vi.waitUntil(() => heard.length === 2, 30_000);
   expect(heard[1]).toMatchObject({ ex: 'bybit', sym: 'BTC', side: 'short', usd: 100 });
 });

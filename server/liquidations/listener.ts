@@ -1,10 +1,10 @@
 /** Keeps one exchange's stream open: subscribes, asks for signs of life, and comes back after a break. */
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { SourceReader, reasonOf } from '../gathering/source-reader';
-import type { Connect, Socket } from '../outside/socket';
-import type { Source } from '../outside/source';
+import { SourceReader, describeFailure } from '../gathering/source-reader';
+import type { ConnectSocket, Socket } from '../outside/socket';
+import type { FetchSource } from '../outside/source';
 import type { ReportedLiquidation } from './liquidation';
-import type { Contracts, Row, Stream } from './streams/stream';
+import type { Contracts, ParsedLiquidation, LiquidationStream } from './streams/stream';
 
 const PING_MS = 20 * SECOND;
 /** Minutes without a liquidation are usual; so long without any answer is a dead line. */
@@ -18,7 +18,7 @@ const CONTRACTS_MS = HOUR;
 /** So many unreadable liquidations in a row mean that the exchange has changed its form. */
 const UNREAD_AT_MOST = 50;
 
-export interface Status {
+export interface ConnectionStatus {
   connected: boolean;
   error?: string;
 }
@@ -26,13 +26,13 @@ export interface Status {
 /** Within these, a time is in milliseconds. The server's own clock is no measure: it may be weeks off. */
 const [EARLIEST, LATEST] = [Date.UTC(2010), Date.UTC(2200)];
 
-function whole(ex: string, { at, sym, side, usd, price, pair }: Row): ReportedLiquidation | null {
+function whole(ex: string, { at, sym, side, usd, price, pair }: ParsedLiquidation): ReportedLiquidation | null {
   if (!(at > EARLIEST && at < LATEST) || !sym || !side || !(usd > 0) || !(price > 0)) return null;
   return { at: Math.round(at), sym, ex, side, usd: Math.max(0.01, Math.round(usd * 100) / 100), price, pair };
 }
 
-export class Listener {
-  status: Status = { connected: false };
+export class LiquidationListener {
+  status: ConnectionStatus = { connected: false };
   private readonly ask: SourceReader;
   private contracts: Contracts = new Map();
   private failures = 0;
@@ -40,8 +40,8 @@ export class Listener {
   private end = (): void => {};
 
   constructor(
-    readonly stream: Stream,
-    private readonly exchange: { source: Source; connect: Connect },
+    readonly stream: LiquidationStream,
+    private readonly exchange: { source: FetchSource; connect: ConnectSocket },
     private readonly hear: (told: ReportedLiquidation) => void,
   ) {
     this.ask = new SourceReader(exchange.source);
@@ -52,7 +52,7 @@ export class Listener {
     this.end = () => (wanted = false);
     void this.learnContracts().then(
       () => wanted && this.listen(),
-      (error: unknown) => wanted && this.broke(reasonOf(error)),
+      (error: unknown) => wanted && this.broke(describeFailure(error)),
     );
   }
 
@@ -126,7 +126,7 @@ export class Listener {
     }, PING_MS);
     const renewal = setInterval(async () => {
       const listed = await this.learnContracts().catch(() => []);
-      if (!over && stream.byContract) send(stream.subscribe?.(listed));
+      if (!over && stream.isSubscribedPerContract) send(stream.subscribe?.(listed));
     }, CONTRACTS_MS);
 
     this.end = () => {

@@ -1,13 +1,13 @@
 /** Listens to all exchanges and writes down what they tell. */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import type { Connect } from '../outside/socket';
-import type { Source } from '../outside/source';
+import type { ConnectSocket } from '../outside/socket';
+import type { FetchSource } from '../outside/source';
 import { runDetached } from '../requests/waiting/work';
 import type { ReportedLiquidation } from './liquidation';
-import { Listener, type Status } from './listener';
-import type { LiquidationRecord } from './record/record';
-import { STREAMS } from './streams';
+import { LiquidationListener, type ConnectionStatus } from './listener';
+import type { LiquidationStore } from './record/liquidation-store';
+import { LIQUIDATION_STREAMS } from './streams';
 
 /** Every write costs the disk whole pages for each coin, so what comes within a minute goes together. */
 const WRITE_MS = MINUTE;
@@ -15,15 +15,15 @@ const WRITTEN_AT_ONCE = 200;
 /** Whoever asks gets all but the last moments. */
 const NEWS_MS = 5 * SECOND;
 
-export interface Exchanges {
-  source: Source;
-  connect: Connect;
+export interface LiquidationFeeds {
+  source: FetchSource;
+  connect: ConnectSocket;
   /** What happened while nobody listened, oldest first. No real exchange tells that. */
-  missed?(since: number | undefined): AsyncIterable<readonly ReportedLiquidation[]>;
+  loadMissed?(since: number | undefined): AsyncIterable<readonly ReportedLiquidation[]>;
 }
 
-export class Recorder {
-  private readonly listeners: readonly Listener[];
+export class LiquidationRecorder {
+  private readonly listeners: readonly LiquidationListener[];
   private readonly heard: ReportedLiquidation[] = [];
   private timers: ReturnType<typeof setInterval>[] = [];
   private starting: Promise<void> | undefined;
@@ -32,10 +32,12 @@ export class Recorder {
   private writtenAt = 0;
 
   constructor(
-    readonly record: LiquidationRecord,
-    private readonly exchanges: Exchanges,
+    readonly record: LiquidationStore,
+    private readonly exchanges: LiquidationFeeds,
   ) {
-    this.listeners = STREAMS.map((stream) => new Listener(stream, exchanges, (told) => this.hear(told)));
+    this.listeners = LIQUIDATION_STREAMS.map(
+      (stream) => new LiquidationListener(stream, exchanges, (told) => this.hear(told)),
+    );
   }
 
   /** It starts once, however often this is called, and for everybody: whoever asks first may hang up meanwhile. */
@@ -57,17 +59,17 @@ export class Recorder {
     this.write();
   }
 
-  status(): Record<string, Status> {
+  status(): Record<string, ConnectionStatus> {
     return Object.fromEntries(this.listeners.map(({ stream, status }) => [stream.ex, status]));
   }
 
   private async begin(): Promise<void> {
     const { record, exchanges } = this;
-    for await (const told of exchanges.missed?.(record.timeAfter(record.last() - 1)) ?? []) {
+    for await (const told of exchanges.loadMissed?.(record.timeAfter(record.last() - 1)) ?? []) {
       if (this.stopped) return;
       record.add(told);
     }
-    const dropOld = () => void record.dropOld().catch(console.error);
+    const dropOld = () => void record.deleteOld().catch(console.error);
     this.timers = [setInterval(() => this.write(), WRITE_MS), setInterval(dropOld, HOUR)];
     for (const listener of this.listeners) listener.start();
     dropOld();

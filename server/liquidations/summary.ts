@@ -1,15 +1,15 @@
 /** How much was closed in a span: in all, by exchange, by coin, and in columns of time. */
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
-import type { Filter } from './liquidation';
-import { startOf } from './record/periods';
-import type { LiquidationRecord } from './record/record';
-import { type Cell, type CoinSum, sums } from './record/sums';
+import type { LiquidationFilter } from './liquidation';
+import { startOfPeriod } from './record/periods';
+import type { LiquidationStore } from './record/liquidation-store';
+import { type PeriodTotal, type CoinTotal, sumLiquidations } from './record/sums';
 
 export const STEPS = [HOUR, 4 * HOUR, DAY, WEEK];
 const COLUMNS_AT_MOST = 2900;
 const TOP = 30;
 
-type Sides = Omit<CoinSum, 'sym'>;
+type Sides = Omit<CoinTotal, 'sym'>;
 
 class Tally<Key> extends Map<Key, Sides> {
   of(key: Key): Sides {
@@ -19,7 +19,7 @@ class Tally<Key> extends Map<Key, Sides> {
   }
 }
 
-function add(sum: Sides, { side, usd, n }: Cell): void {
+function add(sum: Sides, { side, usd, n }: PeriodTotal): void {
   sum[side] += usd;
   sum.n += n;
 }
@@ -33,13 +33,13 @@ function figures({ long, short, n }: Sides) {
 }
 
 /** Once the liquidation itself is dropped, its hour's totals still know the most of it. */
-function biggestOf(record: LiquidationRecord, { topId, topAt, topSym, topUsd, ex, side }: Cell): object {
+function biggestOf(record: LiquidationStore, { topId, topAt, topSym, topUsd, ex, side }: PeriodTotal): object {
   const single = record.db.prepare<[number], object>('SELECT * FROM liquidations WHERE id = ?').get(topId);
   return single ?? { id: topId, at: topAt, sym: topSym, usd: topUsd, ex, side, hour: true };
 }
 
 /** Too many columns become wider ones. */
-function columnsFor({ from, to }: Filter, asked: number) {
+function columnsFor({ from, to }: LiquidationFilter, asked: number) {
   const step = STEPS.find((width) => width >= asked && (to - from) / width <= COLUMNS_AT_MOST) ?? WEEK;
   return { from: Math.max(from, to - COLUMNS_AT_MOST * step), to, step };
 }
@@ -55,18 +55,18 @@ function rowsOf(columns: ReadonlyMap<number, Tally<string>>) {
   return { buckets, bx: bx.flat() };
 }
 
-async function gathered(record: LiquidationRecord, filter: Filter, step: number | undefined) {
+async function gathered(record: LiquidationStore, filter: LiquidationFilter, step: number | undefined) {
   const all: Sides = { long: 0, short: 0, n: 0 };
   const [byEx, byCoin] = [new Tally<string>(), new Tally<string>()];
   const columns = new Map<number, Tally<string>>();
-  let largest: Cell | undefined;
-  for await (const { cells, coins } of sums(record, filter, step)) {
+  let largest: PeriodTotal | undefined;
+  for await (const { cells, coins } of sumLiquidations(record, filter, step)) {
     for (const cell of cells) {
       add(all, cell);
       add(byEx.of(cell.ex), cell);
       if (cell.topUsd > (largest?.topUsd ?? 0)) largest = cell;
       if (!step) continue;
-      const t = startOf(cell.t, step);
+      const t = startOfPeriod(cell.t, step);
       const column = columns.get(t) ?? new Tally<string>();
       columns.set(t, column);
       add(column.of(cell.ex), cell);
@@ -82,7 +82,7 @@ async function gathered(record: LiquidationRecord, filter: Filter, step: number 
 }
 
 /** `top` holds the largest coins, so many of them. */
-export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP } = {}) {
+export async function summary(record: LiquidationStore, filter: LiquidationFilter, { step = 0, top = TOP } = {}) {
   const chart = step ? columnsFor(filter, step) : undefined;
   const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
   const { all, byEx, byCoin, columns, largest } = await record.unmoved(() =>

@@ -3,19 +3,19 @@ import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
-import { lengthOf } from '../../src/market/bars/timeframes';
+import { getTimeframeLength } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
-import { within } from '../../src/market/asking/waiting';
-import { NonNegativeNumber, withQuerySchema, Moment } from '../requests/kit/query';
-import { HttpError } from '../requests/kit/refusal';
-import type { Source } from '../outside/source';
+import { within } from '../../src/market/requests/time-limits';
+import { NonNegativeNumber, withQuerySchema, EpochMs } from '../requests/kit/query';
+import { HttpError } from '../requests/kit/http-error';
+import type { FetchSource } from '../outside/source';
 import type { Settings } from '../settings';
-import { withTimeLimit } from '../../src/foundation/time/waiting';
-import { askOver } from './ask';
-import { CandleLists } from './candles';
-import type { CandleRange } from './pages';
+import { withTimeout } from '../../src/foundation/time/waiting';
+import { createJsonFetcher } from './json-fetcher';
+import { CandleCache } from './candle-cache';
+import type { CandleRange } from './candle-pages';
 import { loadAverageQuotes } from './quotes';
-import { Venues } from './venues';
+import { ExchangeTickers } from './exchange-tickers';
 
 const PAIRS_AT_ONCE = 100;
 const AVERAGE_CANDLES = 2500;
@@ -24,21 +24,21 @@ const DEFAULT_CANDLES = 1000;
 /** Clients wait 12 seconds for candles, and take a silent server for dead. */
 const CANDLES_MS = 11_000;
 
-export interface Able {
+export interface MarketFeatures {
   /** The average of the exchanges. */
   avg: boolean;
   /** Candles of MEXC. */
   candles: boolean;
 }
 
-export interface Abilities {
-  abilities(): Promise<Able>;
+export interface MarketFeatureLookup {
+  loadFeatures(): Promise<MarketFeatures>;
 }
 
 const SPAN = {
   tf: Type.Enum(['1m', '5m', '15m', '30m', '1h', '4h', '1D', '1W']),
-  from: Type.Optional(Moment),
-  to: Type.Optional(Moment),
+  from: Type.Optional(EpochMs),
+  to: Type.Optional(EpochMs),
 };
 const OF_AVERAGE = { ...SPAN, s: Type.String(), age: Type.Optional(NonNegativeNumber) };
 const OF_MEXC = {
@@ -49,7 +49,7 @@ const OF_MEXC = {
 
 /** Without a beginning: the latest candles up to the end. */
 function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, most: number): CandleRange {
-  const length = lengthOf(tf);
+  const length = getTimeframeLength(tf);
   const end = Math.min(to || Infinity, Date.now() + 1);
   const range = { tf, from: from || end - most * length, to: end };
   // A list that was cut short would tell the client that nothing was traded in the rest.
@@ -62,9 +62,9 @@ const UNABLE_MS = MINUTE / 2;
 const FIRST_WAIT_MS = 1500;
 
 /** What works now, looked up behind the scenes: whoever asks for the server's health gets it at once. */
-function abilitiesOf(venues: Venues): () => Promise<Able> {
-  let known: Able | undefined;
-  let looked: { at: number; result: Promise<Able> } | undefined;
+function abilitiesOf(venues: ExchangeTickers): () => Promise<MarketFeatures> {
+  let known: MarketFeatures | undefined;
+  let looked: { at: number; result: Promise<MarketFeatures> } | undefined;
   const look = async () => {
     const lists = await venues.all(ABLE_MS);
     known = { avg: [...lists.values()].some(Boolean), candles: Boolean(lists.get('mexc')) };
@@ -81,7 +81,7 @@ function abilitiesOf(venues: Venues): () => Promise<Able> {
 /** A source's failure, unless the refusal says more. */
 async function orSource<T>(answer: Promise<T>): Promise<T> {
   try {
-    return await withTimeLimit(answer, CANDLES_MS);
+    return await withTimeout(answer, CANDLES_MS);
   } catch (error) {
     if (error instanceof HttpError) throw error;
     const refused = (error as { status?: number }).status === 400;
@@ -96,14 +96,14 @@ function row({ t, o, h, l, c, v }: Candle) {
 }
 
 /** The average of the exchanges and the candles of MEXC, made for every device at once. */
-export function marketData(
-  source: Source,
+export function createMarketData(
+  source: FetchSource,
   { unlimited }: Partial<Settings> = {},
-): Abilities & { routes: FastifyPluginAsyncTypebox } {
-  const venues = new Venues(askOver(source), unlimited);
-  const candles = new CandleLists(venues);
+): MarketFeatureLookup & { routes: FastifyPluginAsyncTypebox } {
+  const venues = new ExchangeTickers(createJsonFetcher(source), unlimited);
+  const candles = new CandleCache(venues);
   return {
-    abilities: abilitiesOf(venues),
+    loadFeatures: abilitiesOf(venues),
     routes: async (api) => {
       api.get('/avg/quotes', withQuerySchema({ s: Type.Optional(Type.String()) }), async ({ query }) => {
         const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
@@ -114,7 +114,7 @@ export function marketData(
       api.get('/avg/candles', withQuerySchema(OF_AVERAGE), async ({ query }) => {
         const pair = aggregateSymbol(null, query.s);
         if (!pair || pair !== query.s) throw new HttpError(400, 'bad_symbol', 'This pair has no average');
-        const list = await orSource(candles.average(pair, wanted(query, AVERAGE_CANDLES), query.age));
+        const list = await orSource(candles.loadAverage(pair, wanted(query, AVERAGE_CANDLES), query.age));
         return { candles: list.map((candle) => [...row(candle), candle.sources ?? 1]) };
       });
 

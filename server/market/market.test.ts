@@ -2,16 +2,16 @@ import Fastify from 'fastify';
 import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
-import { simulatedMarket } from '../simulated';
+import { createSimulatedMarket } from '../simulated';
 import { pairs } from '../simulated/coins';
-import { aMinuteOf, weightOf } from '../outside/source-limits';
-import type { Source } from '../outside/source';
+import { getLimitPerMinute, getRequestWeight } from '../outside/source-limits';
+import type { FetchSource } from '../outside/source';
 import { withCircuitBreaker } from '../outside/circuit-breaker';
 import { sourceBusyError, SourceThrottle } from '../outside/source-throttle';
 import { trackWaitingClients } from '../requests/waiting/work';
-import { marketData } from './index';
+import { createMarketData } from './index';
 
-const market = simulatedMarket(() => Date.now());
+const market = createSimulatedMarket(() => Date.now());
 
 afterEach(() => void vi.useRealTimers());
 
@@ -20,7 +20,7 @@ type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely' | 'busy';
 /** The simulated market with some of its exchanges in trouble. */
 function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
   const asked: string[] = [];
-  const source: Source = async (request) => {
+  const source: FetchSource = async (request) => {
     const { hostname } = new URL(request.url);
     asked.push(hostname);
     const name = (Object.keys(HOSTS) as (keyof typeof HOSTS)[]).find((key) => HOSTS[key] === hostname);
@@ -43,7 +43,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
         return market(request);
     }
   };
-  const data = marketData(source);
+  const data = createMarketData(source);
   const api = Fastify();
   void api.register(data.routes);
   return { data, asked, get: async (url: string) => await api.inject(url) };
@@ -132,7 +132,7 @@ test('a guest who asks for ever other coins spends no more of what the exchanges
 
 test('guests who each ask for other coins in one moment don’t make any exchange look silent', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  const data = marketData(withCircuitBreaker(market, { unhurried: new SourceThrottle() }));
+  const data = createMarketData(withCircuitBreaker(market, { unhurried: new SourceThrottle() }));
   const api = Fastify();
   void api.register(data.routes);
   await api.ready();
@@ -148,13 +148,13 @@ test('guests who each ask for other coins in one moment don’t make any exchang
 
 test('one guest takes a quarter of the places for candles, and others are served', async () => {
   const open: (() => void)[] = [];
-  const source: Source = async (request) => {
+  const source: FetchSource = async (request) => {
     if (request.url.includes('klines')) await new Promise<void>((answer) => open.push(answer));
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
   trackWaitingClients(api);
-  void api.register(marketData(source).routes);
+  void api.register(createMarketData(source).routes);
   let end = Math.floor(Date.now() / MINUTE) * MINUTE;
   const get = (guest: string) => {
     end -= MINUTE;
@@ -176,7 +176,7 @@ test('who asks for ever more candles has them without the exchanges that bear le
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   const api = Fastify({ trustProxy: true });
   trackWaitingClients(api);
-  void api.register(marketData(market).routes);
+  void api.register(createMarketData(market).routes);
   const ask = async (guest: string, path: string, hoursAgo: number, hours: number) => {
     const to = Date.now() - hoursAgo * HOUR;
     const url = `${path}?s=BTCUSDT&tf=1m&from=${to - hours * HOUR}&to=${to}&limit=5000`;
@@ -198,15 +198,15 @@ test('who asks for ever more candles has them without the exchanges that bear le
 test('many guests who each have much in line don’t use up the patience of an exchange', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   let weight = 0;
-  const source: Source = async (request) => {
+  const source: FetchSource = async (request) => {
     const url = new URL(request.url);
     if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
-    if (url.host === HOSTS.okx) weight += weightOf(url) / aMinuteOf(url);
+    if (url.host === HOSTS.okx) weight += getRequestWeight(url) / getLimitPerMinute(url);
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
   trackWaitingClients(api);
-  void api.register(marketData(source).routes);
+  void api.register(createMarketData(source).routes);
   const asking = Array.from({ length: 100 }, (_, place) => {
     const to = Date.now() - 15 * place * HOUR;
     const url = `/avg/candles?s=BTCUSDT&tf=1m&from=${to - 15 * HOUR}&to=${to}`;
@@ -285,7 +285,7 @@ test('a time before the first trade is empty, not an error', async () => {
 
 test('with every exchange gone the server says that it can’t help, and never that nothing was traded', async () => {
   const { data, get } = server(everyExchange('refusing'));
-  expect(await data.abilities()).toEqual({ avg: false, candles: false });
+  expect(await data.loadFeatures()).toEqual({ avg: false, candles: false });
   const now = Date.now();
   for (const path of ['/avg/candles', '/candles']) {
     const answer = await get(`${path}?s=BTCUSDT&tf=1h&from=${now - 5 * HOUR}&to=${now}`);
@@ -298,9 +298,9 @@ test('it says soon that the exchanges can be reached again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const trouble = everyExchange('refusing');
   const { data } = server(trouble);
-  expect(await data.abilities()).toEqual({ avg: false, candles: false });
+  expect(await data.loadFeatures()).toEqual({ avg: false, candles: false });
   for (const ex of EXCHANGES) delete trouble[ex];
   vi.setSystemTime(Date.now() + MINUTE);
-  await data.abilities();
-  await vi.waitFor(async () => expect(await data.abilities()).toEqual({ avg: true, candles: true }));
+  await data.loadFeatures();
+  await vi.waitFor(async () => expect(await data.loadFeatures()).toEqual({ avg: true, candles: true }));
 });

@@ -1,9 +1,9 @@
-import { isPrice, type MeanQuote } from '../../src/market/average/average';
+import { isValidPrice, type MeanQuote } from '../../src/market/average/average';
 import type { ExchangeId } from '../../src/market/exchanges/exchanges';
-import { within } from '../../src/market/asking/waiting';
-import { EXCHANGE_TIMEOUT_MS, type VenueQuote, type Venues } from './venues';
+import { within } from '../../src/market/requests/time-limits';
+import { EXCHANGE_TIMEOUT_MS, type VenueQuote, type ExchangeTickers } from './exchange-tickers';
 
-export interface Average {
+export interface AverageQuoteRow {
   p: number;
   open: number | null;
   ch24: number | null;
@@ -26,24 +26,27 @@ function averageOf(
   { p, open, ch24, venues }: MeanQuote,
   rows: readonly Row[],
   silent: readonly ExchangeId[],
-): Average | null {
+): AverageQuoteRow | null {
   if (p === null) return null;
   return {
     p,
     open,
     ch24,
     v: rows.flatMap(({ ex, sym, p: price }) =>
-      isPrice(price) ? [[ex, sym, price, venues.includes(ex)] as const] : [],
+      isValidPrice(price) ? [[ex, sym, price, venues.includes(ex)] as const] : [],
     ),
-    f: [...silent, ...rows.filter(({ p: price }) => !isPrice(price)).map(({ ex }) => ex)],
+    f: [...silent, ...rows.filter(({ p: price }) => !isValidPrice(price)).map(({ ex }) => ex)],
   };
 }
 
 /** The averages of the pairs that have one. */
-export async function loadAverageQuotes(venues: Venues, pairs: readonly string[]): Promise<Record<string, Average>> {
+export async function loadAverageQuotes(
+  venues: ExchangeTickers,
+  pairs: readonly string[],
+): Promise<Record<string, AverageQuoteRow>> {
   const known = await venues.all();
   // Many may have waited for the lists, and all ask now.
-  const many = pairs.length > SINGLE_PAIRS || venues.manyTickers;
+  const many = pairs.length > SINGLE_PAIRS || venues.hasManyTickerRequests;
   const lists = many ? await venues.all(LIST_AGE_MS) : known;
   const silent = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));
 
@@ -68,7 +71,7 @@ export async function loadAverageQuotes(venues: Venues, pairs: readonly string[]
   const found = await Promise.all(
     pairs.map(async (pair) => {
       const rows = await rowsOf(pair);
-      return [pair, averageOf(venues.strays.mean(pair, rows), rows, silent)] as const;
+      return [pair, averageOf(venues.outliers.mean(pair, rows), rows, silent)] as const;
     }),
   );
   return Object.fromEntries(found.flatMap(([pair, average]) => (average ? [[pair, average]] : [])));

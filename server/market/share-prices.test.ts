@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { questionOf } from '../../src/market/shares/screener';
+import { buildScreenerQuery } from '../../src/market/shares/screener';
 import type { SourceRequest } from '../outside/source';
-import { SharePrices } from './share-prices';
+import { SharePriceCache } from './share-prices';
 
 const SHARES = 'https://scanner.tradingview.com/global/scan';
 
@@ -12,8 +12,8 @@ afterEach(() => void vi.useRealTimers());
 function screener() {
   const asked: string[][] = [];
   const state = { status: 200 };
-  const prices = new SharePrices(async ({ body = '' }: SourceRequest) => {
-    const { tickers } = (JSON.parse(body) as ReturnType<typeof questionOf>).symbols;
+  const prices = new SharePriceCache(async ({ body = '' }: SourceRequest) => {
+    const { tickers } = (JSON.parse(body) as ReturnType<typeof buildScreenerQuery>).symbols;
     asked.push([...tickers]);
     const data = tickers.filter((s) => s !== 'X:NONE').map((s) => ({ s, d: [asked.length] }));
     const status = tickers.every((ticker) => ticker.includes(':')) ? state.status : 400;
@@ -24,7 +24,7 @@ function screener() {
     };
   });
   const ask = async (tickers: string[], guest = 'one') => {
-    const answer = prices.answer(SHARES, JSON.stringify(questionOf(tickers)), guest);
+    const answer = prices.answer(SHARES, JSON.stringify(buildScreenerQuery(tickers)), guest);
     await vi.advanceTimersByTimeAsync(1000);
     const { status, body } = (await answer) ?? { status: 0, body: '{}' };
     const { data = [] } = JSON.parse(body.toString()) as { data?: { s: string; d: number[] }[] };
@@ -59,10 +59,10 @@ const list = (name: number, length = 300) => Array.from({ length }, (_, place) =
 
 test('whoever asks for something else, or for ever new tickers, asks for himself', async () => {
   const { prices, ask } = screener();
-  const other = { ...questionOf(['A:ONE']), columns: ['volume'] };
+  const other = { ...buildScreenerQuery(['A:ONE']), columns: ['volume'] };
   expect(prices.answer(SHARES, JSON.stringify(other), 'one')).toBeUndefined();
   expect(
-    prices.answer('https://scanner.tradingview.com/other/scan', JSON.stringify(questionOf(['A:ONE'])), 'one'),
+    prices.answer('https://scanner.tradingview.com/other/scan', JSON.stringify(buildScreenerQuery(['A:ONE'])), 'one'),
   ).toBeUndefined();
   expect(await ask(list(0, 30_000))).toEqual([0]);
   expect(await Promise.all([ask(['NONSENSE']), ask(['A:ONE', 'NYSE:BRK.B'], 'another')])).toEqual([

@@ -7,9 +7,14 @@ import { HOSTS } from '../../src/foundation/network/hosts';
 import { parseJson } from '../../src/foundation/storage/parse-json';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { pause } from '../../src/foundation/time/waiting';
-import { valueAtPath } from '../../src/foundation/untrusted';
-import { AS_FORM, GLOBAL, MARKETS, questionOf } from '../../src/market/shares/screener';
-import type { Source, SourceAnswer } from '../outside/source';
+import { valueAtPath } from '../../src/foundation/type-guards';
+import {
+  TRADINGVIEW_FORM_HEADERS,
+  GLOBAL_SCREENER,
+  MARKETS,
+  buildScreenerQuery,
+} from '../../src/market/shares/screener';
+import type { FetchSource, SourceResponse } from '../outside/source';
 import { AsyncCache } from '../async-cache';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import { runDetached } from '../requests/waiting/work';
@@ -29,7 +34,7 @@ interface Row {
 
 /** The source has answered, but no prices. */
 class Refused extends Error {
-  constructor(readonly answer: SourceAnswer) {
+  constructor(readonly answer: SourceResponse) {
     super(`The screener: HTTP ${answer.status}`);
   }
 }
@@ -43,7 +48,7 @@ class Market {
 
   constructor(
     private readonly url: string,
-    private readonly source: Source,
+    private readonly source: FetchSource,
   ) {}
 
   /** `added`: how many of them had to be asked for. */
@@ -83,8 +88,8 @@ class Market {
   }
 
   private async askPart(tickers: readonly string[]): Promise<Row[]> {
-    const body = JSON.stringify(questionOf(tickers));
-    const answer = await this.source({ method: 'POST', url: this.url, headers: AS_FORM, body });
+    const body = JSON.stringify(buildScreenerQuery(tickers));
+    const answer = await this.source({ method: 'POST', url: this.url, headers: TRADINGVIEW_FORM_HEADERS, body });
     const rows = answer.status === 200 ? valueAtPath(parseJson(answer.body.toString()), 'data') : null;
     if (!Array.isArray(rows)) throw new Refused(answer);
     return rows.filter((row): row is Row => typeof valueAtPath(row, 's') === 'string');
@@ -92,7 +97,7 @@ class Market {
 }
 
 /** The app's own question, before and after its tickers. */
-const [BEGINNING = '', END = ''] = JSON.stringify(questionOf(['?'])).split('"?"');
+const [BEGINNING = '', END = ''] = JSON.stringify(buildScreenerQuery(['?'])).split('"?"');
 /** An exchange and a symbol. The source may refuse a whole question for a stranger's nonsense in it. */
 const TICKER = String.raw`"[A-Z\d_]{1,20}:[\w.!&/+'-]{1,40}"`;
 const TICKERS = new RegExp(`^${TICKER}(?:,${TICKER}){0,${TICKERS_A_QUESTION - 1}}$`);
@@ -107,20 +112,20 @@ function tickersOf(body: string): readonly string[] {
   return (parseJson(`[${list}]`) as string[] | null) ?? [];
 }
 
-export class SharePrices {
+export class SharePriceCache {
   private readonly markets: ReadonlyMap<string, Market>;
   private readonly added = new RateLimiter(NEW_OF_ONE, MINUTE);
 
-  constructor(source: Source) {
-    const urls = [GLOBAL, ...MARKETS].map((market) => `https://${HOSTS.tvScan}/${market}/scan`);
+  constructor(source: FetchSource) {
+    const urls = [GLOBAL_SCREENER, ...MARKETS].map((market) => `https://${HOSTS.tvScan}/${market}/scan`);
     this.markets = new Map(urls.map((url) => [url, new Market(url, source)]));
   }
 
   /** Undefined for a question of another kind, and of somebody who adds too much to those for everybody: he asks for himself. */
-  answer(url: string, body: string, guest: string): Promise<SourceAnswer> | undefined {
+  answer(url: string, body: string, guest: string): Promise<SourceResponse> | undefined {
     const market = this.markets.get(url);
     const tickers = market ? tickersOf(body) : [];
-    if (!market || tickers.length === 0 || this.added.isFull(guest)) return undefined;
+    if (!market || tickers.length === 0 || this.added.isLimitReached(guest)) return undefined;
     const { rows, added } = market.of(tickers);
     if (added > 0) this.added.add(guest, added);
     return rows.then(

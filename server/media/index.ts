@@ -2,9 +2,9 @@
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { runEvery } from '../periodic-jobs';
-import { inTurns } from '../requests/kit/parts';
-import { notFoundError, HttpError } from '../requests/kit/refusal';
-import type { Files, StoredFile } from './files';
+import { createPartStream } from '../requests/kit/part-stream';
+import { notFoundError, HttpError } from '../requests/kit/http-error';
+import type { MediaStore, StoredFile } from './media-store';
 
 const UPLOAD_MS = 6 * HOUR;
 
@@ -22,7 +22,7 @@ function rangeOf(header: string | undefined, size: number): [number, number] | n
   return [Number(first), last ? Math.min(size, Number(last) + 1) : size];
 }
 
-export function sendFile(files: Files, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
+export function sendFile(files: MediaStore, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
   if (!file?.type) throw notFoundError();
   const range = rangeOf(reply.request.headers.range, file.size);
   const [from, to] = range ?? [0, file.size];
@@ -38,11 +38,11 @@ export function sendFile(files: Files, file: StoredFile | undefined, reply: Fast
     at += part?.length ?? 0;
     return part;
   };
-  return reply.send(inTurns(next));
+  return reply.send(createPartStream(next));
 }
 
-export function media(files: Files): FastifyPluginAsync {
-  const tidy = () => files.dropUnfinished(Date.now() - UPLOAD_MS);
+export function media(files: MediaStore): FastifyPluginAsync {
+  const tidy = () => files.deleteUnfinished(Date.now() - UPLOAD_MS);
   return async (api) => {
     api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>
       sendFile(files, files.shown(params.id), reply),

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { readJpeg } from './jpeg';
+import { parseJpeg } from './jpeg';
 
 const frame = (side: string, marker = 'ffc0'): string => `${marker}001108${side}${side}03012200021101031101`;
 const [SMALL, HUGE] = [frame('0028'), frame('4000')];
 const [NOTE, SCAN] = ['ffe000040000', 'ffda000c03010002110311003f00'];
 
-const read = (...parts: string[]) => readJpeg(Buffer.from(`ffd8${parts.join('')}ffd9`, 'hex').toString('base64'));
+const read = (...parts: string[]) => parseJpeg(Buffer.from(`ffd8${parts.join('')}ffd9`, 'hex').toString('base64'));
 
 test('the size is that of the first frame, past a thumbnail in a note', () => {
   expect(read(NOTE, `ffe10015${HUGE}`, frame('0640', 'ffc2'))).toMatchObject({ w: 1600, h: 1600 });

@@ -1,8 +1,8 @@
 /** A picture as a device sends it. What it says of its size isn't believed. */
 import { Type } from 'typebox';
-import { PICTURE_SIDE } from '../../src/community/rules/limits';
+import { MAX_PICTURE_SIDE } from '../../src/community/rules/limits';
 import { withErrorCode } from '../requests/kit/body';
-import { HttpError } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/http-error';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;
@@ -19,7 +19,7 @@ const TABLES = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
 /** The first of sixteen markers for an application's notes. */
 const APPLICATION = 0xffe0;
 
-export const SentPicture = Type.Object({ data: Type.String() }, withErrorCode('bad_image'));
+export const PictureField = Type.Object({ data: Type.String() }, withErrorCode('bad_image'));
 
 export interface Jpeg {
   bytes: Buffer;
@@ -53,7 +53,7 @@ function hasManyScans(bytes: Buffer): boolean {
 }
 
 /** A small file can name a size whose pixels fill a reader's memory, so the header's size is checked too. */
-export function readJpeg(base64: string, side = PICTURE_SIDE): Jpeg {
+export function parseJpeg(base64: string, side = MAX_PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
   const { w = 0, h = 0 } = sizeOf(bytes) ?? {};
   if (Math.min(w, h) > 0 && Math.max(w, h) <= side && !hasManyScans(bytes)) return { bytes, w, h };

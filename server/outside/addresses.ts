@@ -31,7 +31,7 @@ for (const [net, prefix] of [
   CLOSED.addSubnet(net, prefix, 'ipv6');
 
 /** An address that belongs to the open internet, not to this machine or its neighbours. */
-export function isPublic(address: string): boolean {
+export function isPublicIpAddress(address: string): boolean {
   switch (isIP(address)) {
     case 4:
       return !CLOSED.check(address);

@@ -1,9 +1,9 @@
 import { isOlderThan, isCoolingDown } from '../../src/foundation/time/age';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { backOff } from '../../src/foundation/time/waiting';
+import { getBackoffDelay } from '../../src/foundation/time/waiting';
 
 /** For a source that gave no answer: the connection may be back soon. */
-export const SILENCE_MS = MINUTE;
+export const UNREACHABLE_PAUSE_MS = MINUTE;
 const LONGEST = 30 * MINUTE;
 /** Longer than any source may ask for. */
 const LONGEST_SAID = DAY;
@@ -28,7 +28,7 @@ export class Backoffs {
     for (const [other, { until }] of this.held)
       if (isOlderThan(until, DAY) && !this.has(other)) this.held.delete(other);
     const failures = (this.held.get(name)?.failures ?? 0) + 1;
-    const pause = forMs ? Math.min(forMs, LONGEST_SAID) : backOff(firstMs, failures - 1, LONGEST);
+    const pause = forMs ? Math.min(forMs, LONGEST_SAID) : getBackoffDelay(firstMs, failures - 1, LONGEST);
     this.held.set(name, { until: Date.now() + pause, failures });
   }
 

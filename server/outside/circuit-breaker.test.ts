@@ -1,22 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { askOver } from '../market/ask';
+import { createJsonFetcher } from '../market/json-fetcher';
 import { runInWorkContext, WriteWork } from '../requests/waiting/work';
 import { withCircuitBreaker } from './circuit-breaker';
-import type { SourceAnswer } from './source';
+import type { SourceResponse } from './source';
 
 const OKX = 'https://www.okx.com/api/v5/market/ticker';
 /** Counts by the minute. */
 const BINANCE = 'https://api.binance.com/api/v3/ticker/price';
-const answer = (fields: Partial<SourceAnswer> = {}): SourceAnswer => ({
+const answer = (fields: Partial<SourceResponse> = {}): SourceResponse => ({
   status: 200,
   type: 'application/json',
   body: Buffer.from('{}'),
   ...fields,
 });
 
-function sourceOf(reply: () => Promise<SourceAnswer>) {
-  const asked = vi.fn<() => Promise<SourceAnswer>>(reply);
+function sourceOf(reply: () => Promise<SourceResponse>) {
+  const asked = vi.fn<() => Promise<SourceResponse>>(reply);
   const source = withCircuitBreaker(asked);
   const ask = async (url = BINANCE) => (await source({ method: 'GET', url, headers: {} })).status;
   /** The minutes after which it was asked again, by somebody who asks every minute. */
@@ -64,7 +64,7 @@ test('whoever is refused leaves a source alone for as long as it wants; so does 
 test('Binance’s ban of the server’s address holds for everybody at once, whoever has met it, and for as long as it says', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 418, retryAfterMs: 10 * MINUTE }));
   const as = (guest: string, url?: string) => runInWorkContext(new WriteWork(guest), () => ask(url));
-  const average = askOver(asked);
+  const average = createJsonFetcher(asked);
   const averageAs = (guest: string) =>
     runInWorkContext(new WriteWork(guest), () => average(BINANCE, 1000)).catch(() => {});
   expect(await as('a')).toBe(418);
@@ -82,7 +82,7 @@ test('the same status of another exchange holds for whoever has met it: others g
   const KUCOIN = 'https://api.kucoin.com/api';
   const { asked, ask } = sourceOf(async () => answer({ status: 418 }));
   const as = (guest: string) => runInWorkContext(new WriteWork(guest), () => ask(`${KUCOIN}/v1/symbols`));
-  const average = askOver(asked);
+  const average = createJsonFetcher(asked);
   const averageAs = (guest: string) => runInWorkContext(new WriteWork(guest), () => average(KUCOIN, 1000));
   expect(await as('a')).toBe(418);
   await expect(averageAs('a')).rejects.toThrow('418');

@@ -1,10 +1,10 @@
 /** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
 import { SECOND } from '../../src/foundation/time/durations';
 import { currentClientAddress, AbandonedError } from '../requests/waiting/work';
-import { banOf, pathOf, limitsOf } from './source-limits';
+import { detectBan, getLimitedPath, getSourceLimits } from './source-limits';
 import { RefusingSources } from './refusing-sources';
 import { UnreachableSources } from './unreachable-sources';
-import type { Source, SourceAnswer } from './source';
+import type { FetchSource, SourceResponse } from './source';
 import type { SourceThrottle } from './source-throttle';
 
 /** Asked too often. */
@@ -19,20 +19,20 @@ const SHORTEST_MS = 5 * SECOND;
  * asks for it.
  */
 function serviceOf(url: URL): string {
-  return `${url.host}/${limitsOf(url).eachPath ? pathOf(url) : url.pathname.split('/')[1]}`;
+  return `${url.host}/${getSourceLimits(url).isPerPath ? getLimitedPath(url) : url.pathname.split('/')[1]}`;
 }
 
 /** Who is to be left alone after this answer. */
-function refusing(url: URL, { status, retryAfterMs }: SourceAnswer): string | null {
+function refusing(url: URL, { status, retryAfterMs }: SourceResponse): string | null {
   const asksForRest = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
-  if (asksForRest || banOf(url, status)) return url.host;
+  if (asksForRest || detectBan(url, status)) return url.host;
   return status === LIMITED ? serviceOf(url) : null;
 }
 
 /** Where it said nothing: once it has counted anew, it may have time again. */
-function restAfter(url: URL, { status, retryAfterMs }: SourceAnswer) {
-  const { forMs, isForAll } = banOf(url, status) ?? {};
-  return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(SHORTEST_MS, limitsOf(url).spanMs), isForAll };
+function restAfter(url: URL, { status, retryAfterMs }: SourceResponse) {
+  const { forMs, isForAll } = detectBan(url, status) ?? {};
+  return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(SHORTEST_MS, getSourceLimits(url).spanMs), isForAll };
 }
 
 /** As of the system or of a time limit; other errors say that something did come. */
@@ -46,12 +46,15 @@ interface How {
   unhurried?: SourceThrottle | undefined;
 }
 
-export function withCircuitBreaker(source: Source, { patienceMs = PATIENCE_MS, unhurried }: How = {}): Source {
+export function withCircuitBreaker(
+  source: FetchSource,
+  { patienceMs = PATIENCE_MS, unhurried }: How = {},
+): FetchSource {
   const silences = new UnreachableSources();
   const refusals = new RefusingSources();
   /** By service: those who wait for an answer, each until he takes it for silent. */
   const waits = new Map<string, Set<NodeJS.Timeout>>();
-  const refusalOf = (names: readonly string[], guest?: string): SourceAnswer | undefined => {
+  const refusalOf = (names: readonly string[], guest?: string): SourceResponse | undefined => {
     for (const name of names) {
       const refusal = refusals.find(name, guest);
       if (refusal) return refusal;
@@ -67,7 +70,7 @@ export function withCircuitBreaker(source: Source, { patienceMs = PATIENCE_MS, u
     const refusal = refusalOf(names, guest);
     if (refusal) return refusal;
     if (unhurried) {
-      await unhurried.turn(url, request.waitMs);
+      await unhurried.waitForCapacity(url, request.waitMs);
       // Others may have been refused meanwhile.
       const since = refusalOf(names, guest);
       if (since) return since;
@@ -94,7 +97,7 @@ export function withCircuitBreaker(source: Source, { patienceMs = PATIENCE_MS, u
       for (const name of names) silences.end(name);
     };
     try {
-      const answer = await source({ ...request, onReached: () => (isReached = true), onBegun });
+      const answer = await source({ ...request, onConnected: () => (isReached = true), onResponseStart: onBegun });
       if (answer.status === NOT_NOW) {
         silences.begin(service, guest);
         return answer;

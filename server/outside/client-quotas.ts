@@ -4,9 +4,9 @@
  */
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
-import { HttpError } from '../requests/kit/refusal';
+import { HttpError } from '../requests/kit/http-error';
 import { AbandonedError, currentWork } from '../requests/waiting/work';
-import { aMinuteOf, type SourceLimits, limitsOf, weightOf } from './source-limits';
+import { getLimitPerMinute, type SourceLimits, getSourceLimits, getRequestWeight } from './source-limits';
 
 /** By the clock, as most sources count. */
 interface Minute {
@@ -32,9 +32,9 @@ export class ClientQuotas {
   ) {}
 
   /** Whoever comes next finds something too, since the more are greedy, the less each of them gets. */
-  allows(url: URL, weight = weightOf(url)): boolean {
+  allows(url: URL, weight = getRequestWeight(url)): boolean {
     const { all, ofGuests } = this.minuteOf(url);
-    const left = aMinuteOf(url) * this.part(url) - all;
+    const left = getLimitPerMinute(url) * this.part(url) - all;
     const guests = currentClients();
     return guests.length === 0 || guests.some((guest) => (ofGuests.get(guest) ?? 0) + weight <= left * this.ofOne);
   }
@@ -44,7 +44,7 @@ export class ClientQuotas {
     const guests = currentClients();
     if (guests.length === 0) return;
     const minute = this.minuteOf(url);
-    const weight = weightOf(url);
+    const weight = getRequestWeight(url);
     minute.all += weight;
     for (const guest of guests) {
       minute.ofGuests.set(guest, (minute.ofGuests.get(guest) ?? 0) + weight / guests.length);
@@ -69,7 +69,7 @@ export class ClientQuotas {
   }
 
   private minuteOf(url: URL): Minute {
-    const patience = limitsOf(url);
+    const patience = getSourceLimits(url);
     const began = Date.now() - (Date.now() % MINUTE);
     const known = this.minutes.get(patience);
     if (known?.began === began) return known;

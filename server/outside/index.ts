@@ -12,9 +12,9 @@ import { TLSSocket } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { relayable } from '../../src/foundation/network/hosts';
 import { type Yielder, createYielder } from '../database/yielder';
-import { isPublic } from './addresses';
-import { AnswerBuffer } from './answer-buffer';
-import type { Source, SourceAnswer, SourceRequest } from './source';
+import { isPublicIpAddress } from './addresses';
+import { ResponseBuffer } from './response-buffer';
+import type { FetchSource, SourceResponse, SourceRequest } from './source';
 
 const LIMIT_MS = 20_000;
 const LIMIT_BYTES = 16 * 1024 * 1024;
@@ -31,14 +31,14 @@ const DECODERS: Readonly<Record<string, () => Transform>> = {
   br: createBrotliDecompress,
 };
 
-interface Hop extends SourceAnswer {
+interface Hop extends SourceResponse {
   location: string | undefined;
 }
 
 type Send = (request: SourceRequest, signal: AbortSignal) => Promise<Hop>;
 
 /** The address that was judged is the one that is connected to: no second look-up in between. */
-export function publicLookup(lookup: typeof systemLookup, allowed = isPublic): LookupFunction {
+export function createPublicLookup(lookup: typeof systemLookup, allowed = isPublicIpAddress): LookupFunction {
   return (host, options, done) => {
     lookup(host, { ...options, all: true }, (error, found) => {
       if (error) return done(error, '');
@@ -54,11 +54,11 @@ export function publicLookup(lookup: typeof systemLookup, allowed = isPublic): L
 async function bodyOf(
   answer: IncomingMessage,
   signal: AbortSignal,
-  { limitBytes = LIMIT_BYTES, onPart }: SourceRequest,
+  { limitBytes = LIMIT_BYTES, onChunk: onPart }: SourceRequest,
   letOthersIn: Yielder,
 ): Promise<Buffer> {
   const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
-  const room = new AnswerBuffer(limitBytes);
+  const room = new ResponseBuffer(limitBytes);
   const collect = async (parts: AsyncIterable<Buffer>) => {
     for await (const part of parts) {
       onPart?.(part.length);
@@ -70,14 +70,14 @@ async function bodyOf(
     if (decoder) await pipeline(answer, decoder(), collect, { signal });
     else await pipeline(answer, collect, { signal });
   } catch (error) {
-    room.leave();
+    room.release();
     throw error;
   }
-  return room.whole();
+  return room.toBuffer();
 }
 
 /** In seconds, or as a date. */
-function retryAfter(said: string | undefined): Pick<SourceAnswer, 'retryAfterMs'> {
+function retryAfter(said: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
   const ms = Number(said) * 1000 || Date.parse(said ?? '') - Date.now();
   return ms > 0 ? { retryAfterMs: ms } : {};
 }
@@ -88,10 +88,10 @@ function onceConnected(socket: Socket, tell: () => void): void {
   else tell();
 }
 
-export function sender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
+export function createRequestSender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
   return (asked, signal) =>
     new Promise((resolve, reject) => {
-      const { method, url, headers, body, onReached, onBegun } = asked;
+      const { method, url, headers, body, onConnected: onReached, onResponseStart: onBegun } = asked;
       const letOthersIn = createYielder();
       const fail = (error: unknown): void => reject(signal.aborted ? signal.reason : error);
       const request = open(
@@ -126,14 +126,14 @@ export function sender(options: https.RequestOptions, open: typeof https.request
 }
 
 /** Whether the app may ask this address: one of its own hosts, spelled exactly so. */
-export function isListed(address: string): boolean {
+export function isListedUrl(address: string): boolean {
   if (!relayable(address)) return false;
   const url = URL.canParse(address) ? new URL(address) : null;
   return url !== null && url.username === '' && url.password === '' && url.port === '' && relayable(url.href);
 }
 
 /** A source may send us on, but only to another listed host. */
-export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isListed): Source {
+export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isListedUrl): FetchSource {
   return async (request) => {
     const late = AbortSignal.timeout(limitMs);
     const signal = request.signal ? AbortSignal.any([late, request.signal]) : late;
@@ -150,10 +150,13 @@ export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isList
 }
 
 /** Every connection to the outside looks its host up through this. */
-export const lookup = publicLookup(systemLookup);
+export const lookupPublicAddress = createPublicLookup(systemLookup);
 
-const send = sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup });
-const sendPlain = sender({ lookup }, http.request);
+const send = createRequestSender({
+  agent: new https.Agent({ keepAlive: true, maxSockets: 16 }),
+  lookup: lookupPublicAddress,
+});
+const sendPlain = createRequestSender({ lookup: lookupPublicAddress }, http.request);
 
 export const fetchListedHost = followRedirects(send);
 
@@ -161,7 +164,7 @@ export const fetchListedHost = followRedirects(send);
  * For addresses that stand in the server's own code and never come from a client. They need no list, and may lead
  * on only within their own site. Nobody waits for these answers, so a large file has its time.
  */
-export const fetchTrustedAddress: Source = (request) => {
+export const fetchTrustedAddress: FetchSource = (request) => {
   const { origin, protocol } = new URL(request.url);
   const sameSite = (address: string) => address.startsWith(`${origin}/`);
   return followRedirects(

@@ -4,11 +4,11 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
-import { askOver } from '../market/ask';
+import { createJsonFetcher } from '../market/json-fetcher';
 import { AbandonedError, runInWorkContext, WriteWork } from '../requests/waiting/work';
-import { isPublic } from './addresses';
+import { isPublicIpAddress } from './addresses';
 import { withCircuitBreaker } from './circuit-breaker';
-import { followRedirects, publicLookup, sender } from './index';
+import { followRedirects, createPublicLookup, createRequestSender } from './index';
 
 const URL_ = 'https://api.mexc.com/api/v3/time';
 const GET = { method: 'GET', url: URL_, headers: {} } as const;
@@ -28,7 +28,7 @@ async function sourceAt(
     server.close();
   });
   const { port } = server.address() as AddressInfo;
-  const lookup = publicLookup(
+  const lookup = createPublicLookup(
     ((_host: string, _options: unknown, done: (error: null, found: unknown) => void) =>
       done(null, [{ address: '127.0.0.1', family: 4 }])) as never,
     allowed,
@@ -37,7 +37,7 @@ async function sourceAt(
     const { hostname, pathname } = new URL(url);
     return openPlain({ ...options, hostname, port, path: pathname }, answered);
   }) as never;
-  return followRedirects(sender({ lookup }, open), limitMs);
+  return followRedirects(createRequestSender({ lookup }, open), limitMs);
 }
 
 test('reads a packed answer, and asks in its own name', async () => {
@@ -69,7 +69,7 @@ test('never connects to this machine or its neighbours, whatever the name says',
       asked += 1;
       response.end();
     },
-    { allowed: isPublic },
+    { allowed: isPublicIpAddress },
   );
   await expect(source(GET)).rejects.toThrow(/no public address/);
   expect(asked).toBe(0);
@@ -139,7 +139,7 @@ test('a source to which no way leads is left alone, whoever has asked; one that 
 test('what a stranger has met with a source takes it from his averages, and from nobody else’s', async () => {
   const open = await sourceAt((request, response) => void (request.url?.endsWith('odd') || response.end('{}')));
   const source = withCircuitBreaker(open, { patienceMs: PATIENCE_MS });
-  const average = askOver(source);
+  const average = createJsonFetcher(source);
   const url = 'https://api.binance.com/api/v3/klines';
   void as('stranger', () => source({ ...GET, url: `${url}/odd` })).catch(() => {});
   await sleep(2 * PATIENCE_MS);
@@ -164,7 +164,7 @@ test('tells what comes, and breaks off at a word', async () => {
     came += bytes;
     if (came === 5000) breaking.abort(new Error('Enough'));
   };
-  await expect(source({ ...GET, signal: breaking.signal, onPart })).rejects.toThrow('Enough');
+  await expect(source({ ...GET, signal: breaking.signal, onChunk: onPart })).rejects.toThrow('Enough');
 });
 
 function leading(locations: readonly string[]) {
@@ -219,5 +219,5 @@ test.each([
   ['2002:7f00:1::', false],
   ['localhost', false],
 ])('%s belongs to the open internet: %s', (address, expected) => {
-  expect(isPublic(address)).toBe(expected);
+  expect(isPublicIpAddress(address)).toBe(expected);
 });

@@ -1,11 +1,11 @@
 import { Backoffs } from './backoffs';
 import { UnreachableSources } from './unreachable-sources';
-import type { SourceAnswer } from './source';
+import type { SourceResponse } from './source';
 
 interface How {
   /** None when the server has asked of its own accord. */
   guest: string | undefined;
-  /** As `Rests` takes them. */
+  /** As `Backoffs` takes them. */
   forMs?: number | undefined;
   firstMs?: number;
   /** It holds for everybody at once. */
@@ -19,10 +19,10 @@ interface How {
 export class RefusingSources {
   private readonly rests = new Backoffs();
   private readonly met = new UnreachableSources();
-  private readonly answers = new Map<string, SourceAnswer>();
+  private readonly answers = new Map<string, SourceResponse>();
 
   /** What the source has said to him, with what is left of the time for which it holds. */
-  find(source: string, guest: string | undefined): SourceAnswer | undefined {
+  find(source: string, guest: string | undefined): SourceResponse | undefined {
     for (const name of namesOf(source, guest)) {
       const answer = this.rests.has(name) && this.answers.get(name);
       if (answer) return { ...answer, retryAfterMs: this.rests.left(name) };
@@ -30,7 +30,7 @@ export class RefusingSources {
     return undefined;
   }
 
-  begin(source: string, answer: SourceAnswer, { guest, forMs, firstMs, isForAll }: How): void {
+  begin(source: string, answer: SourceResponse, { guest, forMs, firstMs, isForAll }: How): void {
     this.met.begin(source, guest);
     const name = isForAll || this.met.has(source) ? source : ownName(source, guest);
     this.rests.begin(name, forMs, firstMs);

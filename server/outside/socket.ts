@@ -1,11 +1,11 @@
 /** How the server listens to an outside stream. The simulated market answers the same way. */
 import { WebSocket } from 'ws';
-import { lookup } from './index';
+import { lookupPublicAddress } from './index';
 
 const HANDSHAKE_MS = 15_000;
 const FRAME_BYTES = 1024 * 1024;
 
-/** None of these is called before `Connect` has returned. */
+/** None of these is called before `ConnectSocket` has returned. */
 export interface SocketHandlers {
   opened(): void;
   /** A frame, or without one a mere sign of life. */
@@ -20,9 +20,13 @@ export interface Socket {
   close(): void;
 }
 
-export type Connect = (address: string, headers: Readonly<Record<string, string>>, ears: SocketHandlers) => Socket;
+export type ConnectSocket = (
+  address: string,
+  headers: Readonly<Record<string, string>>,
+  ears: SocketHandlers,
+) => Socket;
 
-export function connectWith(options: WebSocket.ClientOptions): Connect {
+export function createSocketConnector(options: WebSocket.ClientOptions): ConnectSocket {
   return (address, headers, ears) => {
     const socket = new WebSocket(address, {
       ...options,
@@ -46,4 +50,4 @@ export function connectWith(options: WebSocket.ClientOptions): Connect {
   };
 }
 
-export const connectOutside = connectWith({ lookup } as WebSocket.ClientOptions);
+export const connectPublicSocket = createSocketConnector({ lookup: lookupPublicAddress } as WebSocket.ClientOptions);

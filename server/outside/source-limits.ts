@@ -5,10 +5,10 @@
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 
-export const FUTURES_HOST = 'fapi.binance.com';
+export const BINANCE_FUTURES_HOST = 'fapi.binance.com';
 
 /** All that guests may have the server ask. */
-const ASKED = { ...HOSTS, binanceFutures: FUTURES_HOST };
+const ASKED = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
 type Weigh = (query: URLSearchParams) => number;
 
@@ -24,10 +24,10 @@ interface Ban {
 
 export interface SourceLimits {
   /** What the questions of so many milliseconds may weigh: by so much it counts. */
-  most: number;
+  maxWeight: number;
   spanMs: number;
   /** It counts each path by itself. */
-  eachPath?: true;
+  isPerPath?: true;
   /** By path. Without it each question weighs one. */
   weights?: Readonly<Record<string, number | Weigh>>;
   /** Of a path that isn't named there: nobody in the app asks for it, so it is taken for a dear one. */
@@ -54,7 +54,7 @@ function ofPair(one: number, all: number): Weigh {
 const BINANCE_BAN: Ban = { status: 418, isForAll: true };
 
 const BINANCE: SourceLimits = {
-  most: 6000,
+  maxWeight: 6000,
   spanMs: MINUTE,
   weights: {
     '/api/v3/ping': 1,
@@ -83,9 +83,9 @@ const BINANCE: SourceLimits = {
 };
 
 const MEXC: SourceLimits = {
-  most: 500,
+  maxWeight: 500,
   spanMs: 10 * SECOND,
-  eachPath: true,
+  isPerPath: true,
   weights: {
     '/api/v3/ping': 1,
     '/api/v3/time': 1,
@@ -101,7 +101,7 @@ const MEXC: SourceLimits = {
 };
 
 const KUCOIN: SourceLimits = {
-  most: 2000,
+  maxWeight: 2000,
   spanMs: 30 * SECOND,
   weights: {
     '/api/v1/market/candles': 3,
@@ -113,9 +113,9 @@ const KUCOIN: SourceLimits = {
 };
 
 const OKX: SourceLimits = {
-  most: 20,
+  maxWeight: 20,
   spanMs: 2 * SECOND,
-  eachPath: true,
+  isPerPath: true,
   weights: {
     '/api/v5/market/trades': 0.2,
     '/api/v5/market/candles': 0.5,
@@ -128,9 +128,9 @@ const OKX: SourceLimits = {
 };
 
 const BITGET: SourceLimits = {
-  most: 20,
+  maxWeight: 20,
   spanMs: SECOND,
-  eachPath: true,
+  isPerPath: true,
   weights: {
     '/api/v2/spot/market/tickers': 1,
     '/api/v2/spot/market/candles': 1,
@@ -140,37 +140,37 @@ const BITGET: SourceLimits = {
 };
 
 const GATE: SourceLimits = {
-  most: 200,
+  maxWeight: 200,
   spanMs: 10 * SECOND,
-  eachPath: true,
+  isPerPath: true,
   weights: { '/api/v4/spot/tickers': 1, '/api/v4/spot/candlesticks': 1 },
   ban: null,
 };
 
 /** It tells no limit, and minds haste more than it minds much. */
-const YAHOO: SourceLimits = { most: 100, spanMs: 5 * SECOND, ban: null };
+const YAHOO: SourceLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
 
 /** It tells no limit. This is far above what all open pages together ask, since their questions are alike. */
-const bank = (): SourceLimits => ({ most: 300, spanMs: MINUTE, ban: null });
+const bank = (): SourceLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 
 /** A source without a row doesn't build. Hosts with the same record are one source. */
 const PATIENCE: Readonly<Record<keyof typeof ASKED, SourceLimits>> = {
   binance: BINANCE,
-  binanceFutures: { most: 2400, spanMs: MINUTE, others: 20, ban: BINANCE_BAN },
+  binanceFutures: { maxWeight: 2400, spanMs: MINUTE, others: 20, ban: BINANCE_BAN },
   mexc: MEXC,
   kucoin: KUCOIN,
   okx: OKX,
-  bybit: { most: 600, spanMs: 5 * SECOND, ban: { status: 403, forMs: 10 * MINUTE } },
+  bybit: { maxWeight: 600, spanMs: 5 * SECOND, ban: { status: 403, forMs: 10 * MINUTE } },
   bitget: BITGET,
   gate: GATE,
-  bingx: { most: 500, spanMs: 10 * SECOND, ban: null },
-  htx: { most: 10, spanMs: SECOND, ban: null },
+  bingx: { maxWeight: 500, spanMs: 10 * SECOND, ban: null },
+  htx: { maxWeight: 10, spanMs: SECOND, ban: null },
   mexcSite: bank(),
   yahoo: YAHOO,
   yahoo2: YAHOO,
-  tvScan: { most: 1200, spanMs: MINUTE, ban: null },
-  tvSearch: { most: 1200, spanMs: MINUTE, ban: null },
-  tvLogo: { most: 12_000, spanMs: MINUTE, ban: null },
+  tvScan: { maxWeight: 1200, spanMs: MINUTE, ban: null },
+  tvSearch: { maxWeight: 1200, spanMs: MINUTE, ban: null },
+  tvLogo: { maxWeight: 12_000, spanMs: MINUTE, ban: null },
   cbr: bank(),
   cbrMirror: bank(),
   nbrb: bank(),
@@ -196,7 +196,7 @@ const BY_HOST = new Map<string, SourceLimits>(
   Object.entries(ASKED).map(([name, host]) => [host, PATIENCE[name as keyof typeof ASKED]]),
 );
 
-export function limitsOf({ host }: URL): SourceLimits {
+export function getSourceLimits({ host }: URL): SourceLimits {
   return BY_HOST.get(host) ?? UNNAMED;
 }
 
@@ -204,23 +204,23 @@ export function limitsOf({ host }: URL): SourceLimits {
 const USUAL_BANS: readonly Ban[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
 
 /** What a source's answer shuts this server out by, if it does. */
-export function banOf(url: URL, status: number): Ban | undefined {
-  return [limitsOf(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
+export function detectBan(url: URL, status: number): Ban | undefined {
+  return [getSourceLimits(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
 }
 
-export function aMinuteOf(url: URL): number {
-  const { most, spanMs } = limitsOf(url);
+export function getLimitPerMinute(url: URL): number {
+  const { maxWeight: most, spanMs } = getSourceLimits(url);
   return (most * MINUTE) / spanMs;
 }
 
 /** What is counted by itself there. Strangers make up paths: those that nobody in the app asks for are one. */
-export function pathOf(url: URL): string {
-  const { weights = {}, eachPath } = limitsOf(url);
+export function getLimitedPath(url: URL): string {
+  const { weights = {}, isPerPath: eachPath } = getSourceLimits(url);
   return eachPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }
 
-export function weightOf(url: URL): number {
-  const { weights = {}, others = 1 } = limitsOf(url);
+export function getRequestWeight(url: URL): number {
+  const { weights = {}, others = 1 } = getSourceLimits(url);
   const weight = Object.hasOwn(weights, url.pathname) ? weights[url.pathname] : undefined;
   return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? others);
 }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
-import { askOver } from '../market/ask';
+import { createJsonFetcher } from '../market/json-fetcher';
 import { Work, runInWorkContext } from '../requests/waiting/work';
 import { withCircuitBreaker } from './circuit-breaker';
-import type { Source } from './source';
+import type { FetchSource } from './source';
 import { SourceThrottle } from './source-throttle';
 
 class Guest extends Work {
@@ -23,7 +23,7 @@ afterEach(() => void vi.useRealTimers());
 function strict(most: number, spanMs: number) {
   let began: number[] = [];
   const refused = vi.fn<() => void>();
-  const source: Source = async () => {
+  const source: FetchSource = async () => {
     await new Promise((arrived) => setTimeout(arrived, 400 * Math.random()));
     began = began.filter((at) => at > Date.now() - spanMs);
     if (began.push(Date.now()) > most) refused();
@@ -63,7 +63,7 @@ test.each<[string, string, number, number]>([
 });
 
 test('who hangs up or has waited too long makes nobody take the source for silent', async () => {
-  const asked = askOver(strict(Infinity, SECOND).ask);
+  const asked = createJsonFetcher(strict(Infinity, SECOND).ask);
   const get = (guest: Guest) =>
     runInWorkContext(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
       () => 'served',

@@ -4,10 +4,10 @@
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { SECOND } from '../../src/foundation/time/durations';
-import { pause, withTimeLimit } from '../../src/foundation/time/waiting';
-import { HttpError } from '../requests/kit/refusal';
+import { pause, withTimeout } from '../../src/foundation/time/waiting';
+import { HttpError } from '../requests/kit/http-error';
 import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
-import { type SourceLimits, limitsOf, pathOf, weightOf } from './source-limits';
+import { type SourceLimits, getSourceLimits, getLimitedPath, getRequestWeight } from './source-limits';
 import { currentClients } from './client-quotas';
 
 /** Of what a source bears: for what the app gathers, for guests, and for those who have had more than a fifth already. */
@@ -56,7 +56,7 @@ class Count {
     this.count(asking, 1);
     try {
       const turn = async (): Promise<void> => this.lines.get(part)?.take(() => this.fit(asking, part, () => waits));
-      await (part === GATHERED ? turn() : withTimeLimit(turn(), waitMs, late));
+      await (part === GATHERED ? turn() : withTimeout(turn(), waitMs, late));
     } finally {
       if (asking.at === 0) this.count(asking, -1);
     }
@@ -66,14 +66,14 @@ class Count {
     this.forgetOld();
     if (guests.length === 0) return GATHERED;
     const least = Math.min(...guests.map((guest) => this.ofGuests.get(guest) ?? 0));
-    return least < (OF_GUESTS - OF_GREEDY) * this.patience.most ? OF_GUESTS : OF_GREEDY;
+    return least < (OF_GUESTS - OF_GREEDY) * this.patience.maxWeight ? OF_GUESTS : OF_GREEDY;
   }
 
   private async fit(asking: Asked, part: number, stillWaits: () => boolean): Promise<void> {
     while (stillWaits()) {
       this.forgetOld();
       const [oldest] = this.asked;
-      if (!oldest || this.sum + asking.weight <= part * this.patience.most) {
+      if (!oldest || this.sum + asking.weight <= part * this.patience.maxWeight) {
         asking.at = Date.now();
         this.asked.push(asking);
         this.sum += asking.weight;
@@ -109,13 +109,13 @@ export class SourceThrottle {
   private readonly counts = new Map<SourceLimits, Map<string, Count>>();
 
   /** Ends when the source may be asked this. */
-  turn(url: URL, waitMs = LONGEST_MS): Promise<void> {
-    const patience = limitsOf(url);
+  waitForCapacity(url: URL, waitMs = LONGEST_MS): Promise<void> {
+    const patience = getSourceLimits(url);
     const ofPaths = this.counts.get(patience) ?? new Map<string, Count>();
     this.counts.set(patience, ofPaths);
-    const path = pathOf(url);
+    const path = getLimitedPath(url);
     const count = ofPaths.get(path) ?? new Count(patience);
     ofPaths.set(path, count);
-    return count.turn(weightOf(url), waitMs);
+    return count.turn(getRequestWeight(url), waitMs);
   }
 }

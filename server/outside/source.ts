@@ -11,14 +11,14 @@ export interface SourceRequest {
   /** Breaks it off. */
   signal?: AbortSignal;
   /** A connection stands. */
-  onReached?: () => void;
+  onConnected?: () => void;
   /** The answer begins. */
-  onBegun?: () => void;
+  onResponseStart?: () => void;
   /** So many more bytes of it lie in memory. */
-  onPart?: (bytes: number) => void;
+  onChunk?: (bytes: number) => void;
 }
 
-export interface SourceAnswer {
+export interface SourceResponse {
   status: number;
   type: string;
   body: Buffer;
@@ -27,4 +27,4 @@ export interface SourceAnswer {
 }
 
 /** Fails when no answer came; every status is an answer. */
-export type Source = (request: SourceRequest) => Promise<SourceAnswer>;
+export type FetchSource = (request: SourceRequest) => Promise<SourceResponse>;

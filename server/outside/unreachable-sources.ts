@@ -3,7 +3,7 @@
  * has met holds for him, and for everybody once several have met it.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
-import { SILENCE_MS } from './backoffs';
+import { UNREACHABLE_PAUSE_MS } from './backoffs';
 
 const SEVERAL = 3;
 
@@ -36,7 +36,7 @@ export class UnreachableSources {
 
   private guestsOf(source: string): Guest[] {
     return [...(this.met.get(source) ?? [])].flatMap(([guest, since]) =>
-      isOlderThan(since, SILENCE_MS) ? [] : [guest],
+      isOlderThan(since, UNREACHABLE_PAUSE_MS) ? [] : [guest],
     );
   }
 }

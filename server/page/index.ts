@@ -3,13 +3,13 @@ import { join, sep } from 'node:path';
 import files from '@fastify/static';
 import type { FastifyPluginAsync } from 'fastify';
 import type { Settings } from '../settings';
-import { hostByHand } from './host-by-hand';
+import { simulatedHostRoutes } from './simulated-host';
 
 const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
 const SCRIPT = 'text/javascript; charset=utf-8';
 /** What the page's "server.js" says beyond the file: no real exchange is asked, and no account comes first. */
-export function pageGlobals({ simulated, ownMachine }: Pick<Settings, 'simulated' | 'ownMachine'>): string {
+export function buildPageGlobals({ simulated, ownMachine }: Pick<Settings, 'simulated' | 'ownMachine'>): string {
   const names = [simulated && 'QZ_MADE_UP', ownMachine && 'QZ_NO_START'].filter(Boolean);
   // A test that sets one first has its way.
   return names.map((name) => `\nglobalThis.${name} ??= true;\n`).join('');
@@ -40,8 +40,8 @@ export function page(pageDir: string, settings: Pick<Settings, 'simulated' | 'ow
         if (path.startsWith(forGood)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
       },
     });
-    if (settings.simulated) await server.register(hostByHand(pageDir, headers));
-    const added = pageGlobals(settings);
+    if (settings.simulated) await server.register(simulatedHostRoutes(pageDir, headers));
+    const added = buildPageGlobals(settings);
     if (!added) return;
     const globals = await readFile(join(pageDir, 'server.js'), 'utf8');
     server.get('/server.js', (_request, reply) =>

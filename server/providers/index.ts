@@ -1,17 +1,17 @@
 /** Signing in and up through a provider. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { completeSignIn, repeatable } from '../accounts/complete-sign-in';
-import { AuthKey, NEW_ACCOUNT, ShortText } from '../accounts/fields';
+import { completeSignIn, createIdempotentSignIn } from '../accounts/complete-sign-in';
+import { AuthKey, NEW_ACCOUNT_FIELDS, ShortText } from '../accounts/fields';
 import type { AccountServices } from '../accounts/services';
-import { Maybe, withErrorCode, withBodySchema } from '../requests/kit/body';
-import { callerOf } from '../requests/kit/caller';
+import { OptionalOrNull, withErrorCode, withBodySchema } from '../requests/kit/body';
+import { getClientInfo } from '../requests/kit/client-info';
 import { withQuerySchema } from '../requests/kit/query';
-import { HttpError } from '../requests/kit/refusal';
-import { randomDigits } from '../secrets';
-import { type Flow, Flows, type Outcome } from './flows';
-import { PROVIDER_IDS, ProviderClient, type ProviderId } from './providers';
-import { PAGE_HEADERS, returnPage } from './return-page';
+import { HttpError } from '../requests/kit/http-error';
+import { createRandomDigits } from '../secrets';
+import { type OAuthFlow, OAuthFlowStore, type OAuthOutcome } from './oauth-flows';
+import { OAUTH_PROVIDER_IDS, OAuthClient, type OAuthProviderId } from './oauth-client';
+import { RETURN_PAGE_HEADERS, renderOAuthReturnPage } from './return-page';
 
 const RETURN_PATH = '/auth/oauth/return';
 const Text = Type.Optional(Type.String());
@@ -19,43 +19,42 @@ const PROOF = { flow: ShortText, secret: ShortText, code: ShortText };
 /** `restore` and the password bring back an account that waits for its deletion. */
 const FINISH = {
   ...PROOF,
-  totp: Maybe(ShortText),
-  device: Maybe(ShortText),
-  restore: Maybe(Type.Boolean()),
-  authKey: Maybe(AuthKey),
+  totp: OptionalOrNull(ShortText),
+  device: OptionalOrNull(ShortText),
+  restore: OptionalOrNull(Type.Boolean()),
+  authKey: OptionalOrNull(AuthKey),
 };
 
-export function providerPaths(office: AccountServices): FastifyPluginAsyncTypebox {
+export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
   const { db, settings, accounts, authenticators, guesses } = office;
-  const flows = new Flows();
-  const [finishOnce, registerOnce] = [repeatable(office), repeatable(office)];
+  const flows = new OAuthFlowStore();
+  const [finishOnce, registerOnce] = [createIdempotentSignIn(office), createIdempotentSignIn(office)];
 
   return async (api) => {
-    function clientOf(id: ProviderId): ProviderClient {
+    function clientOf(id: OAuthProviderId): OAuthClient {
       const registration = settings.providers?.[id];
       if (!registration) throw new HttpError(403, 'oauth_off', 'This server does not offer this provider');
-      return new ProviderClient(
-        id,
-        registration,
-        (settings.publicUrl ?? api.listeningOrigin) + api.prefix + RETURN_PATH,
-      );
+      return new OAuthClient(id, registration, (settings.publicUrl ?? api.listeningOrigin) + api.prefix + RETURN_PATH);
     }
 
-    async function outcomeOf(flow: Flow, { code, error }: { code?: string; error?: string }): Promise<Outcome> {
+    async function outcomeOf(
+      flow: OAuthFlow,
+      { code, error }: { code?: string; error?: string },
+    ): Promise<OAuthOutcome> {
       if (!code) return { failure: error === 'access_denied' ? 'oauth_denied' : 'oauth_provider' };
       try {
-        const mail = await clientOf(flow.provider).verifiedMail(code, flow.verifier);
-        return mail ? { mail, digits: randomDigits(8) } : { failure: 'no_email' };
+        const mail = await clientOf(flow.provider).fetchVerifiedEmail(code, flow.verifier);
+        return mail ? { mail, digits: createRandomDigits(8) } : { failure: 'no_email' };
       } catch (failure) {
         console.error(`${flow.provider} confirmed no sign-in: ${(failure as Error).message}`);
         return { failure: 'oauth_provider' };
       }
     }
 
-    const beginning = withBodySchema({ provider: Type.Enum(PROVIDER_IDS, withErrorCode('oauth_off')) });
+    const beginning = withBodySchema({ provider: Type.Enum(OAUTH_PROVIDER_IDS, withErrorCode('oauth_off')) });
     api.post('/auth/oauth/begin', beginning, async (request) => {
       const client = clientOf(request.body.provider);
-      const { flow, secret } = flows.begin(request.body.provider, callerOf(request));
+      const { flow, secret } = flows.begin(request.body.provider, getClientInfo(request));
       return { flow: flow.id, secret, url: client.page(flow.id, flow.verifier) };
     });
 
@@ -65,8 +64,8 @@ export function providerPaths(office: AccountServices): FastifyPluginAsyncTypebo
       // A reloaded page brings a used code: it sees no digits, and spoils none that were shown.
       if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
         flow.outcome = outcome;
-      const { language } = flow?.caller ?? callerOf(request);
-      return reply.headers(PAGE_HEADERS).send(returnPage(language, flow && { ...flow, outcome }));
+      const { language } = flow?.caller ?? getClientInfo(request);
+      return reply.headers(RETURN_PAGE_HEADERS).send(renderOAuthReturnPage(language, flow && { ...flow, outcome }));
     });
 
     api.post('/auth/oauth/finish', withBodySchema(FINISH), (request) =>
@@ -74,7 +73,7 @@ export function providerPaths(office: AccountServices): FastifyPluginAsyncTypebo
         const { body } = request;
         const confirmed = flows.confirmed(body);
         if (!confirmed) return { pending: true };
-        const account = accounts.byMail(confirmed.mail);
+        const account = accounts.byEmailAddress(confirmed.mail);
         if (!account) throw new HttpError(404, 'no_account', 'This address has no account', { email: confirmed.mail });
         const spendTotp = authenticators.pass(account.id, body.totp);
         if (!spendTotp) return { totpRequired: true };
@@ -83,7 +82,7 @@ export function providerPaths(office: AccountServices): FastifyPluginAsyncTypebo
           // Whoever can't open the copy of an end-to-end account doesn't get in, and mustn't call off its deletion.
           const isEndToEnd = accounts.dataKey(account.id) === null;
           if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
-          if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', callerOf(request));
+          if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', getClientInfo(request));
         }
         const answer = db.transaction(() => {
           spendTotp();
@@ -96,7 +95,7 @@ export function providerPaths(office: AccountServices): FastifyPluginAsyncTypebo
       }),
     );
 
-    api.post('/auth/oauth/register', withBodySchema({ ...PROOF, ...NEW_ACCOUNT }), (request) =>
+    api.post('/auth/oauth/register', withBodySchema({ ...PROOF, ...NEW_ACCOUNT_FIELDS }), (request) =>
       registerOnce(request.body, () => {
         const { body } = request;
         const confirmed = flows.confirmed(body);

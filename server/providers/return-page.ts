@@ -1,9 +1,9 @@
 /** What the browser shows when the person comes back from the provider. */
 import { html } from '../../src/foundation/text/markup';
-import type { Language } from '../requests/kit/caller';
-import type { Failure, Flow } from './flows';
+import type { Language } from '../requests/kit/client-info';
+import type { OAuthFailureCode, OAuthFlow } from './oauth-flows';
 
-type Texts = Record<Failure | 'expired' | 'title' | 'enter' | 'warning' | 'open', string>;
+type Texts = Record<OAuthFailureCode | 'expired' | 'title' | 'enter' | 'warning' | 'open', string>;
 
 const TEXTS: Record<Language, Texts> = {
   ru: {
@@ -38,7 +38,7 @@ const TEXTS: Record<Language, Texts> = {
   },
 };
 
-export const PAGE_HEADERS = {
+export const RETURN_PAGE_HEADERS = {
   'Content-Type': 'text/html; charset=utf-8',
   'Content-Security-Policy': "default-src 'none'; img-src data:; style-src 'unsafe-inline'; frame-ancestors 'none'",
   'Referrer-Policy': 'no-referrer',
@@ -55,7 +55,7 @@ const STYLE = html`<style>
   small { opacity: 0.7; }
 </style>`;
 
-function digitsPart(texts: Texts, flow: Flow, digits: string) {
+function digitsPart(texts: Texts, flow: OAuthFlow, digits: string) {
   // A browser that knows no such app would put an error page over the code.
   const link = flow.caller.platform === 'web' ? null : `jovimar://oauth?flow=${flow.id}&code=${digits}`;
   const grouped = `${digits.slice(0, 4)} ${digits.slice(4)}`;
@@ -66,7 +66,7 @@ function digitsPart(texts: Texts, flow: Flow, digits: string) {
   };
 }
 
-export function returnPage(language: Language, flow: Flow | undefined): string {
+export function renderOAuthReturnPage(language: Language, flow: OAuthFlow | undefined): string {
   const texts = TEXTS[language];
   const outcome = flow?.outcome ?? ({ failure: 'expired' } as const);
   const failure = 'failure' in outcome ? texts[outcome.failure] : null;

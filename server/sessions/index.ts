@@ -4,9 +4,9 @@ import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';
 import { ShortText } from '../accounts/fields';
 import type { AccountServices } from '../accounts/services';
-import { Maybe, withBodySchema } from '../requests/kit/body';
-import { HttpError } from '../requests/kit/refusal';
-import type { Session } from './sessions';
+import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
+import { HttpError } from '../requests/kit/http-error';
+import type { Session } from './session-store';
 
 const LIFETIMES = [7, 30, 90, 180, 365];
 
@@ -21,7 +21,7 @@ function newSince(own: Session, all: readonly Session[]): Session[] {
   return all.filter((other) => other.created > since && elsewhere(other)).toSorted((a, b) => b.created - a.created);
 }
 
-export function sessionPaths({ people, accounts, sessions, copies }: AccountServices): FastifyPluginAsyncTypebox {
+export function sessionRoutes({ people, accounts, sessions, copies }: AccountServices): FastifyPluginAsyncTypebox {
   return async (api) => {
     api.get('/me', async (request) => {
       const { account, session } = people.signedIn(request);
@@ -37,14 +37,14 @@ export function sessionPaths({ people, accounts, sessions, copies }: AccountServ
 
     api.post(
       '/auth/signout',
-      withBodySchema({ all: Maybe(Type.Boolean()), deviceKey: Maybe(ShortText) }),
+      withBodySchema({ all: OptionalOrNull(Type.Boolean()), deviceKey: OptionalOrNull(ShortText) }),
       async (request) => {
         const { all, deviceKey } = request.body;
-        const session = people.visitor(request)?.session;
+        const session = people.findSignedIn(request)?.session;
         // Whoever asked to sign out everywhere must not hear that it was done.
         if (all) {
           const { id } = people.signedIn(request).account;
-          sessions.endAll(id, { deviceKey: sessions.trusted(id, deviceKey) });
+          sessions.endAll(id, { deviceKey: sessions.findTrustedDeviceKey(id, deviceKey) });
         } else if (session) sessions.signOut(session);
         return {};
       },
@@ -65,12 +65,19 @@ export function sessionPaths({ people, accounts, sessions, copies }: AccountServ
       };
     });
 
-    const ending = withBodySchema({ id: Maybe(ShortText), others: Maybe(Type.Boolean()), deviceKey: Maybe(ShortText) });
+    const ending = withBodySchema({
+      id: OptionalOrNull(ShortText),
+      others: OptionalOrNull(Type.Boolean()),
+      deviceKey: OptionalOrNull(ShortText),
+    });
     api.post('/account/sessions/end', ending, async (request) => {
       const { account, session: own } = people.signedIn(request);
       const { id, others, deviceKey } = request.body;
       if (others) {
-        const spared = { session: own.id, deviceKey: sessions.trusted(account.id, deviceKey) ?? own.deviceKey };
+        const spared = {
+          session: own.id,
+          deviceKey: sessions.findTrustedDeviceKey(account.id, deviceKey) ?? own.deviceKey,
+        };
         return { ended: sessions.endAll(account.id, spared) };
       }
       const session = sessions.of(account.id).find((other) => other.id === id);
@@ -82,7 +89,7 @@ export function sessionPaths({ people, accounts, sessions, copies }: AccountServ
     api.put('/account/sessions/ttl', withBodySchema({ days: Type.Enum(LIFETIMES) }), async (request) => {
       const { id } = people.signedIn(request).account;
       accounts.setSessionDays(id, request.body.days);
-      return { ended: sessions.endUnusedOf(id) };
+      return { ended: sessions.endUnusedOfAccount(id) };
     });
   };
 }

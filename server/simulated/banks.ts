@@ -1,8 +1,8 @@
 /** The official rates of the central banks, each in the bank's own form. */
 import { DAY } from '../../src/foundation/time/durations';
-import { CODES, lastRate, type OfficialRate, officialRate } from './currencies';
-import { json, type Service, xml } from './service';
-import { BEGINNING } from './price-path';
+import { CURRENCY_CODES, getLatestOfficialRate, type OfficialRate, getOfficialRate } from './currencies';
+import { json, type SimulatedService, xmlAnswer } from './service';
+import { FIRST_TRADING_DAY } from './price-path';
 
 const iso = (time: number) => new Date(time).toISOString().slice(0, 10);
 /** "26.12.2026" or "26/12/2026" as "2026-12-26". */
@@ -11,29 +11,29 @@ const dotted = (day: string) => day.split('-').toReversed().join('.');
 const comma = (value: number) => value.toFixed(4).replace('.', ',');
 const rounded = (value: number) => Number(value.toFixed(4));
 
-export const cbr: Service = ({ path, query, now }) => {
+export const cbr: SimulatedService = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
   const [from, to] = [isoOf(query.get('date_req1')), isoOf(query.get('date_req2'))];
   const records: string[] = [];
-  const last = Math.min(Date.parse(to), Date.parse(lastRate('RUB', now).date));
-  for (let at = Math.max(BEGINNING, Date.parse(from)); at <= last; at += DAY) {
-    const rate = officialRate('RUB', iso(at));
+  const last = Math.min(Date.parse(to), Date.parse(getLatestOfficialRate('RUB', now).date));
+  for (let at = Math.max(FIRST_TRADING_DAY, Date.parse(from)); at <= last; at += DAY) {
+    const rate = getOfficialRate('RUB', iso(at));
     if (rate?.date === iso(at))
       records.push(
         `<Record Date="${dotted(rate.date)}" Id="R01235"><Nominal>1</Nominal><Value>${comma(rate.units)}</Value></Record>`,
       );
   }
-  return xml(
+  return xmlAnswer(
     `<ValCurs ID="R01235" DateRange1="${dotted(from)}" DateRange2="${dotted(to)}" name="Foreign Currency Market Dynamic">${records.join('')}</ValCurs>`,
   );
 };
 
-export const cbrMirror: Service = ({ path, now }) => {
+export const cbrMirror: SimulatedService = ({ path, now }) => {
   const [, archived] = /^(?:\/archive\/(\d{4}\/\d\d\/\d\d))?\/daily_json\.js$/.exec(path) ?? [];
   if (archived === undefined && path !== '/daily_json.js') return undefined;
   const day = archived?.replaceAll('/', '-');
-  const today = day ? officialRate('RUB', day, now) : lastRate('RUB', now);
-  const before = today && officialRate('RUB', iso(Date.parse(today.date) - DAY));
+  const today = day ? getOfficialRate('RUB', day, now) : getLatestOfficialRate('RUB', now);
+  const before = today && getOfficialRate('RUB', iso(Date.parse(today.date) - DAY));
   // A day without a rate of its own has no page.
   if (!today || !before || (day && today.date !== day)) return undefined;
   return json({
@@ -54,20 +54,20 @@ export const cbrMirror: Service = ({ path, now }) => {
 };
 
 /** Most banks publish only a page about one day: this finds what a dollar costs then. */
-type Page = (rate: OfficialRate) => ReturnType<Service>;
+type Page = (rate: OfficialRate) => ReturnType<SimulatedService>;
 
 function bank(
   code: string,
   dayOf: (path: string, query: URLSearchParams) => string | null | undefined,
   page: Page,
   /** Of a day whose rate isn't told yet many answer the last one. */
-  untold?: ReturnType<Service>,
-): Service {
+  untold?: ReturnType<SimulatedService>,
+): SimulatedService {
   return ({ path, query, now }) => {
     const day = dayOf(path, query);
     if (day === undefined) return undefined;
-    const rate = day ? officialRate(code, day, now) : null;
-    return rate || !day || !untold ? page(rate ?? lastRate(code, now)) : untold;
+    const rate = day ? getOfficialRate(code, day, now) : null;
+    return rate || !day || !untold ? page(rate ?? getLatestOfficialRate(code, now)) : untold;
   };
 }
 
@@ -76,7 +76,7 @@ const on = (wanted: string, name?: string) => (path: string, query: URLSearchPar
 
 /** The form that several banks share. */
 const valCurs: Page = ({ date, units }) =>
-  xml(
+  xmlAnswer(
     `<ValCurs Date="${dotted(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>` +
       `<Nominal>1</Nominal><Name>US Dollar</Name><Value>${units.toFixed(4)}</Value></Valute></ValCurs>`,
   );
@@ -97,7 +97,7 @@ export const nbrb = bank(
 );
 
 export const nbk = bank('KZT', on('/rss/get_rates.cfm', 'fdate'), ({ date, units }) =>
-  xml(
+  xmlAnswer(
     `<rates><generator>Rates</generator><date>${dotted(date)}</date><item><fullname>ДОЛЛАР США</fullname><title>USD</title>` +
       `<description>${units.toFixed(2)}</description><quant>1</quant></item></rates>`,
   ),
@@ -133,24 +133,24 @@ export const cbu = bank(
 );
 
 export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
-  xml(
+  xmlAnswer(
     `<CurrencyRates Name="Daily Exchange Rates" Date="${dotted(date)}"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>${comma(units)}</Value></Currency></CurrencyRates>`,
   ),
 );
 
 /** It refuses with a page in the place of its rates, and a status that says all is well. */
-export const nbt: Service = () => ({
+export const nbt: SimulatedService = () => ({
   status: 200,
   type: 'text/html; charset=utf-8',
   body: '<!doctype html><title>503</title><p>Сервис временно недоступен</p>',
 });
 
 /** It answers SOAP only, and finds the operation by its header. */
-export const cba: Service = ({ path, headers, body, now }) => {
+export const cba: SimulatedService = ({ path, headers, body, now }) => {
   if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
-  if (!headers['soapaction']) return { ...xml('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
-  const { date, units } = lastRate('AMD', now);
-  return xml(
+  if (!headers['soapaction']) return { ...xmlAnswer('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
+  const { date, units } = getLatestOfficialRate('AMD', now);
+  return xmlAnswer(
     `<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/"><soap:Body><ExchangeRatesLatestResponse xmlns="http://www.cba.am/">` +
       `<ExchangeRatesLatestResult><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
       `<Rate>${units.toFixed(2)}</Rate><Difference>0</Difference></ExchangeRate></Rates></ExchangeRatesLatestResult>` +
@@ -172,10 +172,10 @@ export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/
 export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCurs);
 
 /** It has a page for each day with a rate of its own, and one for the days between two. */
-export const nbp: Service = ({ path, now }) => {
+export const nbp: SimulatedService = ({ path, now }) => {
   const [asked, from, to = from] =
     /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
-  const { date, units } = (to && officialRate('PLN', to, now)) || lastRate('PLN', now);
+  const { date, units } = (to && getOfficialRate('PLN', to, now)) || getLatestOfficialRate('PLN', now);
   if (!asked || (from && date < from)) return undefined;
   return json({
     table: 'A',
@@ -199,7 +199,7 @@ export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
 });
 
 export const tcmb = bank('TRY', on('/kurlar/today.xml'), ({ date, units }) =>
-  xml(
+  xmlAnswer(
     `<Tarih_Date Tarih="${dotted(date)}" Date="${date}"><Currency CrossOrder="0" Kod="USD" CurrencyCode="USD"><Unit>1</Unit><CurrencyName>US DOLLAR</CurrencyName>` +
       `<ForexBuying>${units.toFixed(4)}</ForexBuying><ForexSelling>${(units * 1.002).toFixed(4)}</ForexSelling></Currency></Tarih_Date>`,
   ),
@@ -211,14 +211,14 @@ const ECB_LISTS =
 export const ecb = bank('EUR', on('/stats/eurofxref/eurofxref-daily.xml'), ({ date, units }) => {
   const rates = [
     ['USD', 1] as const,
-    ...ECB_LISTS.filter((code) => CODES.includes(code)).map(
-      (code) => [code, officialRate(code, date)?.units ?? 1] as const,
+    ...ECB_LISTS.filter((code) => CURRENCY_CODES.includes(code)).map(
+      (code) => [code, getOfficialRate(code, date)?.units ?? 1] as const,
     ),
   ];
   const cubes = rates.map(
     ([code, perDollar]) => `<Cube currency='${code}' rate='${Number((perDollar / units).toPrecision(5))}'/>`,
   );
-  return xml(
+  return xmlAnswer(
     `<gesmes:Envelope xmlns:gesmes="http://www.gesmes.org/xml/2002-08-01" xmlns="http://www.ecb.int/vocabulary/2002-08-01/eurofxref">` +
       `<gesmes:subject>Reference rates</gesmes:subject><Cube><Cube time='${date}'>${cubes.join('')}</Cube></Cube></gesmes:Envelope>`,
   );

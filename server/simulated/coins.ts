@@ -1,5 +1,5 @@
 /** The coins of the simulated exchanges: which exchange lists which pair, and what it costs there. */
-import { isShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
+import { isTokenizedShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { cross } from './currencies';
 import { type Bar, PricePath } from './price-path';
 import { createRandom } from './random';
@@ -135,23 +135,26 @@ export interface Pair {
   at(time: number): number;
 }
 
-export type Course = Pick<PricePath, 'bar' | 'at'>;
+export type PriceSeries = Pick<PricePath, 'bar' | 'at'>;
 
 interface Traded {
-  path: Course;
+  path: PriceSeries;
   coin: Coin;
   /** How readily exchanges list it, 0 to 1. */
   reach: number;
 }
 
 /** Also where it is traded as a coin a euro costs what the market of currencies pays for it. */
-const EURO: Course = {
+const EURO: PriceSeries = {
   bar: (from, to) => cross('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
   at: (time) => EURO.bar(time, time + 1000).o,
 };
 
 const traded: readonly Traded[] = [
-  ...COINS.map((coin, rank) => ({ coin, reach: rank < ON_EVERY_EXCHANGE ? 1 : isShare(coin[0]) ? 0.35 : 0.75 })),
+  ...COINS.map((coin, rank) => ({
+    coin,
+    reach: rank < ON_EVERY_EXCHANGE ? 1 : isTokenizedShare(coin[0]) ? 0.35 : 0.75,
+  })),
   ...STABLE.map((coin) => ({ coin, reach: 0.8 })),
 ].map(({ coin, reach }) => {
   const [base, price, swing, turnover] = coin;
@@ -160,14 +163,14 @@ const traded: readonly Traded[] = [
     price,
     swing,
     turnover,
-    growth: calm || isShare(base) ? 0 : 0.15,
+    growth: calm || isTokenizedShare(base) ? 0 : 0.15,
     follows: calm ? 0 : 0.72,
     memory: calm ? 4 : 220,
   };
   return { coin, reach, path: base.startsWith('EUR') ? EURO : new PricePath(base, nature) };
 });
 
-function priced(path: Course, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
+function priced(path: PriceSeries, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
   return {
     bar(from, to) {
       const { o, h, l, c, v } = path.bar(from, to);
@@ -226,20 +229,20 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
 }
 
 /** What a coin costs, whatever the exchange. */
-export function pricePathOf(base: string): Course {
+export function getPricePath(base: string): PriceSeries {
   const found = traded.find(({ coin }) => coin[0] === base);
   if (!found) throw new Error(`The simulated market has no ${base}`);
   return found.path;
 }
 
-export interface Future {
+export interface FuturesMarket {
   base: string;
-  path: Course;
+  path: PriceSeries;
   /** Dollars traded a day. */
   turnover: number;
 }
 
 /** The coins that people bet on with borrowed money. */
-export const FUTURES: readonly Future[] = traded
-  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isShare(base) && !GONE.includes(base))
+export const FUTURES: readonly FuturesMarket[] = traded
+  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isTokenizedShare(base) && !GONE.includes(base))
   .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));

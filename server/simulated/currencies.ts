@@ -1,5 +1,5 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
-import { BANK_RESTS } from './calendars';
+import { BANK_HOLIDAYS } from './holidays';
 import { type Bar, PricePath } from './price-path';
 
 /** Units for one dollar and the usual move of a day. */
@@ -61,20 +61,20 @@ const paths = new Map(
   ]),
 );
 
-export const CODES: readonly string[] = [...paths.keys()];
+export const CURRENCY_CODES: readonly string[] = [...paths.keys()];
 
 function dollar(): Bar {
   return { o: 1, h: 1, l: 1, c: 1, v: 0 };
 }
 
 /** Units of a currency for one dollar, from one second to another. */
-export function perDollar(code: string, from: number, to: number): Bar | null {
+export function getUnitsPerDollar(code: string, from: number, to: number): Bar | null {
   return code === 'USD' ? dollar() : (paths.get(code)?.bar(from, to) ?? null);
 }
 
 /** What one unit of the first currency costs in the second. */
 export function cross(base: string, quote: string, from: number, to: number): Bar | null {
-  const [paid, bought] = [perDollar(quote, from, to), perDollar(base, from, to)];
+  const [paid, bought] = [getUnitsPerDollar(quote, from, to), getUnitsPerDollar(base, from, to)];
   if (!paid || !bought) return null;
   const [o, c] = [paid.o / bought.o, paid.c / bought.c];
   // Between two currencies that both move, only the ends are known.
@@ -122,27 +122,27 @@ export interface OfficialRate {
 function setOn(code: string, workday: number): OfficialRate {
   const { at, ahead } = SETTINGS[code] ?? NEXT_DAY;
   const moment = workday + at * HOUR;
-  return { date: iso(workday + (ahead ? DAY : 0)), units: perDollar(code, moment, moment + 1000)?.o ?? 1 };
+  return { date: iso(workday + (ahead ? DAY : 0)), units: getUnitsPerDollar(code, moment, moment + 1000)?.o ?? 1 };
 }
 
 /** The last working day up to one. */
 function workday(code: string, day: number): number {
   const rests = (at: number): boolean =>
-    [0, 6].includes(new Date(at).getUTCDay()) || BANK_RESTS[code]?.(iso(at)) === true;
+    [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[code]?.(iso(at)) === true;
   let at = day;
   while (rests(at)) at -= DAY;
   return at;
 }
 
 /** The rate that a bank has for a day; null while it hasn't told it. */
-export function officialRate(code: string, day: string, now = Infinity): OfficialRate | null {
+export function getOfficialRate(code: string, day: string, now = Infinity): OfficialRate | null {
   const { told, ahead } = SETTINGS[code] ?? NEXT_DAY;
   const set = workday(code, Date.parse(day) - (ahead ? DAY : 0));
   return set + told * HOUR <= now ? setOn(code, set) : null;
 }
 
 /** The rate that a bank has told last. */
-export function lastRate(code: string, now: number): OfficialRate {
+export function getLatestOfficialRate(code: string, now: number): OfficialRate {
   const { told } = SETTINGS[code] ?? NEXT_DAY;
   return setOn(code, workday(code, Math.floor((now - told * HOUR) / DAY) * DAY));
 }

@@ -1,8 +1,8 @@
 /** The aggregator's file: offers for USDT at the banks of several countries, a little apart from the official rate. */
 import { zipSync } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { perDollar } from './currencies';
-import type { Service } from './service';
+import { getUnitsPerDollar } from './currencies';
+import type { SimulatedService } from './service';
 import { createRandom } from './random';
 
 /** Number, name, kind, currency. */
@@ -58,7 +58,7 @@ function file(rows: readonly (readonly unknown[])[]): Buffer {
 
 function offers(t: number) {
   return BANKS.flatMap(([id, , , cur]) => {
-    const official = perDollar(cur, t, t + 1000)?.o ?? 1;
+    const official = getUnitsPerDollar(cur, t, t + 1000)?.o ?? 1;
     const luck = createRandom(`exchangers/${id}/${t}`);
     return EXCHANGERS.flatMap(([, reviews], place) => {
       const rate = (margin: number) => (official * (1 + margin * (reviews < 100 ? -1 : 0.8 + luck()))).toPrecision(6);
@@ -70,7 +70,7 @@ function offers(t: number) {
   });
 }
 
-export const aggregator: Service = ({ path, now }) => {
+export const exchangerAggregator: SimulatedService = ({ path, now }) => {
   if (path !== '/info.zip') return undefined;
   const means = [[USDT, 'Tether BEP20 (USDT)', 0, 'USD'] as const, ...BANKS];
   const body = zipSync({

@@ -4,32 +4,32 @@
  * can tell the difference.
  */
 import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
-import type { Exchanges } from '../liquidations/recorder';
-import { isListed } from '../outside/index';
-import type { Source } from '../outside/source';
+import type { LiquidationFeeds } from '../liquidations/recorder';
+import { isListedUrl } from '../outside/index';
+import type { FetchSource } from '../outside/source';
 import * as banks from './banks';
 import { binance } from './exchanges/binance';
 import { bingx } from './exchanges/bingx';
 import { bitget } from './exchanges/bitget';
 import { bybit } from './exchanges/bybit';
-import { coinGecko, coinMarketCap, moodIndex } from './documents/coin-sites';
-import { flowTable } from './documents/funds';
+import { coinGecko, coinMarketCap, fearAndGreedSite } from './documents/coin-sites';
+import { etfFlowSite } from './documents/funds';
 import { blockExplorer } from './documents/mining';
 import { earn } from './exchanges/earn';
-import { aggregator } from './exchangers';
-import type { Service } from './service';
+import { exchangerAggregator } from './exchangers';
+import type { SimulatedService } from './service';
 import { withFutures } from './futures/contracts';
-import { missed } from './futures/liquidations';
-import { simulatedStreams } from './futures/streams';
+import { generateMissedLiquidations } from './futures/liquidations';
+import { connectSimulatedStream } from './futures/streams';
 import { gate } from './exchanges/gate';
 import { htx } from './exchanges/htx';
 import { kucoin } from './exchanges/kucoin';
 import { mexc } from './exchanges/mexc';
 import { okx } from './exchanges/okx';
-import { pictures, screener, search } from './tradingview';
+import { tickerLogos, screener, search } from './tradingview';
 import { yahoo } from './yahoo';
 
-const SERVICES: Readonly<Record<string, Service | undefined>> = {
+const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   [HOSTS.mexc]: mexc,
   [HOSTS.binance]: binance,
   [HOSTS.bybit]: withFutures(bybit),
@@ -44,13 +44,13 @@ const SERVICES: Readonly<Record<string, Service | undefined>> = {
   [HOSTS.yahoo2]: yahoo,
   [HOSTS.tvSearch]: search,
   [HOSTS.tvScan]: screener,
-  [HOSTS.tvLogo]: pictures,
+  [HOSTS.tvLogo]: tickerLogos,
   'api.coingecko.com': coinGecko,
   'api.coinmarketcap.com': coinMarketCap,
-  'api.alternative.me': moodIndex,
-  'farside.co.uk': flowTable,
+  'api.alternative.me': fearAndGreedSite,
+  'farside.co.uk': etfFlowSite,
   'mempool.space': blockExplorer,
-  'api.bestchange.ru': aggregator,
+  'api.bestchange.ru': exchangerAggregator,
   // Each bank's answers stand under the name of its host.
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
@@ -60,10 +60,10 @@ const SILENT: string = HOSTS.cbar;
 
 /** What the relay serves here: also the list of the largest coins, which on the live market the page fetches itself. */
 export function isSimulated(address: string): boolean {
-  return isListed(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
+  return isListedUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
 }
 
-export function simulatedMarket(clock: () => number = Date.now): Source {
+export function createSimulatedMarket(clock: () => number = Date.now): FetchSource {
   return async ({ url, headers, body }) => {
     const { hostname, pathname, searchParams } = new URL(url);
     if (hostname === SILENT) return new Promise(() => {});
@@ -79,4 +79,8 @@ export function simulatedMarket(clock: () => number = Date.now): Source {
   };
 }
 
-export const simulatedExchanges: Exchanges = { source: simulatedMarket(), connect: simulatedStreams, missed };
+export const simulatedLiquidationFeeds: LiquidationFeeds = {
+  source: createSimulatedMarket(),
+  connect: connectSimulatedStream,
+  loadMissed: generateMissedLiquidations,
+};

@@ -1,9 +1,9 @@
 /** What TradingView and Yahoo Finance quote besides coins. */
-import { pricePathOf } from './coins';
+import { getPricePath } from './coins';
 import { cross } from './currencies';
-import { CONTRACTS, GOODS, type Index, INDICES } from './indices';
-import { type Bar, type Nature, PricePath } from './price-path';
-import { type Hours, HOURS, latestSessions } from './sessions';
+import { CONTRACTS, COMMODITIES, type IndexListing, INDICES } from './indices';
+import { type Bar, type PriceBehaviour, PricePath } from './price-path';
+import { type TradingHours, TRADING_HOURS, latestSessions } from './trading-hours';
 
 export interface Instrument {
   /** Every ticker that names it, the usual one first. */
@@ -17,7 +17,7 @@ export interface Instrument {
   currency: string;
   country: string;
   logo?: string;
-  hours: Hours;
+  hours: TradingHours;
   /** When one share became so many. */
   split?: { at: number; ratio: number };
   bar(from: number, to: number): Bar | null;
@@ -78,7 +78,7 @@ const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia',
 
 function shares(
   list: readonly Share[],
-  hours: Hours,
+  hours: TradingHours,
   country: string,
   currency: string,
   suffix: string | null = '',
@@ -99,12 +99,12 @@ function shares(
   }));
 }
 
-function along(name: string, nature: Nature): Pick<Instrument, 'bar'> {
+function along(name: string, nature: PriceBehaviour): Pick<Instrument, 'bar'> {
   const path = new PricePath(name, nature, 'shares');
   return { bar: (from, to) => path.bar(from, to) };
 }
 
-function others(list: readonly Index[], type: string): Instrument[] {
+function others(list: readonly IndexListing[], type: string): Instrument[] {
   return list.map(([tickers, yahoo, name, price, swing, hours, country, currency, logo]) => ({
     tickers: tickers.split(' '),
     ...(yahoo && { yahoo }),
@@ -127,12 +127,12 @@ function others(list: readonly Index[], type: string): Instrument[] {
   }));
 }
 
-const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(GOODS, 'commodity')];
+const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(COMMODITIES, 'commodity')];
 
 /** A contract costs what it is on. */
 function contracts(): Instrument[] {
   return CONTRACTS.map(([ticker, yahoo, name, of, logo]) => {
-    const real = LISTED.find((one) => one.yahoo === of) ?? pricePathOf(of);
+    const real = LISTED.find((one) => one.yahoo === of) ?? getPricePath(of);
     return {
       tickers: [ticker],
       ...(yahoo && { yahoo }),
@@ -143,7 +143,7 @@ function contracts(): Instrument[] {
       currency: 'USD',
       country: 'US',
       logo,
-      hours: HOURS.weekdays,
+      hours: TRADING_HOURS.weekdays,
       bar: (from, to) => real.bar(from, to),
     };
   });
@@ -159,16 +159,16 @@ const TETHER: Instrument = {
   currency: 'USD',
   country: '',
   logo: 'crypto/XTVCUSDT',
-  hours: HOURS.always,
+  hours: TRADING_HOURS.always,
   ...along('USDT', { price: 0.9995, swing: 0.0003, turnover: 2e8, follows: 0, memory: 4 }),
 };
 
 export const INSTRUMENTS: readonly Instrument[] = [
-  ...shares(USA, HOURS.usa, 'US', 'USD'),
+  ...shares(USA, TRADING_HOURS.usa, 'US', 'USD'),
   // Yahoo tells nothing of Moscow any more.
-  ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', null),
-  ...shares(BRITAIN, HOURS.europe, 'GB', 'GBX', '.L'),
-  ...shares(GERMANY, HOURS.europe, 'DE', 'EUR', '.DE'),
+  ...shares(RUSSIA, TRADING_HOURS.russia, 'RU', 'RUB', null),
+  ...shares(BRITAIN, TRADING_HOURS.europe, 'GB', 'GBX', '.L'),
+  ...shares(GERMANY, TRADING_HOURS.europe, 'DE', 'EUR', '.DE'),
   ...LISTED,
   ...contracts(),
   TETHER,
@@ -187,23 +187,23 @@ function currencyPair(ticker: string): Instrument | undefined {
     currency: quote,
     country: '',
     logo: `country/${base.slice(0, 2)}`,
-    hours: HOURS.weekdays,
+    hours: TRADING_HOURS.weekdays,
     bar: (from, to) => cross(base, quote, from, to),
   };
 }
 
-export function byTicker(ticker: string): Instrument | undefined {
+export function findByTicker(ticker: string): Instrument | undefined {
   return INSTRUMENTS.find(({ tickers }) => tickers.includes(ticker)) ?? currencyPair(ticker);
 }
 
 /** "AAPL", "^GSPC", and "RUB=X" for what a dollar costs in roubles. */
-export function byYahoo(symbol: string): Instrument | undefined {
+export function findByYahooSymbol(symbol: string): Instrument | undefined {
   const [, base = 'USD', quote] = /^([A-Z]{3})?([A-Z]{3})=X$/.exec(symbol) ?? [];
   return quote ? currencyPair(`FX:${base}${quote}`) : INSTRUMENTS.find(({ yahoo }) => yahoo === symbol);
 }
 
 /** All prices are in the units of the day on which one asks. */
-export function asOf(instrument: Instrument, now: number): Instrument {
+export function adjustForSplit(instrument: Instrument, now: number): Instrument {
   const { split } = instrument;
   if (!split || now >= split.at) return instrument;
   const whole = (bar: Bar): Bar => {
@@ -219,17 +219,17 @@ export function asOf(instrument: Instrument, now: number): Instrument {
   };
 }
 
-export interface Quoted extends Bar {
+export interface InstrumentQuote extends Bar {
   /** The close of the session before. */
   before: number;
   at: number;
 }
 
 /** The session that runs now, or the last one. */
-export function quoteOf(instrument: Instrument, now: number): Quoted | null {
+export function getInstrumentQuote(instrument: Instrument, now: number): InstrumentQuote | null {
   const { last, before } = latestSessions(instrument.hours, now);
   const at = Math.min(now, last.end);
-  const { bar } = asOf(instrument, now);
+  const { bar } = adjustForSplit(instrument, now);
   const today = bar(last.start, at);
   const closed = bar(before.end - 1000, before.end);
   return today && closed && { ...today, before: closed.c, at };

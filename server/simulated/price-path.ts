@@ -4,7 +4,7 @@
  * So candles of every length, tickers and closes agree with each other, and nothing is stored.
  */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Chance, createRandom, normal } from './random';
+import { type RandomSource, createRandom, normal } from './random';
 
 export interface Bar {
   o: number;
@@ -15,7 +15,7 @@ export interface Bar {
   v: number;
 }
 
-export interface Nature {
+export interface PriceBehaviour {
   /** What it costs at the start of 2026, give or take a few swings. */
   price: number;
   /** The usual move of a day, as a fraction. */
@@ -39,8 +39,8 @@ const LEVELS = [
   { ms: MINUTE, parts: 60 },
   { ms: SECOND, parts: 1 },
 ] as const;
-export const BEGINNING = Date.UTC(2010, 0, 1);
-const FIRST_DAY = BEGINNING / DAY;
+export const FIRST_TRADING_DAY = Date.UTC(2010, 0, 1);
+const FIRST_DAY = FIRST_TRADING_DAY / DAY;
 const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
 const SPLITS_HELD = 300;
 
@@ -52,7 +52,7 @@ const STIR = 0.1;
 let date = { shift: 0, quietFrom: Infinity };
 
 /** For tests: whatever the calendar says, today is one certain day of the market, as quiet as all that come after it. */
-export function holdStill(): void {
+export function freezeMarketDate(): void {
   date = { shift: STILL_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: STILL_DAY - 1 };
 }
 
@@ -72,7 +72,7 @@ function reflected(price: number, low: number, high: number): number {
 }
 
 /** A way from the bar's open to its close that touches its high and its low and never leaves them. */
-function split(bar: Bar, parts: number, next: Chance): Bar[] {
+function split(bar: Bar, parts: number, next: RandomSource): Bar[] {
   const step = (bar.h - bar.l) / (1.6 * Math.sqrt(parts));
   const walk = [0];
   for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + normal(next));
@@ -123,7 +123,7 @@ export class PricePath {
 
   constructor(
     private readonly name: string,
-    private readonly nature: Nature,
+    private readonly nature: PriceBehaviour,
     private readonly market = 'crypto',
   ) {}
 
@@ -200,7 +200,7 @@ export class PricePath {
 
   /** The market's own time, in whole seconds. */
   private second(time: number): number {
-    const shifted = Math.max(time + date.shift, BEGINNING);
+    const shifted = Math.max(time + date.shift, FIRST_TRADING_DAY);
     return Math.floor((this.nature.weekdays ? onWeekdays(shifted) : shifted) / SECOND) * SECOND;
   }
 

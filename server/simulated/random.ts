@@ -1,7 +1,7 @@
 /** Chance that always falls the same way: a stream of numbers from 0 to 1 for each text. */
-export type Chance = () => number;
+export type RandomSource = () => number;
 
-export function createRandom(seed: string): Chance {
+export function createRandom(seed: string): RandomSource {
   let state = 2166136261;
   for (let i = 0; i < seed.length; i++) state = Math.imul(state ^ seed.charCodeAt(i), 16777619);
   return () => {
@@ -13,6 +13,6 @@ export function createRandom(seed: string): Chance {
 }
 
 /** Normally distributed, mean 0 and deviation 1. */
-export function normal(next: Chance): number {
+export function normal(next: RandomSource): number {
   return Math.sqrt(-2 * Math.log(1 - next())) * Math.cos(2 * Math.PI * next());
 }

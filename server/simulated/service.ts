@@ -21,13 +21,13 @@ export interface ServiceAnswer {
 }
 
 /** Undefined where the service has no such path. */
-export type Service = (asked: ServiceRequest) => ServiceAnswer | undefined;
+export type SimulatedService = (asked: ServiceRequest) => ServiceAnswer | undefined;
 
 export function json(value: unknown, status = 200): ServiceAnswer {
   return { status, type: 'application/json; charset=utf-8', body: JSON.stringify(value) };
 }
 
-export function xml(text: string): ServiceAnswer {
+export function xmlAnswer(text: string): ServiceAnswer {
   return { status: 200, type: 'text/xml; charset=utf-8', body: `<?xml version="1.0" encoding="utf-8"?>\n${text}` };
 }
 
@@ -41,19 +41,19 @@ export function amount(value: number): string {
   return value.toFixed(value < 100 ? 4 : 2);
 }
 
-export interface Day24 extends Bar {
+export interface DailyTicker extends Bar {
   /** Against the price of 24 hours ago, as a fraction. */
   change: number;
   /** In the currency of the quote. */
   turnover: number;
 }
 
-export function day24(pair: Pick<Pair, 'bar' | 'listed'>, now: number): Day24 {
+export function getDailyTicker(pair: Pick<Pair, 'bar' | 'listed'>, now: number): DailyTicker {
   const bar = pair.bar(Math.max(pair.listed, now - DAY), now);
   return { ...bar, change: bar.c / bar.o - 1, turnover: (bar.v * (bar.o + bar.c)) / 2 };
 }
 
-export interface TimedBar extends Bar {
+export interface SimulatedCandle extends Bar {
   t: number;
   /** When the next one begins. */
   end: number;
@@ -71,7 +71,7 @@ const LENGTHS: Readonly<Record<string, number>> = {
   '1W': WEEK,
 };
 
-export interface Span {
+export interface CandleQuery {
   /** The first moment at which a candle may open; missing: as many as fit before `to`. */
   from?: number | undefined;
   /** The last such moment; missing: now. */
@@ -84,7 +84,7 @@ export interface Span {
 }
 
 /** Some exchanges count their days and weeks by the clock of Singapore, unless they are asked otherwise. */
-export function asianDays(tf: string): number {
+export function getSingaporeDayOffset(tf: string): number {
   return tf === '1D' || tf === '1W' ? 8 * HOUR : 0;
 }
 
@@ -94,14 +94,19 @@ export function number(value: string | null): number | undefined {
 }
 
 /** The candles that open within the span, oldest first. The last one may still be open. */
-export function candles(pair: Pair, tf: string, { from, to, limit, keep, early = 0 }: Span, now: number): TimedBar[] {
+export function candles(
+  pair: Pair,
+  tf: string,
+  { from, to, limit, keep, early = 0 }: CandleQuery,
+  now: number,
+): SimulatedCandle[] {
   const length = LENGTHS[tf];
   if (!length) return [];
   const opening = (time: number) => align(time + early, tf as Timeframe) - early;
   const last = opening(Math.min(to ?? now, now, pair.closed ?? now));
   const newest = last - (limit - 1) * length;
   const wanted = from === undefined ? newest : opening(from + length - 1);
-  const bars: TimedBar[] = [];
+  const bars: SimulatedCandle[] = [];
   for (
     let t = Math.max(wanted, opening(pair.listed), keep === 'newest' ? newest : 0);
     t <= last && bars.length < limit;

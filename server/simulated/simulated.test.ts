@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { net } from '../../src/foundation/net';
-import { makeAdapters } from '../../src/market/exchanges/adapters';
+import { createExchangeAdapters } from '../../src/market/exchanges/adapters';
 import { LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { cb } from '../../src/market/rates/cb';
 import { cbr } from '../../src/market/rates/cbr';
@@ -9,15 +9,15 @@ import { currency } from '../../src/market/currency';
 import { earn } from '../../src/market/rates/earn';
 import { tv } from '../../src/market/shares/tv';
 import { yahoo } from '../../src/market/shares/yahoo';
-import { askOver } from '../market/ask';
-import { withTimeLimit } from '../../src/foundation/time/waiting';
-import { simulatedMarket } from './index';
+import { createJsonFetcher } from '../market/json-fetcher';
+import { withTimeout } from '../../src/foundation/time/waiting';
+import { createSimulatedMarket } from './index';
 import { PricePath } from './price-path';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 
 vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
-const market = simulatedMarket();
+const market = createSimulatedMarket();
 
 // The page's own modules read the simulated services as they read the real ones.
 vi.spyOn(net, 'request').mockImplementation(async (method, url, said = {}, body) => {
@@ -27,10 +27,10 @@ vi.spyOn(net, 'request').mockImplementation(async (method, url, said = {}, body)
     headers: Object.fromEntries(Object.entries(said).map(([name, value]) => [name.toLowerCase(), value])),
     body: body ?? '',
   });
-  const { status, body: text } = await withTimeLimit(asking, 1000);
+  const { status, body: text } = await withTimeout(asking, 1000);
   return { status, text: text.toString() };
 });
-vi.spyOn(net, 'json').mockImplementation(async (url) => askOver(market)(url, 1000));
+vi.spyOn(net, 'json').mockImplementation(async (url) => createJsonFetcher(market)(url, 1000));
 vi.spyOn(net, 'requestJson').mockImplementation(async (...request) =>
   JSON.parse((await net.request(...request)).text ?? ''),
 );
@@ -64,7 +64,7 @@ describe('a price path', () => {
 });
 
 describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
-  const adapter = makeAdapters(askOver(market))[ex];
+  const adapter = createExchangeAdapters(createJsonFetcher(market))[ex];
   const symbol = symFor(ex, 'BTC');
 
   test('its ticker, its list and its candles tell one price', async () => {

@@ -1,9 +1,9 @@
 /** TradingView's symbol search, its screener and its pictures of symbols. */
 import { pairs } from './coins';
-import { CODES } from './currencies';
-import { day24, json, type Service } from './service';
-import { byTicker, INSTRUMENTS, type Instrument, quoteOf } from './instruments';
-import { HOURS } from './sessions';
+import { CURRENCY_CODES } from './currencies';
+import { getDailyTicker, json, type SimulatedService } from './service';
+import { findByTicker, INSTRUMENTS, type Instrument, getInstrumentQuote } from './instruments';
+import { TRADING_HOURS } from './trading-hours';
 
 const FOUND_AT_MOST = 50;
 
@@ -26,7 +26,7 @@ function coin(ticker: string): Instrument | undefined {
       currency: found.quote,
       country: '',
       logo: `crypto/XTVC${found.base}`,
-      hours: HOURS.always,
+      hours: TRADING_HOURS.always,
       bar: found.bar,
     }
   );
@@ -35,11 +35,11 @@ function coin(ticker: string): Instrument | undefined {
 /** Where a search finds something: the ticker's own letters before those of a name. */
 function everything(): Instrument[] {
   const coins = pairs('binance').flatMap(({ sym }) => coin(`BINANCE:${sym}`) ?? []);
-  const currencies = CODES.flatMap((code) => byTicker(`FX_IDC:USD${code}`) ?? []);
+  const currencies = CURRENCY_CODES.flatMap((code) => findByTicker(`FX_IDC:USD${code}`) ?? []);
   return [...INSTRUMENTS, ...coins, ...currencies];
 }
 
-export const search: Service = ({ path, query }) => {
+export const search: SimulatedService = ({ path, query }) => {
   if (path !== '/symbol_search/v3/') return undefined;
   const text = (query.get('text') ?? '').trim();
   const wanted = text.toUpperCase();
@@ -88,11 +88,14 @@ function isListed(market: string, instrument: Instrument): boolean {
 
 function columnsOf(instrument: Instrument, now: number): Record<string, unknown> | null {
   const quote =
-    instrument.hours === HOURS.always
+    instrument.hours === TRADING_HOURS.always
       ? {
-          ...day24({ bar: (from, to) => instrument.bar(from, to) ?? { o: 0, h: 0, l: 0, c: 0, v: 0 }, listed: 0 }, now),
+          ...getDailyTicker(
+            { bar: (from, to) => instrument.bar(from, to) ?? { o: 0, h: 0, l: 0, c: 0, v: 0 }, listed: 0 },
+            now,
+          ),
         }
-      : quoteOf(instrument, now);
+      : getInstrumentQuote(instrument, now);
   if (!quote) return null;
   const before = 'before' in quote ? quote.before : quote.o;
   return {
@@ -114,12 +117,12 @@ interface Scan {
   columns?: string[];
 }
 
-export const screener: Service = ({ path, body, now }) => {
+export const screener: SimulatedService = ({ path, body, now }) => {
   const market = /^\/(\w+)\/scan$/.exec(path)?.[1];
   if (!market) return undefined;
   const { symbols, columns = [] } = JSON.parse(body || '{}') as Scan;
   const data = (symbols?.tickers ?? []).flatMap((s) => {
-    const instrument = byTicker(s) ?? coin(s);
+    const instrument = findByTicker(s) ?? coin(s);
     const values = instrument && isListed(market, instrument) ? columnsOf(instrument, now) : null;
     return values ? [{ s, d: columns.map((column) => values[column] ?? null) }] : [];
   });
@@ -128,7 +131,7 @@ export const screener: Service = ({ path, body, now }) => {
 
 const LETTERS = /([A-Za-z0-9]{1,3})[A-Za-z0-9-]*\.svg$/;
 
-export const pictures: Service = ({ path }) => {
+export const tickerLogos: SimulatedService = ({ path }) => {
   const letters = LETTERS.exec(path.replace('XTVC', ''))?.[1];
   if (!letters) return undefined;
   const hue = [...path].reduce((sum, char) => sum + char.charCodeAt(0) * 7, 0) % 360;

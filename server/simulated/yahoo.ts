@@ -1,9 +1,9 @@
 /** Yahoo Finance's charts: candles of the sessions in which an instrument traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { type Bar, BEGINNING } from './price-path';
-import { json, number, type Service } from './service';
-import { asOf, byYahoo, type Instrument, quoteOf } from './instruments';
-import { latestSessions, type Session, sessions } from './sessions';
+import { type Bar, FIRST_TRADING_DAY } from './price-path';
+import { json, number, type SimulatedService } from './service';
+import { adjustForSplit, findByYahooSymbol, type Instrument, getInstrumentQuote } from './instruments';
+import { latestSessions, type TradingSession, sessions } from './trading-hours';
 
 const INTRADAY: Readonly<Record<string, number>> = {
   '1m': 1,
@@ -32,7 +32,7 @@ interface Row extends Bar {
   t: number;
 }
 
-function within(instrument: Instrument, session: Session, step: number, now: number): Row[] {
+function within(instrument: Instrument, session: TradingSession, step: number, now: number): Row[] {
   const rows: Row[] = [];
   for (let t = session.start; t < Math.min(session.end, now); t += step) {
     const bar = instrument.bar(t, Math.min(t + step, session.end, now));
@@ -62,7 +62,7 @@ function weekly(rows: readonly Row[]): Row[] {
 }
 
 function rowsOf(instrument: Instrument, interval: string, from: number, to: number, now: number): Row[] {
-  const begun = sessions(instrument.hours, Math.max(BEGINNING, from - DAY), Math.min(to, now));
+  const begun = sessions(instrument.hours, Math.max(FIRST_TRADING_DAY, from - DAY), Math.min(to, now));
   const minutes = INTRADAY[interval];
   if (minutes)
     return begun.flatMap((session) => within(instrument, session, minutes * MINUTE, now)).filter(({ t }) => t >= from);
@@ -86,10 +86,10 @@ function splitEvent({ at, ratio }: NonNullable<Instrument['split']>, { hours }: 
   return { [date]: { date, numerator: ratio, denominator: 1, splitRatio: `${ratio}:1` } };
 }
 
-export const yahoo: Service = ({ path, query, now }) => {
+export const yahoo: SimulatedService = ({ path, query, now }) => {
   const symbol = decodeURIComponent(/^\/v8\/finance\/chart\/([^/]+)$/.exec(path)?.[1] ?? '');
-  const instrument = byYahoo(symbol);
-  const quote = instrument && quoteOf(instrument, now);
+  const instrument = findByYahooSymbol(symbol);
+  const quote = instrument && getInstrumentQuote(instrument, now);
   if (!instrument || !quote) {
     return json(
       { chart: { result: null, error: { code: 'Not Found', description: 'No data found, symbol may be delisted' } } },
@@ -110,7 +110,7 @@ export const yahoo: Service = ({ path, query, now }) => {
     const error = { code: 'Unprocessable Entity', description: `${interval} data not available for this range` };
     return json({ chart: { result: null, error } }, 422);
   }
-  const rows = rowsOf(asOf(instrument, now), interval, from, to, now);
+  const rows = rowsOf(adjustForSplit(instrument, now), interval, from, to, now);
   const { split } = instrument;
   const told = query.get('events') === 'split' && split && split.at < Math.min(to, now) && split.at >= from;
   const column = (read: (row: Row) => number) => rows.map(read);

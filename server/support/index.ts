@@ -3,18 +3,18 @@ import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
 import { runEvery } from '../periodic-jobs';
-import { HttpError } from '../requests/kit/refusal';
-import type { Tickets } from './tickets';
+import { HttpError } from '../requests/kit/http-error';
+import type { SupportTickets } from './tickets';
 
 /** Four pictures in base64. */
 const LARGEST = 6 * 1024 * 1024;
 
-export function support({ people, settings }: AccountServices, tickets: Tickets): FastifyPluginAsync {
+export function support({ people, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
   return async (api) => {
     const letter = { bodyLimit: LARGEST, config: { largeFromAnybody: true } } as const;
     api.post('/support/tickets', letter, async (request) => tickets.receive(request, 'other'));
-    runEvery(api, 5 * MINUTE, () => tickets.passOn());
-    api.addHook('onClose', () => tickets.settled());
+    runEvery(api, 5 * MINUTE, () => tickets.sendPending());
+    api.addHook('onClose', () => tickets.waitUntilSent());
 
     api.get('/official', async () => ({ channel: null, bot: null, mail: settings.supportMail ?? null }));
     api.get('/donate/options', async () => []);

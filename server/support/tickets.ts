@@ -3,11 +3,11 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
-import { createValidator, Maybe, withErrorCode } from '../requests/kit/body';
-import { clientAddressOf } from '../requests/kit/caller';
+import { createValidator, OptionalOrNull, withErrorCode } from '../requests/kit/body';
+import { clientAddressOf } from '../requests/kit/client-info';
 import { isJpeg } from '../media/jpeg';
-import { HttpError } from '../requests/kit/refusal';
-import { hashOf } from '../secrets';
+import { HttpError } from '../requests/kit/http-error';
+import { hashSecret } from '../secrets';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import { runDetached } from '../requests/waiting/work';
 
@@ -19,12 +19,12 @@ const MOST_BYTES = 500 * 1024 * 1024;
 
 const Message = Type.Object({
   clientId: Type.String({ minLength: 1, maxLength: 128 }),
-  createdAt: Maybe(Type.String()),
-  topic: Maybe(Type.Enum(['bug', 'question', 'idea', 'other'])),
-  title: Maybe(Type.String()),
+  createdAt: OptionalOrNull(Type.String()),
+  topic: OptionalOrNull(Type.Enum(['bug', 'question', 'idea', 'other'])),
+  title: OptionalOrNull(Type.String()),
   text: Type.String(),
-  contact: Maybe(Type.String()),
-  diagnostics: Maybe(Type.Object({})),
+  contact: OptionalOrNull(Type.String()),
+  diagnostics: OptionalOrNull(Type.Object({})),
   images: Type.Optional(
     Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...withErrorCode('bad_image') }),
   ),
@@ -59,7 +59,7 @@ function textOf(message: Static<typeof Message>, mail: string | undefined): stri
   return `${lines.join('\n')}\n\n${message.text.slice(0, LONGEST.text)}${cut}`;
 }
 
-export class Tickets {
+export class SupportTickets {
   /** Not 429: on that a device throws the message's pictures away. */
   private readonly ofDay: RateLimiter;
   private passing = Promise.resolve();
@@ -77,13 +77,13 @@ export class Tickets {
     const message = checked(request.body);
     const { text } = message;
     // Not every text comes back from the database as it went in.
-    const id = hashOf(message.clientId);
+    const id = hashSecret(message.clientId);
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new HttpError(400, 'text_required', 'The message is empty');
     const pictures = picturesOf(message);
     this.ofDay.take(clientAddressOf(request.ip));
 
-    const account = people.visitor(request)?.account;
+    const account = people.findSignedIn(request)?.account;
     const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
     db.transaction(() => {
       this.makeRoom();
@@ -92,18 +92,18 @@ export class Tickets {
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
     // With it go those of others.
-    void runDetached(() => this.passOn());
+    void runDetached(() => this.sendPending());
     return {};
   }
 
   /** Sends the admins every message that they haven't got yet, and forgets the old ones that they have. */
-  passOn(): Promise<void> {
+  sendPending(): Promise<void> {
     this.passing = this.passing.then(() => this.sendWaiting()).catch((error: unknown) => console.error(error));
     return this.passing;
   }
 
   /** Until no letter is on its way. */
-  settled(): Promise<void> {
+  waitUntilSent(): Promise<void> {
     return this.passing;
   }
 

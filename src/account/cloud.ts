@@ -1,38 +1,38 @@
 /** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
-import { runWhenLeader } from '../diary/portfolios/switch';
+import { runWhenLeader } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
-import { endAgreement, forgetFormer, portfolioCreated } from './client/record';
+import { resetFormerSyncState, forgetFormerAccount, portfolioCreated } from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
-import { backupObject, diaryNow } from './cloud/backup-object';
-import { look, start, stop, sync } from './cloud/channel';
-import { dropLeftBehind, leftBehind } from './cloud/left-behind';
-import { choiceOffered, enabled, ports } from './cloud/ports';
-import { watchBackups } from './cloud/stream';
-import { type Copy, counts, isEmpty } from './merge/copy';
+import { backupObject, getLiveBackupData } from './cloud/backup-object';
+import { look, start, stop, sync } from './cloud/live-sync';
+import { removeLeftoverData, captureLeftoverData } from './cloud/leftover-data';
+import { markConflictOffered, enabled, syncPorts } from './cloud/sync-ports';
+import { watchBackups } from './cloud/backup-event-stream';
+import { type BackupData, counts, isEmpty } from './merge/backup-data';
 import { fingerprint } from './merge/fingerprint';
 import { merge } from './merge/merge';
 import { server } from './server';
 import { recoveryList, recoveryObject } from './sync/recovery';
-import type { Meta } from './sync/state';
+import type { RevisionInfo } from './sync/sync-state';
 import { SETTLE, type SignInResult } from './sync/synchroniser';
-import { download, type Uploaded, type UploadOptions } from './sync/transfer';
+import { download, type UploadResult, type UploadOptions } from './sync/transfer';
 
 /** The live channel runs afterwards, however the first copy fares. */
-async function afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+async function afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
   await new Promise<void>(runWhenLeader);
   const result = await sync.afterSignIn(backup).finally(start);
-  if (result === 'ask') choiceOffered();
+  if (result === 'ask') markConflictOffered();
   return result;
 }
 
-function upload(options?: UploadOptions): Promise<Uploaded | undefined> {
+function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
   start();
   return sync.upload(options);
 }
 
 /** The diary that begins now has nothing to do with what was agreed on before, in this session or the last one. */
 function begunAnew(): void {
-  forgetFormer();
+  forgetFormerAccount();
   sync.begunAnew();
 }
 
@@ -40,7 +40,7 @@ export const cloud = {
   SETTLE,
   backupObject,
   counts,
-  isEmpty: (copy: Copy = diaryNow()): boolean => isEmpty(copy),
+  isEmpty: (copy: BackupData = getLiveBackupData()): boolean => isEmpty(copy),
   fingerprint,
   merge,
   enabled,
@@ -49,19 +49,19 @@ export const cloud = {
   settle: sync.settle.bind(sync),
   begunAnew,
   portfolioCreated,
-  endAgreement,
-  leftBehind,
-  dropLeftBehind,
+  endAgreement: resetFormerSyncState,
+  leftBehind: captureLeftoverData,
+  dropLeftBehind: removeLeftoverData,
   flush: sync.flush.bind(sync),
   restore: sync.restore.bind(sync),
   keepLocal: sync.keepLocal.bind(sync),
   check: look,
   hasLooked: (): boolean => sync.firstLook.isOver(),
   upload,
-  download: (rev?: number) => download(ports, rev),
-  base: (rev?: number): Promise<Copy | null> => sync.session.base.read(rev),
-  recoveryList: () => recoveryList(ports),
-  recoveryObject: (id: string) => recoveryObject(ports, id),
+  download: (rev?: number) => download(syncPorts, rev),
+  base: (rev?: number): Promise<BackupData | null> => sync.session.base.read(rev),
+  recoveryList: () => recoveryList(syncPorts),
+  recoveryObject: (id: string) => recoveryObject(syncPorts, id),
   afterSignIn,
   start,
   stop,

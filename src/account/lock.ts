@@ -1,9 +1,9 @@
 /** The app closed behind a PIN. Only its hash is kept, and only on this device. */
 import { QZ } from '../foundation/qz';
-import { paused, resumed, start } from './lock/away';
-import { bioStatus, setBio } from './lock/finger';
+import { paused, resumed, start } from './lock/auto-lock';
+import { bioStatus, setBio } from './lock/fingerprint';
 import { change, disable, setup } from './lock/pin-sheets';
-import { AFTER, after, bio, on, pinLength, setAfter, verify } from './lock/record';
+import { AFTER, after, bio, on, pinLength, setAfter, verify } from './lock/pin-record';
 import { isLocked, lockNow } from './lock/screen';
 
 export const lock = {

@@ -2,18 +2,18 @@
 import { utf8Encode } from '../foundation/bytes';
 import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
-import { codewords } from './qr/codewords';
-import { penalty } from './qr/penalty';
-import { MASKS, type Matrix, symbol } from './qr/symbol';
+import { encodeCodewords } from './qr/codewords';
+import { calculateMaskPenalty } from './qr/penalty';
+import { QR_MASKS, type QrMatrix, symbol } from './qr/symbol';
 
 const QUIET_ZONE = 4;
 
-function matrix(text: string): Matrix {
+function matrix(text: string): QrMatrix {
   // Fails for half of a surrogate pair, which the encoder would replace without a word.
   encodeURIComponent(text);
-  const { version, words } = codewords(utf8Encode(String(text)));
-  const symbols = MASKS.map((_, mask) => symbol(version, words, mask));
-  const penalties = symbols.map(penalty);
+  const { version, words } = encodeCodewords(utf8Encode(String(text)));
+  const symbols = QR_MASKS.map((_, mask) => symbol(version, words, mask));
+  const penalties = symbols.map(calculateMaskPenalty);
   return symbols[penalties.indexOf(Math.min(...penalties))] ?? [];
 }
 

@@ -3,34 +3,41 @@ import { settingColumns } from '../app/kit/setting-rows';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../foundation/ui/click-delegation';
-import { signedIn } from './client/record';
-import { lockCard, lockPresses } from './security/app-lock';
+import { signedIn } from './client/account-record';
+import { lockCard, lockClickHandlers } from './security/app-lock';
 import { cardMarkup, secRedraw } from './security/cards';
 import { e2eSheet } from './security/e2e-sheet';
-import { copyProjectMail, officialCards, officialHandle } from './security/official';
+import { copyProjectMail, officialCards, getOfficialTelegramHandle } from './security/official-contacts';
 import { e2eCard, securityData, totpCard } from './security/protection';
-import { endOne, endOthers, needSessions, sessionsData, sessionsCard, setTtl } from './security/sessions';
-import { openHandle, tgCard, tgLink, telegramData, tgUnlink } from './security/telegram';
+import {
+  confirmAndEndSession,
+  endOthers,
+  loadSessionsIfNeeded,
+  sessionsData,
+  sessionsCard,
+  setTtl,
+} from './security/sessions';
+import { openTelegramHandle, tgCard, tgLink, telegramData, tgUnlink } from './security/telegram';
 import { totpOff, totpOn } from './security/totp-sheets';
 import { accountSheet } from './sheets/sign-in';
 import './security/security.css';
 import { haptic } from '../foundation/ui/elements';
 
 const PRESSES: ClickHandlers = {
-  ...lockPresses,
+  ...lockClickHandlers,
   secacc: () => accountSheet(),
   sectotpon: totpOn,
   sectotpoff: totpOff,
   sece2e: () => e2eSheet(!securityData.data?.e2e),
-  sesend: endOne,
+  sesend: confirmAndEndSession,
   sesothers: endOthers,
   sesttl: (days) => setTtl(Number(days)),
   tgon: tgLink,
   tgoff: tgUnlink,
-  tgopen: () => openHandle(telegramData.data?.bot),
+  tgopen: () => openTelegramHandle(telegramData.data?.bot),
   offopen(which) {
     haptic();
-    openHandle(officialHandle(which));
+    openTelegramHandle(getOfficialTelegramHandle(which));
   },
   offcopy: copyProjectMail,
 };
@@ -49,12 +56,12 @@ export function securityPage(): Markup {
   if (signedIn()) {
     securityData.need();
     telegramData.need();
-    needSessions();
+    loadSessionsIfNeeded();
   }
   return securityCards();
 }
 
-export function securityOpened(): void {
+export function refreshSecurityData(): void {
   if (!signedIn()) return;
   for (const told of [securityData, telegramData, sessionsData]) told.again();
 }

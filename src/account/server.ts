@@ -11,23 +11,23 @@ import {
   liveBases,
   resetHealth,
   tryBases,
-} from './client/addresses';
-import { backupVersions, pullBackup, pushBackup } from './client/backup-paths';
-import { communityPaths } from './client/community-paths';
+} from './client/server-addresses';
+import { backupVersions, pullBackup, pushBackup } from './client/backup-requests';
+import { communityRequests } from './client/community-requests';
 import { errorText } from './client/error-text';
-import { features, featuresNow, hasAvg, oauthProviders } from './client/features';
-import { marketPaths } from './client/market-paths';
-import { connected } from './client/reach';
-import { account, isAdmin, saveAccount, signedIn, signOut, user } from './client/record';
+import { features, featuresNow, hasAvg, oauthProviders } from './client/server-features';
+import { marketRequests } from './client/market-requests';
+import { connected } from './client/server-connection';
+import { account, isAdmin, saveAccount, signedIn, signOut, user } from './client/account-record';
 import { API, authed, request } from './client/requests';
-import { netChanged, ping, probe, watch } from './client/watch';
+import { netChanged, ping, probe, watch } from './client/server-probe';
 import { b64url, fromB64url, random } from './keys/cipher';
 import { KDF_ITER, keys, unwrap, wrap } from './keys/password';
 import { open, seal } from './keys/seal';
-import { changeMail, changePassword, checkPassword, deleteAccount, logout, security } from './session/changes';
+import { changeMail, changePassword, checkPassword, deleteAccount, logout, security } from './session/account-changes';
 import * as protection from './session/protection';
-import * as providers from './session/providers';
-import { checkSignIns, me, newSignIns, signInSeen } from './session/recent';
+import * as providers from './session/oauth-sign-in';
+import { checkSignIns, me, newSignIns, signInSeen } from './session/recent-sign-ins';
 import { login, mailCode, register, resetPassword } from './session/sign-in';
 import { official, supportTelegram, telegram, telegramLink, telegramUnlink } from './session/telegram';
 
@@ -58,8 +58,8 @@ export const server = {
   request,
   authed,
   errorText,
-  ...marketPaths,
-  ...communityPaths,
+  ...marketRequests,
+  ...communityRequests,
   pushBackup,
   pullBackup,
   backupVersions,

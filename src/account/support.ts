@@ -7,8 +7,8 @@ import { drop, flush, outbox, queue } from './outbox/outbox';
 import { supportForm } from './outbox/support-form';
 import { server } from './server';
 
-export const messages = { queue, outbox, drop, flush, support, idea, diagnostics };
+export const supportMessages = { queue, outbox, drop, flush, support, idea, diagnostics };
 export const supportForms = { supportForm, donateSheet, copyText, DONATE };
 
-Object.assign(server, messages);
+Object.assign(server, supportMessages);
 QZ.forms = Object.assign(QZ.forms ?? {}, supportForms);

@@ -9,21 +9,28 @@
 import { QZ } from '../foundation/qz';
 import { move, sample } from './check/move';
 import { flush } from './check/samples';
-import { addDrawAlert, drawAlertOf, linesAt, pruneDraw, removeDrawAlerts, watchDraw } from './edits/drawings';
-import { followAsset, remove, saveRule, switchRule, removeOfPortfolio } from './edits/edits';
+import {
+  addDrawAlert,
+  drawAlertOf,
+  getLinePricesAt,
+  pruneDraw,
+  removeDrawAlerts,
+  watchDraw,
+} from './edits/drawing-alerts';
+import { updateRulesOfAsset, remove, saveRule, setRuleEnabled, removePortfolioRules } from './edits/save-rules';
 import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
 import { fire } from './firing/fire';
 import { clearLog, isVol, log, markRead, unread } from './firing/history';
 import { permission, requestPermission } from './firing/permission';
 import { lastSeenMarketNews } from './host-job/last-seen';
-import { pullNative } from './host-job/report';
+import { pullNative } from './host-job/import-fired-alerts';
 import { serverOn, serverRules } from './host-job/server-rules';
 import { setWatch, sync, syncServer } from './host-job/sync';
 import { heartbeat, watchAvailable, watchOn } from './host-job/watch';
 import { chartOf } from './rules/chart-of';
-import { activeRules, list, rules, ofPortfolio } from './rules/list';
+import { activeRules, list, rules, listPortfolioRules } from './rules/list';
 import { active, expand, myMoves } from './rules/my-moves';
-import { idInOpen, indexList, watchedAssets, watchedShares } from './rules/subjects';
+import { getRuleAssetIdInOpenDiary, indexList, listWatchedAssets, listWatchedShares } from './rules/subjects';
 import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
 import { alertForms } from './sheets/alerts-sheet';
 import { drawForm } from './sheets/draw-form';
@@ -32,22 +39,39 @@ import { liqTick, startLiq } from './ticks/liquidations';
 import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/markets';
 
 const reading = {
-  ofPortfolio,
+  ofPortfolio: listPortfolioRules,
   list,
   rules,
   activeRules,
   myMoves,
   expand,
   active,
-  watchedAssets,
-  watchedShares,
+  watchedAssets: listWatchedAssets,
+  watchedShares: listWatchedShares,
   indexList,
-  idInOpen,
+  idInOpen: getRuleAssetIdInOpenDiary,
   chartOf,
 };
 const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
-const changing = { saveRule, switchRule, remove, followAsset, setMyMoves, stormPreset, hasStorm, addStorm };
-const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt: linesAt, drawForm };
+const changing = {
+  saveRule,
+  switchRule: setRuleEnabled,
+  remove,
+  followAsset: updateRulesOfAsset,
+  setMyMoves,
+  stormPreset,
+  hasStorm,
+  addStorm,
+};
+const drawings = {
+  drawAlertOf,
+  addDrawAlert,
+  removeDrawAlerts,
+  pruneDraw,
+  watchDraw,
+  lineAt: getLinePricesAt,
+  drawForm,
+};
 const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };
 const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: lastSeenMarketNews.forget };
 const firing = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
@@ -59,4 +83,4 @@ QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
 // The host's job holds the session's token, and the server checks the rules of whoever is signed in.
 QZ.on('server:account', sync);
-QZ.on('portfolio:removed', removeOfPortfolio);
+QZ.on('portfolio:removed', removePortfolioRules);

@@ -1,7 +1,7 @@
 /** For tests: the app with its alerts, a small market and a clock that stands until it is moved. */
 import { afterEach, beforeEach, vi } from 'vitest';
-import { startApp } from '../app/fixture';
-import type { Rule } from '../diary/document/alert-records';
+import { startTestApp } from '../app/fixture';
+import type { StoredAlertRule } from '../diary/document/alert-records';
 import { closed, diary, op } from '../diary/fixture';
 import type { Diary } from '../diary/types';
 // Read before the first test begins.
@@ -9,7 +9,7 @@ import './alerts';
 
 export const NOON = new Date('2024-03-06T12:00').getTime();
 
-export function withClock(): void {
+export function installFakeClock(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: NOON });
   });
@@ -20,12 +20,12 @@ export function withClock(): void {
   });
 }
 
-export function rule(id: string, fields: Pick<Rule, 'type'> & Partial<Rule>): Rule {
+export function rule(id: string, fields: Pick<StoredAlertRule, 'type'> & Partial<StoredAlertRule>): StoredAlertRule {
   return { id, enabled: true, repeat: 'each', ...fields };
 }
 
 /** One bitcoin and ten ether, which closed yesterday at the prices of now: 70 000 dollars. */
-export function holding(alerts: Rule[] = [], fields: Partial<Diary> = {}): Diary {
+export function holding(alerts: StoredAlertRule[] = [], fields: Partial<Diary> = {}): Diary {
   const ops = [
     op('2024-03-05', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 }),
     op('2024-03-05', 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
@@ -43,7 +43,7 @@ export async function startAlerts(doc: Diary, host?: Host) {
   const calls: unknown[][] = [];
   const log = (name: string, args: readonly unknown[]): void => void calls.push([name, ...args]);
   if (host) vi.stubGlobal('QZAndroid', host({ store: files, log }).bridge);
-  const started = await startApp(doc);
+  const started = await startTestApp(doc);
   const { store } = await import('../foundation/store');
   const { candles } = await import('../market/candles');
   const { alerts } = await import('./alerts');

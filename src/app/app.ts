@@ -26,16 +26,16 @@ import { logo, voiceLogo } from './look/logo';
 import { seasonCheck } from './look/season';
 import { applySettings } from './look/settings';
 import { chosenSkin, mood, offSeason, skin, SKINS, skinsShown } from './look/skins';
-import { applyTheme, effectiveTheme, followDevice } from './look/theme';
-import { FEATURES, featureOk, toolOk, TOOLS, toolSeen, toolTry } from './pages/gates';
-import { fitHeader, go, rerender } from './pages/go';
+import { applyTheme, effectiveTheme, followDeviceColorScheme } from './look/theme';
+import { FEATURES, featureOk, toolOk, TOOLS, toolSeen, toolTry } from './pages/feature-access';
+import { fitHeader, go, rerender } from './pages/navigation';
 import { openFeature } from './pages/open-page';
 import { ENVS, NAV, parentView, PLACES } from './pages/pages';
 import { swipeReset } from './pages/swipe';
 import { categoriesOn, tabs, tabVisible } from './pages/tabs';
 import { boot } from './start/boot';
 import { applyPreload } from './start/prepare-data';
-import { checkPreload } from './start/shipped-history';
+import { checkPreload } from './start/preloaded-history';
 import { state } from './state';
 
 const shell = {
@@ -87,4 +87,4 @@ export const app = Object.assign(state, shell, loop);
 QZ.app = app;
 
 /** What the host calls. */
-Object.assign(QZ, { onBack, onPause, onResume, onSystemTheme: followDevice, openAlerts });
+Object.assign(QZ, { onBack, onPause, onResume, onSystemTheme: followDeviceColorScheme, openAlerts });

@@ -8,6 +8,6 @@ export function attempt(name: string, step: () => unknown): void {
 }
 
 /** Steps that don't depend on each other, in their order. */
-export function inOrder(name: string, steps: readonly (() => unknown)[]): void {
+export function attemptAll(name: string, steps: readonly (() => unknown)[]): void {
   for (const step of steps) attempt(name, step);
 }

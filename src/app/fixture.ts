@@ -1,10 +1,10 @@
 /** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
 import { vi } from 'vitest';
-import type { Diary, Ms } from '../diary/types';
+import type { Diary, EpochMilliseconds } from '../diary/types';
 import { sum } from '../foundation/lists';
 import { addDays, dayNow, isoDate } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
-import type { RateDay } from '../market/rates/cbr';
+import type { DailyRate } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
 // Read before the first test begins: that takes longer than all tests together.
 import './app';
@@ -18,26 +18,26 @@ class SmallMarket {
   /** What the share is quoted in. */
   money = 'USD';
   /** What a dollar cost in any currency, by the day on which a bank set that and the market closed at it. */
-  rates: RateDay[] = [];
+  rates: DailyRate[] = [];
   reachable = true;
   /** How long candles take. */
   delay = 0;
 
   /** The share's last trade, with the price at which the day before it ended. */
-  trade(last: { p: number; at: Ms; closed: number }): typeof last {
+  trade(last: { p: number; at: EpochMilliseconds; closed: number }): typeof last {
     if (this.share === last.p) return last;
     const sameDay = isoDate(new Date(last.at)) === dayNow();
     return { p: this.share, at: Date.now(), closed: sameDay ? last.closed : last.p };
   }
 
-  at(key: string, t: Ms): number {
+  at(key: string, t: EpochMilliseconds): number {
     const coin = /(\w+)USDT$/.exec(key)?.[1] ?? '';
     const price = this.prices[coin];
     if (!this.reachable || price === undefined) throw new Error(`no market: ${key}`);
     return price + this.risesBy * new Date(t).getHours();
   }
 
-  candles(key: string, length: Ms, from: Ms, to: Ms): Candle[] {
+  candles(key: string, length: EpochMilliseconds, from: EpochMilliseconds, to: EpochMilliseconds): Candle[] {
     const list: Candle[] = [];
     for (let t = Math.ceil(from / length) * length; t < to && t <= Date.now(); t += length) {
       const [o, c] = [this.at(key, t), this.at(key, Math.min(Date.now(), t + length - 1))];
@@ -57,7 +57,7 @@ function wait(ms: number): Promise<void> {
 }
 
 /** Opens a diary in an app that has just started. */
-export async function startApp(doc: Diary) {
+export async function startTestApp(doc: Diary) {
   vi.resetModules();
   delete (globalThis as { QZ?: unknown }).QZ;
   const market = new SmallMarket();
@@ -110,14 +110,14 @@ export async function startApp(doc: Diary) {
   vi.spyOn(cbr, 'onDate').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'today').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'onMarket').mockRejectedValue(new Error('silent'));
-  const between = async (rates: readonly RateDay[], from: string, to: string): Promise<RateDay[]> => {
+  const between = async (rates: readonly DailyRate[], from: string, to: string): Promise<DailyRate[]> => {
     await wait(market.delay);
     const found = rates.filter(({ d }) => d >= from && d <= to);
     if (found.length === 0) throw new Error('no rate');
     return found;
   };
   /** As banks date them. */
-  const dated = (): RateDay[] => market.rates.map(({ d, v }) => ({ d: addDays(d, 1), v }));
+  const dated = (): DailyRate[] => market.rates.map(({ d, v }) => ({ d: addDays(d, 1), v }));
   const asked = [
     vi.spyOn(cb, 'closes').mockImplementation(async (_code, from, to) => between(market.rates, from, to)),
     vi.spyOn(cbr, 'dynamic').mockImplementation(async (from, to) => between(dated(), from, to)),

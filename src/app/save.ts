@@ -15,7 +15,7 @@ export function save(): void {
  *
  * For a change that moves no figure (a setting, an alert). One that does goes through `afterDataChange`, which calls this.
  */
-export async function saveChange(done?: string): Promise<boolean> {
+export async function saveImmediately(done?: string): Promise<boolean> {
   save();
   const written = await store.written();
   if (written && done) toast(done, 'ok');

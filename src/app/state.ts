@@ -1,10 +1,10 @@
 /** What the running app knows: one record, read and changed in place by everybody. It lives in memory only. */
-import type { LiveView, Ms, PriceTable } from '../diary/types';
+import type { LiveView, EpochMilliseconds, PriceTable } from '../diary/types';
 import type { LastQuote, MarketKey, QuoteEntry, TvQuote } from '../market/types';
-import type { OfficialDollar } from './rates/official-dollar';
+import type { OfficialDollarRate } from './rates/official-dollar';
 
 /** What the host says of itself; a plain browser has only the platform. */
-export interface HostFacts {
+export interface HostInfo {
   platform: string;
   version?: string;
   /** The Android app's whole build number. */
@@ -33,7 +33,7 @@ function table<Entry>(): Record<string, Entry | undefined> {
 
 export interface State {
   version: string;
-  info: HostFacts;
+  info: HostInfo;
   readonly SPLASH_MS: number;
 
   /** The page shown now; null before the first one. */
@@ -55,18 +55,18 @@ export interface State {
   /** By ticker; those of Yahoo Finance by "YF:" and the symbol. */
   tvq: Record<string, TvQuote | undefined>;
   /** Sampled prices for sparklines, by ticker: [start of the five minutes, price]. */
-  tvSpark: Record<string, [Ms, number][] | undefined>;
+  tvSpark: Record<string, [EpochMilliseconds, number][] | undefined>;
   /** What TradingView and Yahoo Finance said before this start, by ticker. For rows of quotes only, with its age. */
   tvLast: Record<string, LastQuote | undefined>;
   /** By market key or ticker: when it was asked last, of those whose turn has ended with a price or without; 0: on a dead line only. */
-  asked: Map<string, Ms>;
-  cbrq: OfficialDollar | null;
+  asked: Map<string, EpochMilliseconds>;
+  cbrq: OfficialDollarRate | null;
   /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
 
   /** Null until the first answer. */
   online: boolean | null;
-  lastOk: Ms;
+  lastOk: EpochMilliseconds;
   lastErr: string | null;
   /** The page is hidden on Android or in a browser: the loops wait. */
   paused: boolean;

@@ -1,10 +1,10 @@
 /** The portfolio that adds others up. The work is in the diary's `sum/`, what people see of it in `kit/portfolios/`. */
 import { QZ } from '../foundation/qz';
-import { get } from '../diary/opening/open';
-import { build, openable } from '../diary/sum/build';
-import { answerCards, cardHtml, handsOffText, redraw } from './kit/portfolios/sum-card';
-import { withoutDerivedData, isCombinedPortfolio, slim } from '../diary/registry/filed-sum';
-import { memberIds, refresh, setMembers } from '../diary/sum/open';
+import { get } from '../diary/opening/open-diary';
+import { build, openable } from '../diary/combined/build-portfolio';
+import { handleCombinedCardClicks, cardHtml, handsOffText, redraw } from './kit/portfolios/combined-card';
+import { withoutDerivedData, isCombinedPortfolio, slim } from '../diary/registry/combined-portfolio-file';
+import { memberIds, refresh, setMembers } from '../diary/combined/open-portfolio';
 import { membersSheet, pickHtml } from './kit/portfolios/members';
 
 export const sumpf = {
@@ -24,4 +24,4 @@ export const sumpf = {
 };
 QZ.sumpf = sumpf;
 
-if (typeof document !== 'undefined') answerCards(() => void membersSheet());
+if (typeof document !== 'undefined') handleCombinedCardClicks(() => void membersSheet());

@@ -1,13 +1,21 @@
 /** The view kit that every screen draws with. The work is in the files beside it. */
 import { QZ } from '../foundation/qz';
 import { assetListItem } from './kit/assets/rows';
-import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar, sorts } from './kit/assets/sort';
-import { assetTable, assetTotals, watchTableKeys } from './kit/assets/table';
-import { assetsBlock, groupedBlock } from './kit/assets/block';
+import {
+  assetRowsSorted,
+  bindSort,
+  centerSort,
+  getAssetSort,
+  getAssetRowsWithSold,
+  sortBar,
+  sorts,
+} from './kit/assets/sort';
+import { assetTable, assetTotals, handleTableRowKeys } from './kit/assets/table';
+import { assetsBlock, groupedAssetsBlock } from './kit/assets/block';
 import { depCurOf, depCurs, rubDeposits } from './kit/fiat-deposits';
 import { helpBtn, helpSheet } from './kit/help-sheet';
 import { recentOps } from './kit/operations/journal';
-import { conv, dayView, money, price, sym, totalIn } from './kit/money-shown';
+import { conv, dayView, money, price, sym, totalIn } from './kit/format-money';
 import { opAmount } from './kit/operations/amounts';
 import { TYPE_FILTER, typeMatch, typeOptions } from './kit/operations/filter';
 import { opRow } from './kit/operations/rows';
@@ -15,9 +23,9 @@ import { OP_AUTUMN, OP_STYLE, opColor, opIcon } from './kit/operations/styles';
 import { opDetails, opTitle } from './kit/operations/texts';
 import { pagerHtml } from './kit/pager';
 import { moneyPill, pctPill } from './kit/pills';
-import { retInfo, retInfoBtn, retOf, watchRetInfo } from './kit/returns-shown';
+import { retInfo, retInfoBtn, retOf, handleReturnInfoClicks } from './kit/returns-shown';
 import { shy } from './kit/soft-hyphens';
-import { StructDonut } from './kit/structure/ring';
+import { StructDonut } from './kit/allocation/donut';
 import { exOptions } from './quotes/exchange-options';
 import { quoteKit } from './quotes/quote-kit';
 import { cycleCur } from './rates/next-currency';
@@ -40,18 +48,18 @@ export const vc = {
   shy,
   helpBtn,
   helpSheet,
-  currentSort,
+  currentSort: getAssetSort,
   sorts,
   sortBar,
   centerSort,
   bindSort,
-  rowsOfDay,
+  rowsOfDay: getAssetRowsWithSold,
   assetRowsSorted,
   assetListItem,
   assetTable,
   assetTotals,
   assetsBlock,
-  groupedBlock,
+  groupedBlock: groupedAssetsBlock,
   exOptions,
   OP_STYLE,
   OP_AUTUMN,
@@ -75,6 +83,6 @@ export const vc = {
 QZ.vc = vc;
 
 if (typeof document !== 'undefined') {
-  watchRetInfo();
-  watchTableKeys();
+  handleReturnInfoClicks();
+  handleTableRowKeys();
 }

@@ -2,23 +2,23 @@
 import { T } from '../foundation/i18n';
 import type { Markup } from '../foundation/text/markup';
 import { setText } from '../foundation/ui/elements';
-import { listenToMouse } from './input/mouse';
-import { SteeredChart } from './input/steered-chart';
-import { listenToFingers } from './input/touch';
-import { barLegend } from './model/legend';
+import { bindMouseInput } from './input/mouse';
+import { InteractiveChart } from './input/interactive-chart';
+import { bindTouchInput } from './input/touch';
+import { renderBarLegend } from './model/legend';
 import type { Chart, ChartData, ChartOptions, ChartPoint, Value, ViewOptions } from './model/types';
 import { theme } from './paint/colours';
-import { Elements, show } from './paint/elements';
+import { ChartElements, show } from './paint/elements';
 import { safe } from './paint/frame';
-import { inkOf } from './paint/one-ink';
-import { Painter } from './paint/painter';
+import { inkOf } from './paint/monochrome';
+import { ChartPainter } from './paint/painter';
 import './chart.css';
 
 const LIVE_MS = 120;
 /** Of a chart that isn't laid out yet. */
 const USUAL_WIDTH = 360;
 
-export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implements Chart<P> {
+export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> implements Chart<P> {
   readonly canvas: HTMLCanvasElement;
   readonly legend: HTMLElement;
   onFrame: (() => void) | null = null;
@@ -26,8 +26,8 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
   /** A frame is requested and not yet painted. */
   dirty = false;
 
-  private readonly elements: Elements;
-  private readonly painter: Painter;
+  private readonly elements: ChartElements;
+  private readonly painter: ChartPainter;
   private readonly life = new AbortController();
   private readonly resizes: ResizeObserver;
   /** Read again only after a resize: reading it costs a layout of the page. */
@@ -44,14 +44,14 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
     super(opts);
     el.classList.add('chart');
     el.classList.toggle('chart-fs', Boolean(opts.fullscreen));
-    this.elements = new Elements(el);
+    this.elements = new ChartElements(el);
     this.canvas = this.elements.canvas;
     this.legend = this.elements.legend;
-    this.painter = new Painter(this, this.elements);
+    this.painter = new ChartPainter(this, this.elements);
     this.onPress(this.elements.toEnd, () => this.scrollToEnd(true));
     this.onPress(this.elements.auto, () => this.autoScale());
-    listenToMouse(this, this.life.signal);
-    listenToFingers(this, this.life.signal);
+    bindMouseInput(this, this.life.signal);
+    bindTouchInput(this, this.life.signal);
     this.resizes = new ResizeObserver(() => {
       this.size = null;
       this.draw();
@@ -72,7 +72,7 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
     this.kit?.destroy?.();
     this.life.abort();
     this.resizes.disconnect();
-    this.stopMoving();
+    this.stopAnimation();
     cancelAnimationFrame(this.request);
     clearTimeout(this.liveTimer);
     this.el.replaceChildren();
@@ -86,7 +86,7 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
   override set(data: ChartData<P>, view: ViewOptions = {}): void {
     if (!view.keepView) {
       this.painter.legend.reset();
-      this.stopMoving();
+      this.stopAnimation();
     }
     super.set(data, view);
   }
@@ -113,11 +113,11 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
     const until = this.cross ? null : data?.legendAt;
     const resting = until ? this.points().findLastIndex(({ t }) => t <= until) : -1;
     const ends = !this.cross && data?.forecast;
-    return barLegend(this.plotted(), resting < 0 ? index : resting, (color) => inkOf(color, theme()), ends);
+    return renderBarLegend(this.plotted(), resting < 0 ? index : resting, (color) => inkOf(color, theme()), ends);
   }
 
   draw(): void {
-    this.painter.forgetPicture();
+    this.painter.invalidatePicture();
     this.drawPointer();
   }
 
@@ -140,7 +140,7 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
   }
 
   render(): void {
-    this.painter.forgetPicture();
+    this.painter.invalidatePicture();
     this.paint();
   }
 

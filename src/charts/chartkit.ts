@@ -3,11 +3,11 @@ import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { selectOnFocus } from '../foundation/ui/select-on-focus';
 import type { Sheet } from '../foundation/ui/sheets/sheets';
-import { copied } from './drawings/gestures/keys';
-import type { LevelAlertOptions, ToolbarOptions } from './drawings/layer';
+import { drawingClipboard } from './drawings/gestures/keys';
+import type { LevelAlertOptions, DrawingToolbarOptions } from './drawings/layer';
 import { drawingMembers } from './drawings/members';
 import { STUDIES } from './indicators/catalogue';
-import { frameStart } from './indicators/frame-memory';
+import { frameStart } from './indicators/frame-cache';
 import { formulas } from './indicators/maths/formulas';
 import { studyPalette } from './indicators/palette';
 import { refreshStudies } from './indicators/refresh';
@@ -24,19 +24,23 @@ import {
   studyFits,
   studyGate,
   toggleStudyFavorite,
-} from './indicators/switched-on';
-import { active, onKey, setActive, watchKeys } from './kit/active';
-import { attach, type Kit } from './kit/kit';
+} from './indicators/enabled-studies';
+import { active, onKey, setActive, bindChartKeys } from './kit/active-kit';
+import { attach, type ChartKit } from './kit/kit';
 import { hideStudy, removeStudy } from './kit/study-buttons';
 import { flag, setFlag } from './model/settings';
 import { compact, roundPrice } from './model/short-numbers';
-import type { Format } from './model/types';
+import type { ValueFormatter } from './model/types';
 
-function toolbar(kit: Kit, options?: ToolbarOptions): HTMLElement {
+function toolbar(kit: ChartKit, options?: DrawingToolbarOptions): HTMLElement {
   return kit.drawings.toolbar(options);
 }
 
-function levelAlertSheet(kit: Kit | null | undefined, fmt: Format | null, options?: LevelAlertOptions): Sheet | null {
+function levelAlertSheet(
+  kit: ChartKit | null | undefined,
+  fmt: ValueFormatter | null,
+  options?: LevelAlertOptions,
+): Sheet | null {
   return kit?.drawings.levelAlertSheet(fmt, options) ?? null;
 }
 
@@ -53,7 +57,7 @@ export const chartkit = {
   ...drawingMembers,
   levelAlertSheet,
   get clipboard() {
-    return copied.drawing;
+    return drawingClipboard.drawing;
   },
   // indicators
   STUDIES,
@@ -86,4 +90,4 @@ export const chartkit = {
 };
 QZ.chartkit = chartkit;
 
-if (typeof document !== 'undefined') watchKeys();
+if (typeof document !== 'undefined') bindChartKeys();

@@ -6,10 +6,10 @@ import { markIndex } from './model/marks';
 import { studyNamesOff } from './paint/elements';
 import { theme } from './paint/colours';
 import { donut } from './small/donut';
-import { inkOf } from './paint/one-ink';
+import { inkOf } from './paint/monochrome';
 import { spark } from './small/sparkline';
 import { fontPx } from './paint/text-size';
-import { fmtCrossTime } from './model/time-texts';
+import { fmtCrossTime } from './model/time-labels';
 import { axisLabel, niceStep, priceDec, priceLabel } from './model/value-scale';
 
 export const charts = {

@@ -9,9 +9,9 @@ import { taskSheet } from './library/task-sheet';
 import { video } from './library/video';
 import { chosen, closed, editor, open } from './library/navigation';
 import { host, pic } from './markdown/addresses';
-import { md } from './markdown/blocks';
+import { renderMarkdown } from './markdown/render-markdown';
 import { inline } from './markdown/inline';
-import { MARKS } from './markdown/writing';
+import { MARKS } from './markdown/snippets';
 
 /** With `cur` and `edit`: what its pages show. */
 export const lib = Object.assign(chosen, {
@@ -30,7 +30,7 @@ export const lib = Object.assign(chosen, {
   taskSheet,
   view,
   // an article's text
-  md,
+  md: renderMarkdown,
   inline,
   host,
   pic,

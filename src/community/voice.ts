@@ -1,10 +1,10 @@
 /** The community's page, its panel beside a chart, and the way into a thread from elsewhere. */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
-import { accountChanged, destroy, render, sub } from './feed/page';
+import { refreshAccountBar, destroy, render, sub } from './feed/page';
 import { mountPanel } from './feed/panel';
 import { aboutCoin } from './rules/about-coin';
-import type { Feed, FeedItem } from './rules/records';
+import type { FeedKind, FeedItem } from './rules/records';
 import { thread } from './thread/thread';
 
 export const voice = {
@@ -15,10 +15,10 @@ export const voice = {
   findsLogos: true,
   panel: mountPanel,
   about: aboutCoin,
-  open(item: FeedItem, feed?: Feed): void {
+  open(item: FeedItem, feed?: FeedKind): void {
     if (item?.id) thread({ ...item, feed: item.feed ?? feed ?? sub() });
   },
 };
 
 views['voice'] = voice;
-QZ.on('server:account', accountChanged);
+QZ.on('server:account', refreshAccountBar);

@@ -12,16 +12,16 @@ import { logos } from '../foundation/logos';
 import { html, setInnerHtml } from '../foundation/text/markup';
 import { pieces } from './pieces';
 import { openSample } from './samples';
-import { flip, seg, chips } from '../foundation/ui/choices';
+import { toggleSwitch, seg, chips } from '../foundation/ui/choices';
 import { toast } from '../foundation/ui/toasts';
 import { langMenu } from '../foundation/ui/menus/language-menu';
 import { menu } from '../foundation/ui/menus/menus';
-import { loading } from '../foundation/ui/loading';
+import { loading } from '../foundation/ui/loading-overlay';
 import { askText, showAlert, askToConfirm } from '../foundation/ui/sheets/dialogs';
 import { openSheet } from '../foundation/ui/sheets/sheets';
 import { $ } from '../foundation/ui/elements';
-import { fitAll } from '../foundation/ui/fitting';
-import '../foundation/ui/pieces/pieces';
+import { fitAll } from '../foundation/ui/fit-text';
+import '../foundation/ui/pieces/shared-styles';
 // Pieces that only the app's own frame, forms and overview dress.
 import '../app/frame/shell.css';
 import '../forms/forms.css';
@@ -125,7 +125,7 @@ document.addEventListener('click', ({ target }) => {
       (chosen) => toast(chosen),
     );
   else if (langpick) langMenu(button, 'ru', (code) => toast(code));
-  else if (button.matches('.toggle')) flip(button);
+  else if (button.matches('.toggle')) toggleSwitch(button);
   else if (button.matches('[data-choose]')) choose(button);
 });
 

@@ -2,8 +2,8 @@
 import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
-import { DRAWINGS } from '../foundation/pictures/icon-drawings';
-import { html, type Markup, type Part } from '../foundation/text/markup';
+import { ICON_PATHS } from '../foundation/pictures/icon-paths';
+import { html, type Markup, type MarkupPart } from '../foundation/text/markup';
 import { chips, langPick, pick, seg, switchRow } from '../foundation/ui/choices';
 
 const PERIODS = [
@@ -14,11 +14,11 @@ const PERIODS = [
   ['a', 'Всё'],
 ] as const;
 
-function card(title: string, ...content: Part[]): Markup {
+function card(title: string, ...content: MarkupPart[]): Markup {
   return html`<section class="card"><div class="card-head"><h2 class="title">${title}</h2></div>${content}</section>`;
 }
 
-function row(...content: Part[]): Markup {
+function row(...content: MarkupPart[]): Markup {
   return html`<div class="k-row">${content}</div>`;
 }
 
@@ -26,11 +26,11 @@ function button(text: string, cls = '', name = '', attributes?: Markup): Markup 
   return html`<button class="btn ${cls}" ${attributes}>${name && icon(name)}${text}</button>`;
 }
 
-function field(label: string, control: Part, extra?: Part): Markup {
+function field(label: string, control: MarkupPart, extra?: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}${extra}</span>${control}</div>`;
 }
 
-function input(value: string, cls = '', more?: Part): Markup {
+function input(value: string, cls = '', more?: MarkupPart): Markup {
   return html`<div class="in ${cls}"><input class="num" inputmode="decimal" value="${value}" aria-label="${value}">${more}</div>`;
 }
 
@@ -179,7 +179,7 @@ const waiting = card(
 
 const icons = card(
   'Значки',
-  html`<div class="k-icons">${[...DRAWINGS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`,
+  html`<div class="k-icons">${[...ICON_PATHS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`,
 );
 
 /** What the view kit makes of the open diary. */

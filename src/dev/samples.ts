@@ -3,7 +3,7 @@ import { state } from '../app/state';
 import { engine } from '../diary/engine';
 import { newDb } from '../diary/document/document';
 import { momentOf } from '../diary/document/moments';
-import type { Asset, Diary, NewOp, Op, OpType } from '../diary/types';
+import type { Asset, Diary, NewOperation, Operation, OperationType } from '../diary/types';
 import { store } from '../foundation/store';
 import { dayNow, addDays } from '../foundation/time/days';
 
@@ -66,13 +66,13 @@ const stablecoin = (id: string, name: string, color: string): Asset => ({
 });
 
 let made = 0;
-function op(daysAgo: number, time: string, type: OpType, fields: Partial<NewOp>): Op {
+function op(daysAgo: number, time: string, type: OperationType, fields: Partial<NewOperation>): Operation {
   const d = addDays(dayNow(), -daysAgo);
   return { id: `sample${++made}`, d, t: momentOf(d, time), time, type, ...fields };
 }
 
 /** One of each type, as people write them. */
-function everyType(): Op[] {
+function everyType(): Operation[] {
   return [
     op(0, '14:32', 'buy', { asset: 'BTC', qty: 0.0042, price: 94100.5, fee: 0.79, fund: 'USDT' }),
     op(1, '19:05', 'deposit', {

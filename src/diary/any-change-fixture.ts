@@ -8,50 +8,50 @@ import { engine } from './engine';
 import { momentOf } from './document/moments';
 import { closed } from './fixture';
 import { anyHistory, closedDay, IDS, operation, TODAY } from './any-history-fixture';
-import type { Diary, Op, PriceTable } from './types';
+import type { Diary, Operation, PriceTable } from './types';
 
 const market = (p: number): PriceTable => ({ BTC: { p: 30 + p / 7, ch24: 0.1 }, ETH: { p: 7 + p / 3, ch24: -0.1 } });
 
-export type Change = (doc: Diary) => void;
+export type DiaryChange = (doc: Diary) => void;
 const place = integer({ min: 0, max: 99 });
 const anyDay = integer({ min: 0, max: 26 }).map((n) => addDays('2024-02-27', n));
 const pick = <T>(list: readonly T[], at: number): T | undefined => list[at % Math.max(1, list.length)];
 
 const changes = {
-  add: tuple(operation, anyDay).map(([op, d]): Change => () => {
+  add: tuple(operation, anyDay).map(([op, d]): DiaryChange => () => {
     engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
   }),
   // Two copies that were put together may have left one id twice.
-  again: tuple(operation, anyDay, place).map(([op, d, at]): Change => ({ ops }) => {
+  again: tuple(operation, anyDay, place).map(([op, d, at]): DiaryChange => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
   }),
-  edit: tuple(operation, anyDay, place).map(([op, d, at]): Change => ({ ops }) => {
+  edit: tuple(operation, anyDay, place).map(([op, d, at]): DiaryChange => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.updateOp({ ...op, d, id: old.id });
   }),
-  redate: tuple(anyDay, place).map(([d, at]): Change => ({ ops }) => {
+  redate: tuple(anyDay, place).map(([d, at]): DiaryChange => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.updateOp({ ...old, d });
   }),
-  editInPlace: tuple(integer({ min: 1, max: 50 }), place).map(([qty, at]): Change => ({ ops }) => {
+  editInPlace: tuple(integer({ min: 1, max: 50 }), place).map(([qty, at]): DiaryChange => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.updateOp(Object.assign(old, { qty }));
   }),
-  remove: place.map((at): Change => ({ ops }) => {
+  remove: place.map((at): DiaryChange => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.removeOp(old.id);
   }),
-  rename: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), place).map(([from, n]): Change => () => {
+  rename: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), place).map(([from, n]): DiaryChange => () => {
     engine.renameCategory(from, `${from} ${n}`);
   }),
   // A share's ticker may be a number, which a record puts before all names.
-  newAsset: tuple(operation, constantFrom('SOL', '600519'), boolean()).map(([op, ticker, cash]): Change => () => {
+  newAsset: tuple(operation, constantFrom('SOL', '600519'), boolean()).map(([op, ticker, cash]): DiaryChange => () => {
     const { id } = engine.addAsset({ ticker, cat: 'ETH', kind: cash ? 'cash' : 'market' });
     engine.addOp({ ...op, id: '', asset: id });
   }),
   changedAsset: tuple(constantFrom('BTC', 'ETH'), constantFrom('BTC', 'ETH', 'Прочее'), boolean()).map(
-    ([id, cat, cash]): Change =>
+    ([id, cat, cash]): DiaryChange =>
       () => {
         const one = engine.asset(id);
         if (one) Object.assign(one, { cat: engine.ensureCategory(cat).name, kind: cash ? 'cash' : 'market' });
@@ -59,7 +59,7 @@ const changes = {
       },
   ),
   deletedCategory: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), constantFrom('BTC', 'ETH')).map(
-    ([name, heir]): Change =>
+    ([name, heir]): DiaryChange =>
       (doc) => {
         if (name === heir || !engine.category(name) || !engine.category(heir)) return;
         const { assets } = doc;
@@ -82,26 +82,26 @@ const changes = {
       },
   ),
   currencies: constantFrom(['USD'], ['USD', 'KZT'], ['USD', 'EUR', 'KZT', 'USDC']).map(
-    (curList): Change =>
+    (curList): DiaryChange =>
       ({ settings }) => {
         settings.curList = [...curList];
         engine.rebuild();
       },
   ),
-  close: tuple(closedDay, place).map(([{ assets, fxs }, at]): Change => () => {
+  close: tuple(closedDay, place).map(([{ assets, fxs }, at]): DiaryChange => () => {
     const d = pick(engine.missingDays(), at);
     if (d)
       engine.closeDay(d, { BTC: assets?.['BTC']?.p, ETH: assets?.['ETH']?.p }, { src: 'auto', ...(fxs && { fxs }) });
   }),
-  improve: tuple(integer({ min: 1, max: 50 }), boolean()).map(([p, final]): Change => () => {
+  improve: tuple(integer({ min: 1, max: 50 }), boolean()).map(([p, final]): DiaryChange => () => {
     engine.improveCloses(engine.missingCloses().map(({ d, id }) => ({ d, id, p, final })));
   }),
-  doubt: constantFrom('BTC', 'ETH').map((wrong): Change => () => {
+  doubt: constantFrom('BTC', 'ETH').map((wrong): DiaryChange => () => {
     engine.doubtCloses((id) => id === wrong);
   }),
   doubtOldDays: constantFrom((): void => engine.doubtOldDays()),
   // What this device saw and heard on a day that another one has closed.
-  seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): Change => (doc) => {
+  seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): DiaryChange => (doc) => {
     const d = pick(doc.days, at)?.d;
     if (!d) return;
     doc.live ??= { d: dayNow(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
@@ -109,38 +109,41 @@ const changes = {
     doc.settings.heard = { [d]: { RUB: { rate: 90 + p, buy: 89 + p } } };
     engine.offerSeen();
   }),
-  midnight: integer({ min: 1, max: 2 }).map((days): Change => () => {
+  midnight: integer({ min: 1, max: 2 }).map((days): DiaryChange => () => {
     vi.setSystemTime(Date.now() + days * DAY);
     // As the live loop does.
     if (engine.stakesStale() || engine.closedTooEarly()) engine.rebuild();
   }),
-  quotes: integer({ min: 0, max: 50 }).map((p): Change => () => {
+  quotes: integer({ min: 0, max: 50 }).map((p): DiaryChange => () => {
     QZ.app = { prices: market(p) } as unknown as typeof QZ.app;
     const prices = QZ.app?.prices ?? {};
     engine.trackLive(engine.liveView(prices), prices);
   }),
-  rate: option(integer({ min: 1, max: 500 })).map((value): Change => () => {
+  rate: option(integer({ min: 1, max: 500 })).map((value): DiaryChange => () => {
     engine.setFxLive('KZT', 'cb', { value: value ?? 0 });
   }),
-  ownRate: integer({ min: 1, max: 500 }).map((manual): Change => () => {
+  ownRate: integer({ min: 1, max: 500 }).map((manual): DiaryChange => () => {
     engine.setFiatCfg('RUB', { manual });
   }),
-  ownPrice: tuple(constantFrom('BTC', 'ETH'), option(integer({ min: 1, max: 50 }))).map(([id, avg]): Change => () => {
-    engine.setEntryPrice(id, avg);
-  }),
-  stake: tuple(anyDay, constantFrom(...IDS)).map(([start, asset]): Change => () => {
+  ownPrice: tuple(constantFrom('BTC', 'ETH'), option(integer({ min: 1, max: 50 }))).map(
+    ([id, avg]): DiaryChange =>
+      () => {
+        engine.setEntryPrice(id, avg);
+      },
+  ),
+  stake: tuple(anyDay, constantFrom(...IDS)).map(([start, asset]): DiaryChange => () => {
     engine.saveStake({ asset, qty: 10, start, apr: 36.5, term: 0, payout: 'D' });
   }),
-  unstake: place.map((at): Change => ({ stakes }) => {
+  unstake: place.map((at): DiaryChange => ({ stakes }) => {
     const old = pick(stakes, at);
     if (old) engine.removeStake(old.id);
   }),
-  report: tuple(anyDay, boolean()).map(([d, counted]): Change => () => {
+  report: tuple(anyDay, boolean()).map(([d, counted]): DiaryChange => () => {
     const assets = { USDT: { p: 1, q: 300.3 }, BTC: { p: 20.2, q: 3.1 } };
     if (d < '2024-03-05')
       engine.applyImport({ days: [{ d, usd: 450, pnl: 3, fx: 95, ...(counted && { assets }) }], assets: [] });
   }),
-  reopened: boolean().map((): Change => (doc) => {
+  reopened: boolean().map((): DiaryChange => (doc) => {
     engine.set(structuredClone(doc));
   }),
 } as const;
@@ -149,7 +152,7 @@ const changes = {
 function longAgo(doc: Diary): void {
   const days = Array.from({ length: 100 }, (_, i) => addDays('2023-11-20', i));
   doc.ops.push(
-    ...days.map((d, i): Op => {
+    ...days.map((d, i): Operation => {
       const trade = { asset: i % 3 ? 'BTC' : 'ETH', qty: 1 + i / 7, price: 3 + i / 9, fund: i % 5 ? 'USDT' : 'ext' };
       return { id: `old${i}`, d, t: momentOf(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
     }),
@@ -157,8 +160,8 @@ function longAgo(doc: Diary): void {
   doc.days.push(...days.map((d, i) => closed(d, { BTC: 3 + i / 11 }, { fx: 90 + i / 3 })));
 }
 
-export const entry: Arbitrary<Change> = changes.add;
-export const anyChange: Arbitrary<Change> = constantFrom(
+export const entry: Arbitrary<DiaryChange> = changes.add;
+export const anyChange: Arbitrary<DiaryChange> = constantFrom(
   ...Object.values(changes),
   changes.add,
   changes.add,
@@ -173,7 +176,7 @@ export const anyDiary: Arbitrary<Diary> = tuple(anyHistory, boolean()).map(([doc
 });
 
 /** Opens a copy on the day that those histories end with. The clock must be a test's own. */
-export function openThen(doc: Diary): Diary {
+export function openDiaryOnToday(doc: Diary): Diary {
   vi.setSystemTime(new Date(`${TODAY}T12:00:00`));
   QZ.app = { prices: market(1) } as unknown as typeof QZ.app;
   return engine.set(structuredClone(doc));

@@ -4,7 +4,7 @@ import { closed, diary } from './fixture';
 import { setFxLive } from './document/currencies';
 import { momentOf } from './document/moments';
 import { OP_TYPES } from './ledger/operations';
-import type { Op, OpType, Stake } from './types';
+import type { Operation, OperationType, Stake } from './types';
 import { dayStartMs } from '../foundation/time/days';
 
 export const TODAY = '2024-03-20';
@@ -21,7 +21,7 @@ const id = constantFrom(...IDS);
 export const operation = record({
   d: day,
   time: constantFrom('', '09:00', '09:01', '18:30'),
-  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
+  type: constantFrom(...(Object.keys(OP_TYPES) as OperationType[])),
   asset: id,
   toAsset: id,
   qty: amount,
@@ -40,10 +40,10 @@ export const operation = record({
   income: option(boolean(), { nil: undefined }),
   asFlow: boolean(),
   times: constantFrom(undefined, undefined, 10, 0.5),
-  source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
+  source: constantFrom<Operation['source'][]>('fund', 'income', 'ext'),
 }).map(
   // Without a time it stands where the day's staking rewards do.
-  ({ times, ...fields }): Op => ({
+  ({ times, ...fields }): Operation => ({
     ...fields,
     id: '',
     t: fields.time ? momentOf(fields.d, fields.time) : dayStartMs(fields.d) + 1,

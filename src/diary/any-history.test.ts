@@ -1,27 +1,27 @@
 import { assert, property } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { catValues } from './ledger/allocation';
-import { applyOp } from './ledger/apply';
-import type { Book } from './document/book';
-import { copyState } from './document/book';
-import { bookOf } from './fixture';
+import { applyOp } from './ledger/apply-operation';
+import type { ComputedDiary } from './document/computed-diary';
+import { copyLedgerState } from './document/computed-diary';
+import { computeDiaryOn } from './fixture';
 import { anyHistory, IDS, TODAY } from './any-history-fixture';
-import { firstAssetDay, flowsSince, heldOnAnyDay, intraday, stateAt, stateBefore } from './ledger/ledger';
-import { NO_MARKET } from './rates/market-now';
-import { assetRows, soldRows } from './figures/rows';
+import { firstAssetDay, sumFlowsBetween, listAssetsEverHeld, intraday, stateAt, stateBefore } from './ledger/ledger';
+import { EMPTY_MARKET_SNAPSHOT } from './rates/market-snapshot';
+import { assetRows, createSoldAssetRows } from './figures/asset-rows';
 import { composition } from './figures/structure';
-import { liveView } from './days/live';
-import { lastClosed } from './days/periods';
-import { pnlIn, rateOfDay } from './rates/rates';
+import { liveView } from './days/live-view';
+import { lastClosed } from './days/find-views';
+import { pnlIn, getRateOfDay } from './rates/day-in-currency';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
-import { appendDay } from './days/rebuild';
+import { appendClosedDay } from './days/compute-diary';
 import { addDays, diffDays } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 
-function forAny(check: (doc: Diary, book: Book) => void): void {
+function forAny(check: (doc: Diary, book: ComputedDiary) => void): void {
   assert(
     property(anyHistory, (doc) => {
-      check(doc, bookOf(doc, TODAY));
+      check(doc, computeDiaryOn(doc, TODAY));
     }),
     { numRuns: 300 },
   );
@@ -62,7 +62,7 @@ describe('any history', () => {
         const prev = book.views[place - 1];
         if (!prev) continue;
         expect((view.pnl ?? 0) + view.flow).toEqual(near(view.usd - prev.usd, worth + view.flow));
-        const moneyMoved = flowsSince(book, prev.d, view.d) !== 0 || view.passed !== undefined;
+        const moneyMoved = sumFlowsBetween(book, prev.d, view.d) !== 0 || view.passed !== undefined;
         expect(view.ret).toEqual(near(moneyMoved || prev.usd < 1 ? view.ret : view.usd / prev.usd - 1, view.usd));
       }
     });
@@ -73,7 +73,7 @@ describe('any history', () => {
       const first = firstAssetDay(book, TODAY) ?? '2024-03-01';
       const days = Array.from({ length: diffDays(first, TODAY) + 1 }, (_, i) => addDays(first, i));
       const held = days.flatMap((day) => intraday(book, day) ?? []).flatMap(({ q }) => IDS.filter((one) => q[one]));
-      expect(heldOnAnyDay(book, TODAY)).toEqual(new Set(held));
+      expect(listAssetsEverHeld(book, TODAY)).toEqual(new Set(held));
     });
   });
 
@@ -83,10 +83,10 @@ describe('any history', () => {
       const changed = doc.ops[0];
       if (changed) {
         doc.ops[0] = { ...changed, d: '2024-03-07', qty: 999 };
-        bookOf(doc, TODAY);
+        computeDiaryOn(doc, TODAY);
         doc.ops[0] = changed;
       }
-      const again = bookOf(doc, TODAY);
+      const again = computeDiaryOn(doc, TODAY);
       expect(written(again.views)).toEqual(before);
       expect(again.walk.final).toEqual(book.walk.final);
     });
@@ -96,23 +96,23 @@ describe('any history', () => {
     forAny((doc, whole) => {
       const last = doc.days.pop();
       if (!last) return;
-      const grown = appendDay(bookOf(doc, TODAY), last as DayRecord, NO_MARKET, TODAY);
+      const grown = appendClosedDay(computeDiaryOn(doc, TODAY), last as DayRecord, EMPTY_MARKET_SNAPSHOT, TODAY);
       expect(written(grown.views)).toEqual(written(whole.views));
-      expect(grown.guessed).toEqual(whole.guessed);
+      expect(grown.unpricedHoldings).toEqual(whole.unpricedHoldings);
       expect(IDS.map((one) => grown.index.lastPrice(one))).toEqual(IDS.map((one) => whole.index.lastPrice(one)));
     });
   });
 
   it('knows what was held before each operation, also before one that is being moved', () => {
     forAny((doc, book) => {
-      const state = copyState(book.walk.base);
+      const state = copyLedgerState(book.walk.base);
       for (const { op, flow } of book.walk.steps.flatMap(({ entries }) => entries)) {
         expect(stateBefore(book, op)).toEqual(state);
         expect(applyOp(book.index, op, state).flow).toBe(flow);
       }
       expect(state).toEqual(book.walk.final);
 
-      const others = bookOf({ ...doc, ops: doc.ops.slice(1) }, TODAY);
+      const others = computeDiaryOn({ ...doc, ops: doc.ops.slice(1) }, TODAY);
       expect(stateBefore(book, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
     });
   });
@@ -121,14 +121,14 @@ describe('any history', () => {
     forAny((doc, { walk }) => {
       for (const hours of [-8, 8]) {
         const ops = doc.ops.map((op) => ({ ...op, t: op.t + hours * HOUR }));
-        expect(bookOf({ ...doc, ops }, TODAY).walk.final).toEqual(walk.final);
+        expect(computeDiaryOn({ ...doc, ops }, TODAY).walk.final).toEqual(walk.final);
       }
     });
   });
 
   it('is worth the same now as a whole, by category and by asset', () => {
     forAny((_, book) => {
-      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
       const parts = composition(book, live);
       for (const [name, value] of Object.entries(live.cats)) {
         const { USDT = 0, BTC = 0, ETH = 0 } = book.walk.final.alloc[name]?.a ?? {};
@@ -142,10 +142,10 @@ describe('any history', () => {
 
   it.each(['USD', 'BTC'])('has a first day that its assets have earned together, in %s', (cur) => {
     forAny((doc) => {
-      const book = bookOf({ ...doc, days: [] }, TODAY);
+      const book = computeDiaryOn({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
-      const live = liveView(book, prices, TODAY, NO_MARKET);
-      const now = rateOfDay(live, cur);
+      const live = liveView(book, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const now = getRateOfDay(live, cur);
       // A currency's day begins with something that it can be counted from.
       if (!now || (cur !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(book, live, cur).map(({ dayAbs }) => dayAbs ?? 0));
@@ -155,13 +155,13 @@ describe('any history', () => {
 
   it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (cur) => {
     forAny((_, book) => {
-      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
       const closed = lastClosed(book);
-      const now = rateOfDay(live, cur);
+      const now = getRateOfDay(live, cur);
       // A currency's day begins with something that it can be counted from.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
-      const rise = (rateOfDay(closed, cur) ?? now) / now;
-      const rows = [...assetRows(book, live, cur), ...soldRows(book, live, cur)];
+      const rise = (getRateOfDay(closed, cur) ?? now) / now;
+      const rows = [...assetRows(book, live, cur), ...createSoldAssetRows(book, live, cur)];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow));
     });

@@ -6,10 +6,10 @@ import { array, assert, constantFrom, property, record } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { addDays } from '../foundation/time/days';
-import { anyChange, anyDiary, entry, openThen } from './any-change-fixture';
+import { anyChange, anyDiary, entry, openDiaryOnToday } from './any-change-fixture';
 import { engine } from './engine';
 import { IDS } from './any-history-fixture';
-import { openDoc } from './opening/open';
+import { requireOpenDiary } from './opening/open-diary';
 import type { LiveView } from './types';
 
 const CURRENCIES = ['USD', 'RUB', 'BTC', 'KZT'];
@@ -73,13 +73,13 @@ const turn = record({ change: anyChange, read: array(constantFrom(...Object.keys
 it('has the figures of a diary made anew, after any sequence of changes', () => {
   assert(
     property(anyDiary, array(turn, { minLength: 1, maxLength: 12 }), entry, (doc, turns, last) => {
-      openThen(doc);
+      openDiaryOnToday(doc);
       for (const { change, read } of turns) {
-        change(openDoc());
+        change(requireOpenDiary());
         for (const name of read) reads[name]?.();
       }
       // What the app noted meanwhile, as a rate of the moment, counts from the next entry on.
-      last(openDoc());
+      last(requireOpenDiary());
       const followed = figures();
       engine.rebuild();
       expect(followed).toEqual(figures());

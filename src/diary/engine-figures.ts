@@ -1,18 +1,25 @@
 /** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
-import type { Book } from './document/book';
+import type { ComputedDiary } from './document/computed-diary';
 import { bindFirstArgument } from './opening/bind-first-argument';
 import {
   closeDay,
-  type CloseExtra,
-  doubtCloses,
-  doubtOldDays,
-  improveCloses,
-  missingCloses,
+  type DayCloseDetails,
+  markClosesForRecheck,
+  markOldDaysForRecheck,
+  applyBetterCloses,
+  findMissingCloses,
   missingDays,
-  type ToldCloses,
-} from './days/closing';
-import type { KnownClose } from './days/known';
-import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './figures/costs';
+  type ClosingPrices,
+} from './days/close-day';
+import type { KnownClose } from './days/merge-day-records';
+import {
+  avgPrice,
+  calculateAveragePriceAfter,
+  costBasis,
+  calculateSaleResult,
+  setEntryPrice,
+  tradeResult,
+} from './figures/cost-basis';
 import {
   curCodes,
   curList,
@@ -25,25 +32,25 @@ import {
   setFiatCfg,
   setFxLive,
 } from './document/currencies';
-import { allFiatCodes } from './document/quote-money';
+import { listFiatCodes } from './document/asset-currency';
 import { applyImport, type ImportResult } from './opening/import';
-import { liveView, trackLive } from './days/live';
-import { offerSeen } from './days/seen';
-import { allExchangerQuotes, archiveQuotes } from './rates/exchanger-history';
+import { liveView, trackLive } from './days/live-view';
+import { applyLivePricesToDays } from './days/apply-live-prices';
+import { listExchangerQuotes, archiveQuotes } from './rates/exchanger-history';
 import { isTv } from './document/assets';
 import { assetEx, exHoldings, mk, primaryEx } from './days/exchange-holdings';
-import { marketNow } from './rates/market-now';
-import { openBook, openDoc, rebuild, replaceOpenBook } from './opening/open';
-import { allViews, lastClosed, rangeViews, view, views } from './days/periods';
-import { ratesThen } from './rates/before';
-import { type DayRates, inCur, pnlIn, retIn, rateOfDay } from './rates/rates';
-import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/now';
+import { getMarketSnapshot } from './rates/market-snapshot';
+import { requireComputedDiary, requireOpenDiary, rebuild, replaceComputedDiary } from './opening/open-diary';
+import { allViews, lastClosed, rangeViews, view, views } from './days/find-views';
+import { getRatesOnDay } from './rates/rates-on-day';
+import { type DayRates, inCur, pnlIn, retIn, getRateOfDay } from './rates/day-in-currency';
+import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/current-rates';
 import { mwr, stats } from './figures/returns';
-import { assetRows, soldRows, sortRows } from './figures/rows';
-import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
-import { findEmptyingOperation } from './figures/gone-stake';
+import { assetRows, createSoldAssetRows, sortRows } from './figures/asset-rows';
+import { deleteStake, storeStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
+import { findEmptyingOperation } from './figures/emptied-stake';
 import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
-import type { Journal } from './staking/counted';
+import type { StakingContext } from './staking/stake-splits';
 import { stakePlan } from './staking/plan';
 import {
   addMonthsIso,
@@ -55,19 +62,19 @@ import {
   stakeSnap,
 } from './staking/schedule';
 import { allocation, composition } from './figures/structure';
-import { removal, shortfallsWith } from './figures/what-if';
+import { previewRemoval, findShortfallsAfterEdit } from './figures/what-if';
 import type { Settings } from './settings';
-import type { Asset, Day, DayView, LiveView, Op, PriceTable, Stake, StakePlan } from './types';
+import type { Asset, Day, DayView, LiveView, Operation, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
-import { closedTooEarly } from './days/rebuild';
-import { getsFirstPrice, worthOn } from './days/worth';
+import { isLastDayClosedEarly } from './days/compute-diary';
+import { hasNewlyPricedAsset, getAssetPriceOnDay } from './days/price-on-day';
 import { dayNow } from '../foundation/time/days';
 
 /** The days of each portfolio, since the app began. */
 const lookedThrough = new Map<string, Set<Day>>();
 
-const settings = (): Settings => openDoc().settings;
-const now = (code: string): number | null => rate(openBook(), code, marketNow());
+const settings = (): Settings => requireOpenDiary().settings;
+const now = (code: string): number | null => rate(requireComputedDiary(), code, getMarketSnapshot());
 
 const staking = {
   STAKE_PAYOUTS,
@@ -79,23 +86,23 @@ const staking = {
   stakeSnap,
   stakePlan: (one: Stake, until: Day = dayNow()) => stakePlan(one, until),
   stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, dayNow())),
-  ...bindFirstArgument(() => openBook().index, {
+  ...bindFirstArgument(() => requireComputedDiary().index, {
     stakes,
     stake,
-    stakeChanges: ({ doc }: Journal) => stakeChanges(doc),
-    stakeOps: (journal: Journal, until: Day = dayNow()) => stakeOps(journal, until),
-    stakeEnds: (journal: Journal) => stakeEnds(journal, Date.now()),
-    stakeJournal: (journal: Journal) => stakeJournal(journal, Date.now()),
-    stakedQty: (journal: Journal, asset: string) => stakedQty(journal, asset, dayNow()),
+    stakeChanges: ({ doc }: StakingContext) => stakeChanges(doc),
+    stakeOps: (journal: StakingContext, until: Day = dayNow()) => stakeOps(journal, until),
+    stakeEnds: (journal: StakingContext) => stakeEnds(journal, Date.now()),
+    stakeJournal: (journal: StakingContext) => stakeJournal(journal, Date.now()),
+    stakedQty: (journal: StakingContext, asset: string) => stakedQty(journal, asset, dayNow()),
   }),
-  stakeGoneWith: (one: Stake) => findEmptyingOperation(openBook(), one),
+  stakeGoneWith: (one: Stake) => findEmptyingOperation(requireComputedDiary(), one),
   saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
-    const stored = putStake(openBook().index, one, Date.now());
+    const stored = storeStake(requireComputedDiary().index, one, Date.now());
     rebuild();
     return stored;
   },
   removeStake(id: string): void {
-    dropStake(openDoc(), id);
+    deleteStake(requireOpenDiary(), id);
     rebuild();
   },
 };
@@ -113,21 +120,21 @@ const rates = {
     fxLive,
     setFxLive,
     fxSrc,
-    heardSoFar: allExchangerQuotes,
+    heardSoFar: listExchangerQuotes,
     keepHeard: (of: Settings) => archiveQuotes(of, dayNow()),
   }),
   /** All money that the diary counts in: what it is shown in, and what its assets are quoted in. */
-  fiatCodes: (): string[] => allFiatCodes(openDoc()),
-  ...bindFirstArgument(openBook, {
-    rate: (book: Book, code?: string | null) => rate(book, code, marketNow()),
-    fxNow: (book: Book) => fxNow(book, marketNow()),
-    fxBuyNow: (book: Book) => rateBuy(book, 'RUB'),
-    ratesNow: (book: Book) => ratesNow(book, marketNow()),
+  fiatCodes: (): string[] => listFiatCodes(requireOpenDiary()),
+  ...bindFirstArgument(requireComputedDiary, {
+    rate: (book: ComputedDiary, code?: string | null) => rate(book, code, getMarketSnapshot()),
+    fxNow: (book: ComputedDiary) => fxNow(book, getMarketSnapshot()),
+    fxBuyNow: (book: ComputedDiary) => rateBuy(book, 'RUB'),
+    ratesNow: (book: ComputedDiary) => ratesNow(book, getMarketSnapshot()),
     rateBuy,
     ratesBuyNow,
-    ratesThen,
+    ratesThen: getRatesOnDay,
   }),
-  unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => rateOfDay(of, code, cost, now),
+  unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => getRateOfDay(of, code, cost, now),
   inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
   pnlIn: (of: DayView | null, code?: string | null) => pnlIn(of, code, now),
 };
@@ -135,59 +142,60 @@ const rates = {
 const days = {
   isTv,
   mk,
-  ...bindFirstArgument(openBook, {
-    liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
+  ...bindFirstArgument(requireComputedDiary, {
+    liveView: (book: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
+      liveView(book, prices, day, getMarketSnapshot()),
     /** Answers whether past days count anew: something that they hold has got its first price. */
-    trackLive(book: Book, live: LiveView, prices: PriceTable): boolean {
-      const isNew = getsFirstPrice(book, prices);
+    trackLive(book: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
+      const isNew = hasNewlyPricedAsset(book, prices);
       trackLive(book, live, prices, Date.now());
       if (isNew) rebuild();
       return isNew;
     },
-    lastPrice: ({ index }: Book, id: string) => index.lastPrice(id) || undefined,
-    worthOn,
+    lastPrice: ({ index }: ComputedDiary, id: string) => index.lastPrice(id) || undefined,
+    worthOn: getAssetPriceOnDay,
     /** Whether the day itself has a price of it. */
-    isPriced: ({ index }: Book, id: string, day: Day) => index.closes(id).some(({ d }) => d === day),
-    assetEx: ({ index }: Book, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
-    exHoldings: (book: Book, id: string) => exHoldings(book, id, dayNow()),
-    primaryEx: (book: Book, id: string) => primaryEx(book, id, dayNow()),
-    missingDays: (book: Book, today: Day = dayNow()) => missingDays(book, today),
-    missingCloses,
-    closedTooEarly: (book: Book) => closedTooEarly(book),
+    isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.closes(id).some(({ d }) => d === day),
+    assetEx: ({ index }: ComputedDiary, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
+    exHoldings: (book: ComputedDiary, id: string) => exHoldings(book, id, dayNow()),
+    primaryEx: (book: ComputedDiary, id: string) => primaryEx(book, id, dayNow()),
+    missingDays: (book: ComputedDiary, today: Day = dayNow()) => missingDays(book, today),
+    missingCloses: findMissingCloses,
+    closedTooEarly: (book: ComputedDiary) => isLastDayClosedEarly(book),
   }),
-  closeDay(day: Day, closes: ToldCloses, extra: CloseExtra = {}): boolean {
-    const closed = closeDay(openBook(), day, closes, extra, marketNow(), dayNow());
-    if (closed) replaceOpenBook(closed);
+  closeDay(day: Day, closes: ClosingPrices, extra: DayCloseDetails = {}): boolean {
+    const closed = closeDay(requireComputedDiary(), day, closes, extra, getMarketSnapshot(), dayNow());
+    if (closed) replaceComputedDiary(closed);
     return closed !== null;
   },
   /** Answers whether any closed day knows more now. */
   offerSeen(): boolean {
-    const improved = offerSeen(openBook(), dayNow());
+    const improved = applyLivePricesToDays(requireComputedDiary(), dayNow());
     if (improved) rebuild();
     return improved;
   },
   /** Answers how many days know better now. */
   improveCloses(closes: readonly KnownClose[]): number {
-    const improved = improveCloses(openBook(), closes);
+    const improved = applyBetterCloses(requireComputedDiary(), closes);
     if (improved > 0) rebuild();
     return improved;
   },
   doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
-    doubtCloses(openDoc(), isWrong);
-    openBook().memo.delete('missing closes');
+    markClosesForRecheck(requireOpenDiary(), isWrong);
+    requireComputedDiary().memo.delete('missing closes');
   },
   doubtOldDays(): void {
-    const { pfId = '' } = openDoc();
+    const { pfId = '' } = requireOpenDiary();
     const days = lookedThrough.get(pfId) ?? new Set();
     lookedThrough.set(pfId, days);
-    if (doubtOldDays(openDoc(), days) > 0) openBook().memo.delete('missing closes');
+    if (markOldDaysForRecheck(requireOpenDiary(), days) > 0) requireComputedDiary().memo.delete('missing closes');
   },
 };
 
 const results = {
   sortRows,
-  saleResult,
-  ...bindFirstArgument(openBook, {
+  saleResult: calculateSaleResult,
+  ...bindFirstArgument(requireComputedDiary, {
     views,
     view,
     lastClosed,
@@ -201,15 +209,17 @@ const results = {
     costBasis,
     tradeResult,
     avgPrice,
-    avgPriceWith,
+    avgPriceWith: calculateAveragePriceAfter,
     assetRows,
-    soldRows,
-    removal: (book: Book, op: Op, byCategory: boolean) => removal(book, op, byCategory, dayNow()),
-    shortfallsWith: (book: Book, op: Op, byCategory: boolean) => shortfallsWith(book, op, byCategory, dayNow()),
-    setEntryPrice: (book: Book, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
+    soldRows: createSoldAssetRows,
+    removal: (book: ComputedDiary, op: Operation, byCategory: boolean) =>
+      previewRemoval(book, op, byCategory, dayNow()),
+    shortfallsWith: (book: ComputedDiary, op: Operation, byCategory: boolean) =>
+      findShortfallsAfterEdit(book, op, byCategory, dayNow()),
+    setEntryPrice: (book: ComputedDiary, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
   }),
   applyImport(result: ImportResult): void {
-    applyImport(openDoc(), result, Date.now());
+    applyImport(requireOpenDiary(), result, Date.now());
     rebuild();
   },
 };

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { engine } from './engine';
 import { closed, coin, diary, op } from './fixture';
-import type { Diary, Op } from './types';
+import type { Diary, Operation } from './types';
 
 const TODAY = '2024-03-07';
 
@@ -82,14 +82,14 @@ describe('a conversion', () => {
 const at = (time: string, d = TODAY) => engine.momentOf(d, time);
 
 describe('the moment of an operation', () => {
-  it.each<[name: string, fields: Partial<Op>, time: string | null, moment: number]>([
+  it.each<[name: string, fields: Partial<Operation>, time: string | null, moment: number]>([
     ['typed', { time: '9:05', t: at('18:00') }, '09:05', at('18:00')],
     ['taken from the clock', { t: at('10:15') }, '10:15', at('10:15')],
     ['written down a day later', { t: at('10:15', '2024-03-08') }, '10:15', at('10:15')],
     ['imported without a time', { t: at('00:00'), imported: true }, null, at('12:00')],
     ['unknown', { t: 0, time: 'x' }, null, at('12:00')],
   ])('%s', (_, fields, time, moment) => {
-    const one: Op = { ...op(TODAY, 'buy'), ...fields };
+    const one: Operation = { ...op(TODAY, 'buy'), ...fields };
     expect([engine.opTime(one), engine.opMoment(one)]).toEqual([time, moment]);
   });
 });

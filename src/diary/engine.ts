@@ -1,14 +1,14 @@
 /** The diary engine: the open document and every figure made from it. The work is in the files beside this one. */
 import { QZ } from '../foundation/qz';
-import { catValue, catValues, moveInAlloc, throughCategory } from './ledger/allocation';
-import { applyOp } from './ledger/apply';
+import { catValue, catValues, applyMoveToAllocation, createCategoryMoves } from './ledger/allocation';
+import { applyOp } from './ledger/apply-operation';
 import {
   activeAssets,
   addAsset,
   asset,
   BUILTIN,
   ensureBuiltin,
-  freeColor,
+  findUnusedAssetColor,
   isStable,
   isStablecoin,
   missingBuiltins,
@@ -16,13 +16,13 @@ import {
   unarchiveHeldAssets,
 } from './document/assets';
 import { deriveAlloc, makeBaseline } from './ledger/baseline';
-import type { Book } from './document/book';
+import type { ComputedDiary } from './document/computed-diary';
 import { bindFirstArgument } from './opening/bind-first-argument';
 import {
   catAlias,
   catColor,
   category,
-  categoryCalled,
+  findOrCreateCategory,
   ensureCategory,
   FUND,
   fundCat,
@@ -33,10 +33,10 @@ import {
   PALETTE,
   renameCategory,
 } from './document/categories';
-import { dropOp, putOp, replaceOp } from './document/changes';
+import { deleteOperation, insertOperation, replaceOperation } from './document/edit-operations';
 import { newDb, SCHEMA } from './document/document';
 import { figures } from './engine-figures';
-import { stakesAfter } from './figures/ended-stake';
+import { getStakesAfterEdit } from './figures/ended-stake';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
   allocAt,
@@ -46,35 +46,45 @@ import {
   firstDate,
   firstOpDay,
   flowOn,
-  heldOnAnyDay,
-  idsNow,
+  listAssetsEverHeld,
+  listAllocatedAssetIds,
   intraday,
   opAffectsHistory,
   opEffects,
-  opRates,
+  getOperationRates,
   opsSorted,
   qtyAt,
   qtyForDay,
   qtyNow,
   stakesStale,
   stateBefore,
-  unitsMoved,
-  unitsSet,
+  getMovedUnits,
+  getCorrectedQuantity,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
-import { changedSince, follow, get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
+import {
+  findFirstDayChangedSince,
+  recomputeAfterEdit,
+  get,
+  requireComputedDiary,
+  requireOpenDiary,
+  rebuild,
+  rev,
+  set,
+  touch,
+} from './opening/open-diary';
 import { OP_TYPES, opPrice, tradeCat } from './ledger/operations';
-import { feeSplit, feeUsd, tradeMoney, tradeUnits, unitWorth } from './ledger/trade-money';
-import type { Allocation, LedgerState, NewOp, Op } from './types';
+import { feeSplit, feeUsd, calculateTradeTotal, calculateTradeUnits, chooseUnitPrice } from './ledger/trade-totals';
+import type { Allocation, LedgerState, NewOperation, Operation } from './types';
 import { dayNow } from '../foundation/time/days';
 
 const prices = () => QZ.app?.prices ?? {};
 
 /** New figures after a change of the operations. */
 function afterChange(derive: () => void): void {
-  const before = qtyNow(openBook());
+  const before = qtyNow(requireComputedDiary());
   derive();
-  unarchiveHeldAssets(openDoc(), before, qtyNow(openBook()));
+  unarchiveHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
 }
 
 /** For whoever changed the journal, and perhaps more than that, without the functions below. */
@@ -83,25 +93,25 @@ const replay = (): void => afterChange(rebuild);
 /** Changes of the journal. The caller follows with the shell's after-change step, which saves. */
 const journal = {
   replay,
-  addOp(op: NewOp): Op {
-    const stored = putOp(openBook(), op, prices(), dayNow());
-    afterChange(follow);
+  addOp(op: NewOperation): Operation {
+    const stored = insertOperation(requireComputedDiary(), op, prices(), dayNow());
+    afterChange(recomputeAfterEdit);
     return stored;
   },
-  updateOp(op: Op): void {
+  updateOp(op: Operation): void {
     // One that was edited in place can't be told from what it was.
-    const inPlace = openDoc().ops.includes(op);
-    openDoc().stakes = stakesAfter(openBook(), op.id, op, dayNow());
-    replaceOp(openBook(), op, prices(), dayNow());
-    afterChange(inPlace ? rebuild : follow);
+    const inPlace = requireOpenDiary().ops.includes(op);
+    requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), op.id, op, dayNow());
+    replaceOperation(requireComputedDiary(), op, prices(), dayNow());
+    afterChange(inPlace ? rebuild : recomputeAfterEdit);
   },
   removeOp(id: string): void {
-    openDoc().stakes = stakesAfter(openBook(), id, null, dayNow());
-    dropOp(openDoc(), id);
-    afterChange(follow);
+    requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), id, null, dayNow());
+    deleteOperation(requireOpenDiary(), id);
+    afterChange(recomputeAfterEdit);
   },
   renameCategory(from: string, to: string): boolean {
-    const renamed = renameCategory(openDoc(), from, to);
+    const renamed = renameCategory(requireOpenDiary(), from, to);
     if (renamed) rebuild();
     return renamed;
   },
@@ -109,12 +119,12 @@ const journal = {
 
 /** What operations do to holdings. */
 const operations = {
-  applyOp: ({ index }: Book, op: Op, state: LedgerState) => applyOp(index, op, state).flow,
-  opPrice: ({ index }: Book, op: Op, id: string) => opPrice(index, op, id),
-  tradeCat: ({ index, walk }: Book, id: string, units: number, sell: boolean) =>
+  applyOp: ({ index }: ComputedDiary, op: Operation, state: LedgerState) => applyOp(index, op, state).flow,
+  opPrice: ({ index }: ComputedDiary, op: Operation, id: string) => opPrice(index, op, id),
+  tradeCat: ({ index, walk }: ComputedDiary, id: string, units: number, sell: boolean) =>
     tradeCat(index, walk.final.alloc, id, units, sell),
-  applyQtyToAlloc({ index }: Book, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
-    for (const move of throughCategory(index, alloc, id, delta, cat)) moveInAlloc(alloc, move);
+  applyQtyToAlloc({ index }: ComputedDiary, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
+    for (const move of createCategoryMoves(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
   },
 };
 
@@ -132,7 +142,7 @@ export const engine = {
   set,
   rebuild,
   rev,
-  changedSince,
+  changedSince: findFirstDayChangedSince,
   touch,
   isStable,
   isStablecoin,
@@ -142,24 +152,24 @@ export const engine = {
   catValues,
   feeSplit,
   feeUsd,
-  tradeMoney,
-  tradeUnits,
-  unitWorth,
+  tradeMoney: calculateTradeTotal,
+  tradeUnits: calculateTradeUnits,
+  unitWorth: chooseUnitPrice,
   hhmm,
   momentOf,
   opTime,
   opMoment,
   ...journal,
   ...figures,
-  ...bindFirstArgument(openDoc, {
+  ...bindFirstArgument(requireOpenDiary, {
     asset,
     activeAssets,
     addAsset,
     missingBuiltins,
     ensureBuiltin,
-    freeColor,
+    freeColor: findUnusedAssetColor,
     category,
-    categoryCalled,
+    categoryCalled: findOrCreateCategory,
     catAlias,
     ensureCategory,
     catColor,
@@ -172,7 +182,7 @@ export const engine = {
     opAffectsHistory,
     inflowEdits,
   }),
-  ...bindFirstArgument(openBook, {
+  ...bindFirstArgument(requireComputedDiary, {
     ...operations,
     qtyNow,
     allocNow,
@@ -181,13 +191,13 @@ export const engine = {
     allocAt,
     qtyForDay,
     flowOn,
-    heldOnAnyDay,
-    idsNow,
+    heldOnAnyDay: listAssetsEverHeld,
+    idsNow: listAllocatedAssetIds,
     stateBefore,
     opEffects,
-    opRates,
-    unitsMoved,
-    unitsSet,
+    opRates: getOperationRates,
+    unitsMoved: getMovedUnits,
+    unitsSet: getCorrectedQuantity,
     intraday,
     firstAssetDay,
     firstOpDay,

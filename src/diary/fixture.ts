@@ -1,10 +1,10 @@
 /** Small diaries for tests. */
-import type { Book } from './document/book';
+import type { ComputedDiary } from './document/computed-diary';
 import { newDb } from './document/document';
-import { NO_MARKET } from './rates/market-now';
+import { EMPTY_MARKET_SNAPSHOT } from './rates/market-snapshot';
 import { momentOf } from './document/moments';
-import type { Asset, Day, DayRecord, Diary, NewOp, Op, OpType } from './types';
-import { rebuildBook } from './days/rebuild';
+import type { Asset, Day, DayRecord, Diary, NewOperation, Operation, OperationType } from './types';
+import { computeDiary } from './days/compute-diary';
 import { diffDays } from '../foundation/time/days';
 
 export function coin(id: string, fields: Partial<Asset> = {}): Asset {
@@ -34,22 +34,22 @@ export function diary(fields: Partial<Diary> = {}): Diary {
 let made = 0;
 
 /** An operation at a time of its day, noon when none is given. */
-export function op(d: Day, type: OpType, fields: Partial<NewOp> = {}): Op {
+export function op(d: Day, type: OperationType, fields: Partial<NewOperation> = {}): Operation {
   return { id: `op${++made}`, d, t: momentOf(d, fields.time), type, ...fields };
 }
 
 /** Roubles for a dollar: each day has a rate of its own. */
-export function roublesOn(d: Day): number {
+export function getTestRubleRate(d: Day): number {
   return 100 + diffDays('2024-03-10', d) / 8;
 }
 
 /** A day closed by the app. */
 export function closed(d: Day, prices: Record<string, number>, fields: Partial<DayRecord> = {}): DayRecord {
   const assets = Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }]));
-  return { d, src: 'auto', assets, fx: roublesOn(d), btcPx: prices['BTC'] ?? null, ...fields };
+  return { d, src: 'auto', assets, fx: getTestRubleRate(d), btcPx: prices['BTC'] ?? null, ...fields };
 }
 
 /** The diary's figures, as they are seen on a day. */
-export function bookOf(doc: Diary, today: Day): Book {
-  return rebuildBook(doc, NO_MARKET, today);
+export function computeDiaryOn(doc: Diary, today: Day): ComputedDiary {
+  return computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today);
 }

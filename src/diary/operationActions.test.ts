@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { newDb } from './document/document';
-import { set } from './opening/open';
+import { set } from './opening/open-diary';
 import { operationActions } from './operationActions';
 
 const { actions, groups, replace, create, rename, remove, moveGroup, move, reset } = operationActions;

@@ -3,8 +3,8 @@
  * for all portfolios; whatever stands there, every shortcut is in exactly one group.
  */
 import { QZ } from '../foundation/qz';
-import type { EnteredType } from './ledger/operations';
-import { get } from './opening/open';
+import type { ManualOperationType } from './ledger/operations';
+import { get } from './opening/open-diary';
 import { clamp, uid } from '../foundation/helpers';
 
 export interface ShortcutGroup {
@@ -14,7 +14,7 @@ export interface ShortcutGroup {
   items: string[];
 }
 
-const NAMES: Record<EnteredType | 'new-asset' | 'stake', string> = {
+const NAMES: Record<ManualOperationType | 'new-asset' | 'stake', string> = {
   buy: 'Покупка',
   sell: 'Продажа',
   deposit: 'Пополнение',

@@ -1,7 +1,7 @@
 import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } from './types';
 
 /** The rates of the moment, and what went wrong with them: every device hears its own. */
-export interface RatesOfNow {
+export interface CurrentRateSettings {
   fxCbr: OfficialRate | null;
   fxBest: BankRate | null;
   fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
@@ -11,17 +11,17 @@ export interface RatesOfNow {
 }
 
 /** Units of a currency for one dollar. `away` as a closed day notes it (`fxAway`). */
-export interface RateBefore {
+export interface HistoricalRate {
   rate: number;
   away?: number;
 }
 
 /**
  * One flat record of options; each belongs to the subsystem that uses it. They belong to the app and go along when
- * another portfolio opens, but for those that `registry/owners.ts` names.
+ * another portfolio opens, but for those that `registry/data-ownership.ts` names.
  * What is `unknown` here was written by whichever version had it last: its owner reads it with care.
  */
-export interface Settings extends RatesOfNow {
+export interface Settings extends CurrentRateSettings {
   // Prices and rates
   /** Seconds between two looks at the market. */
   pollSec: number;
@@ -31,10 +31,10 @@ export interface Settings extends RatesOfNow {
   fxManual: number;
   fxBestMin: number;
   fiats: Record<string, FiatConfig>;
-  /** What the exchangers said on days that are over (`rates/heard.ts`). */
+  /** What the exchangers said on days that are over (`rates/exchanger-history.ts`). */
   heard?: ExchangerQuotesByDay;
-  /** What a dollar cost on days before the first closed one on which something was done, by day and currency (`rates/before.ts`). */
-  ratesBefore?: Record<Day, Record<string, RateBefore>>;
+  /** What a dollar cost on days before the first closed one on which something was done, by day and currency (`rates/rates-on-day.ts`). */
+  ratesBefore?: Record<Day, Record<string, HistoricalRate>>;
   quotes: unknown[] | null;
 
   // How the app looks and speaks
@@ -181,6 +181,6 @@ export interface Settings extends RatesOfNow {
 }
 
 /** A setting that may hold any text. */
-export type TextSetting = {
+export type TextSettingName = {
   [Key in keyof Settings]-?: string extends Settings[Key] ? Key : never;
 }[keyof Settings];

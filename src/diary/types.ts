@@ -4,7 +4,7 @@ import type { Settings } from './settings';
 /** "YYYY-MM-DD" of the device's calendar. */
 export type Day = string;
 /** Milliseconds since the epoch. */
-export type Ms = number;
+export type EpochMilliseconds = number;
 /** Units or dollars by asset id, category or currency code. Records of names have no prototype. */
 export type Amounts = Record<string, number>;
 
@@ -19,7 +19,7 @@ export interface Asset {
   color: string;
   /** Priced by quotes, or always worth a dollar. "manual" stands in old documents only. */
   kind: 'market' | 'cash' | 'manual';
-  createdAt: Ms;
+  createdAt: EpochMilliseconds;
   /** Hidden from the lists to choose from; its history stays. */
   archived: boolean;
   /** "tv", an exchange id or "aggregate"; absent for the default exchange. */
@@ -32,11 +32,11 @@ export interface Asset {
   /** The exchange that it was bought on. */
   ex?: string;
   /** The user's own average price, in dollars for a unit, and when it was set. */
-  entry?: { avg: number; d: Day; t: Ms };
+  entry?: { avg: number; d: Day; t: EpochMilliseconds };
   /** When a logo was last looked for. */
-  logoTried?: Ms;
+  logoTried?: EpochMilliseconds;
   /** Dollars for a unit, as the account that holds it last said. */
-  apiPx?: { p: number; ts: Ms };
+  apiPx?: { p: number; ts: EpochMilliseconds };
   /** The account that brought it, and its code there. */
   api?: { ex: string; code: string };
 }
@@ -55,10 +55,10 @@ export interface Category {
 }
 
 /** A deleted category, with the part that it played until then: operations up to that moment are replayed as they were. */
-export interface FormerCategory {
+export interface DeletedCategory {
   name: string;
   d: Day;
-  t: Ms;
+  t: EpochMilliseconds;
   fund?: true;
   /** Takes what still lies in it at that moment, when its past is changed afterwards. */
   heir: string;
@@ -83,7 +83,7 @@ export interface Baseline {
   gap?: true;
 }
 
-export type OpType =
+export type OperationType =
   | 'buy'
   | 'sell'
   | 'deposit'
@@ -99,16 +99,16 @@ export type OpType =
 
 /**
  * An operation as it is stored; backups, other devices and older files know it by these names. Which fields a type
- * has is told by `ledger/apply.ts`. Prices are dollars for a unit, "units" are those of `asset`.
+ * has is told by `ledger/apply-operation.ts`. Prices are dollars for a unit, "units" are those of `asset`.
  */
-export interface Op {
+export interface Operation {
   id: string;
   d: Day;
   /** Orders the operations of one day. */
-  t: Ms;
+  t: EpochMilliseconds;
   /** "HH:MM", as it was typed. */
   time?: string;
-  type: OpType;
+  type: OperationType;
   note?: string;
   /** The exchange that it happened on. */
   ex?: string | null;
@@ -125,9 +125,9 @@ export interface Op {
   /** It came from an account, as a "trade", "move", "fee" or "adjust", or was made up: "open", "gap", "gapout". */
   api?: string;
   /** The reading of the whole history that made it up, or kept it. */
-  run?: Ms;
+  run?: EpochMilliseconds;
   /** In a sum of portfolios: what it did in its own one, where it isn't replayed over the others' holdings. */
-  did?: OpResult;
+  did?: OperationMoves;
 
   asset?: string;
   /** Units bought, sold, brought in, taken out, given or moved. */
@@ -189,7 +189,7 @@ export interface Op {
 }
 
 /** An operation on its way in: `addOp` gives it what is missing. */
-export type NewOp = Omit<Op, 'id' | 't'> & Partial<Pick<Op, 'id' | 't'>>;
+export type NewOperation = Omit<Operation, 'id' | 't'> & Partial<Pick<Operation, 'id' | 't'>>;
 
 export interface Ohlc {
   o: number;
@@ -202,17 +202,17 @@ export interface Ohlc {
  * Dollars for a unit of each asset on a day; a report adds the units held. `at`: of a price that isn't the market's close, the moment
  * of which it is.
  */
-export type Closes = Record<string, Readonly<{ p: number | null; q?: number; at?: Ms }>>;
+export type StoredPrices = Record<string, Readonly<{ p: number | null; q?: number; at?: EpochMilliseconds }>>;
 
 /**
  * A closed day as it is stored: its closes and rates. Only an imported report has totals of its own. It is never
- * changed in place: a changed day is a new record (`changeDays`), and by that the storage sees what to write.
+ * changed in place: a changed day is a new record (`updateDayRecords`), and by that the storage sees what to write.
  */
 export interface DayRecord {
   readonly d: Day;
   /** "excel" or missing: a day of an imported report; anything else was closed by the app. */
   readonly src?: string;
-  readonly assets?: Readonly<Closes>;
+  readonly assets?: Readonly<StoredPrices>;
   /** Roubles for one dollar, as the portfolio counts. */
   readonly fx?: number | null;
   /** Roubles that exchangers took for one dollar. */
@@ -252,8 +252,8 @@ export interface ExchangerQuote {
   buy?: number;
   /** What the market paid at that moment; or which moment it was, where nobody told that. */
   market?: number;
-  at?: Ms;
-  /** All of it has gone on with the market to the midnight at which the day ended (`app/rates/heard-word.ts`). */
+  at?: EpochMilliseconds;
+  /** All of it has gone on with the market to the midnight at which the day ended (`app/rates/exchanger-quotes.ts`). */
   over?: true;
 }
 
@@ -272,7 +272,7 @@ export interface LiveRecord {
   heardAt?: Record<Day, Amounts>;
   /** Written by earlier versions: what is in `heard` of the settings now. */
   offered?: Record<Day, { sell: Amounts; buy: Amounts }>;
-  ts: Ms;
+  ts: EpochMilliseconds;
   /** The rates of that moment, as a closed day has them. */
   fx: number | null;
   btcPx: number | null;
@@ -292,7 +292,7 @@ export interface StakeVersion {
 
 /** A change of a stake's terms, for its journal. */
 export interface StakeChange {
-  t: Ms;
+  t: EpochMilliseconds;
   d: Day;
   /** What changed, from what to what. */
   ch: [key: string, from: unknown, to: unknown][];
@@ -322,15 +322,23 @@ export interface Stake {
   autoRenew?: boolean;
   /** The day on which it was closed early, and the moment at which somebody did so. */
   ended?: Day | null;
-  endedAt?: Ms;
-  createdAt?: Ms;
+  endedAt?: EpochMilliseconds;
+  createdAt?: EpochMilliseconds;
   /** When an end without a moment of its own was first seen. */
-  endSeenAt?: Ms;
+  endSeenAt?: EpochMilliseconds;
   note?: string;
   /** The exchange that it lies on. */
   ex?: string | null;
   /** The exchange's product whose rate it follows: chosen at `at`, asked about at `checked`. */
-  src?: { ex: string; id: string; flex: boolean; days: number; cur: string; at: Ms; checked?: Ms } | null;
+  src?: {
+    ex: string;
+    id: string;
+    flex: boolean;
+    days: number;
+    cur: string;
+    at: EpochMilliseconds;
+    checked?: EpochMilliseconds;
+  } | null;
   /** Each rate holds from its day on; `apr` is the last. */
   rates?: { d: Day; apr: number }[];
   /** Each version of the terms holds from its day on, the first from the start. */
@@ -367,11 +375,11 @@ export interface OfficialRate {
   /** As far beside it as the exchangers stood last: it counts for them while they are silent. */
   beside?: number;
   date?: string;
-  ts?: Ms;
+  ts?: EpochMilliseconds;
   src?: string;
 }
 /** The best offer of one side. */
-export interface BankSide {
+export interface BankOffer {
   /** Units of the currency for one dollar. */
   rate: number;
   exch?: string;
@@ -380,14 +388,14 @@ export interface BankSide {
 /** What exchangers offer who work with a bank's cards. */
 export interface BankRate {
   /** When the exchangers offered it. */
-  ts?: Ms | null;
+  ts?: EpochMilliseconds | null;
   /** When the app fetched it, and which day it was for the device, which may have travelled since. */
-  at?: Ms;
+  at?: EpochMilliseconds;
   day?: Day;
-  t?: Ms;
+  t?: EpochMilliseconds;
   /** Who buys dollars pays `buy`, who sells them gets `sell`: that is the rate which counts. */
-  buy?: BankSide | null;
-  sell?: BankSide | null;
+  buy?: BankOffer | null;
+  sell?: BankOffer | null;
   bank?: number | { id: number; name?: string } | null;
   /** What the market paid when the app fetched it. */
   market?: number;
@@ -412,14 +420,14 @@ export interface FiatConfig {
 export interface InflowEdits {
   /** What an entry of `flowItems` counts for instead, by its key. */
   items: Amounts;
-  extra: { id: string; d: Day; v: number; note: string; t: Ms }[];
+  extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
 }
 
 /** What an account held, by code, at a day's last sync. */
-export type DayMark = [at: Ms, held: Record<string, unknown>];
+export type SyncedHoldings = [at: EpochMilliseconds, held: Record<string, unknown>];
 
 /** Ties a portfolio to an exchange account or a wallet address. The key itself stays in each device's vault. */
-export interface ApiLink {
+export interface AccountLink {
   ex: string;
   /** Finds the key in the vault; of a wallet, its short address. */
   hint?: string;
@@ -428,26 +436,26 @@ export interface ApiLink {
   acct?: string;
   chain?: string;
   addr?: string;
-  created?: Ms;
+  created?: EpochMilliseconds;
   /** The last reading of the whole history: when, the moment of its opening balance, its version, the deposits it made up. */
-  since?: Ms;
-  from?: Ms;
+  since?: EpochMilliseconds;
+  from?: EpochMilliseconds;
   hist?: number;
   gaps?: number;
   /** The last snapshot that was applied, the last sync that succeeded, and how many did. */
-  last?: Ms;
-  lastOk?: Ms;
+  last?: EpochMilliseconds;
+  lastOk?: EpochMilliseconds;
   n?: number;
   /** Empty after a success, "nokey", or the failure's message. */
   err?: string;
-  errAt?: Ms;
-  marks?: DayMark[];
+  errAt?: EpochMilliseconds;
+  marks?: SyncedHoldings[];
   /** Binance: the last trade taken of each pair, the symbols that it doesn't know, the units of the last reading. */
   cur?: Amounts;
   bad?: string[];
   bal?: Amounts;
   /** Binance: deposits and withdrawals since this moment are still to be read. */
-  unread?: Ms;
+  unread?: EpochMilliseconds;
   /** A wallet: the address's count of transactions, and the last amounts of each network. */
   wtx?: number;
   wb?: Record<string, unknown>;
@@ -456,37 +464,37 @@ export interface ApiLink {
 /** One portfolio: the whole record, one JSON object. */
 export interface Diary {
   schema: number;
-  createdAt: Ms;
-  updatedAt: Ms;
+  createdAt: EpochMilliseconds;
+  updatedAt: EpochMilliseconds;
   settings: Settings;
   assets: Asset[];
   categories: Category[];
   subPlans: Record<string, Amounts>;
   days: DayRecord[];
   baseline: Baseline | null;
-  ops: Op[];
+  ops: Operation[];
   live: LiveRecord | null;
-  importInfo: { at: Ms; files: string[]; from: Day | null; to: Day | null; days: number } | null;
+  importInfo: { at: EpochMilliseconds; files: string[]; from: Day | null; to: Day | null; days: number } | null;
   alerts: unknown[];
   alertLog: unknown[];
   stakes: Stake[];
   catAlias: Record<string, string>;
   /** In the order in which they went. */
-  formerCats?: FormerCategory[];
-  lastBackup: Ms | null;
+  formerCats?: DeletedCategory[];
+  lastBackup: EpochMilliseconds | null;
   pfId?: string;
   needsReimport?: true;
   inflowEdits?: InflowEdits;
-  api?: ApiLink;
+  api?: AccountLink;
   apiWas?: Record<string, unknown>;
-  sum?: SumInfo;
+  sum?: CombinedPortfolioInfo;
 }
 
 /** A portfolio that adds others up: which, and how that went the last time. */
-export interface SumInfo {
+export interface CombinedPortfolioInfo {
   members: string[];
-  created: Ms;
-  built?: Ms;
+  created: EpochMilliseconds;
+  built?: EpochMilliseconds;
   /** Members that couldn't be used. */
   missing?: string[];
   info?: MemberInfo[];
@@ -498,12 +506,12 @@ export interface MemberInfo {
   kind: 'api' | 'hand';
   ex?: string;
   chain?: string;
-  lastOk?: Ms;
+  lastOk?: EpochMilliseconds;
   /** Its stored operations. */
   n: number;
   /** It has reports. */
   base: boolean;
-  d?: Ms;
+  d?: EpochMilliseconds;
 }
 
 /** Holdings at one point of the replay. For every asset, `q` (its units) is the sum over `alloc`. */
@@ -516,7 +524,7 @@ export interface LedgerState {
  * Units of one asset that an operation moved: into the portfolio (`to` alone), out of it (`from` alone)
  * or from one category to another.
  */
-export interface Move {
+export interface HoldingMove {
   id: string;
   units: number;
   from: string | null;
@@ -524,29 +532,29 @@ export interface Move {
 }
 
 /** What an operation did to the holdings, and the dollars that it brought in (below zero: took out). */
-export interface OpResult {
+export interface OperationMoves {
   flow: number;
-  moves: Move[];
+  moves: HoldingMove[];
 }
 
 /** An operation of the walk and what it did. */
-export interface LedgerEntry extends OpResult {
-  op: Op;
+export interface LedgerEntry extends OperationMoves {
+  op: Operation;
 }
 
 /** A day with operations. The holdings at its end are `stateAt(walk, d)`. */
-export interface LedgerStep {
+export interface LedgerDay {
   d: Day;
   flow: number;
   entries: LedgerEntry[];
 }
 
 /** What a walk was made of: the next one finds out by it how much still holds. */
-export interface WalkSource {
+export interface ReplayInputs {
   /** In their order, with those that are generated, and the day of each as it was then. */
-  ops: readonly Op[];
+  ops: readonly Operation[];
   dates: readonly Day[];
-  generated: { said: string; ops: readonly Op[] };
+  generated: { said: string; ops: readonly Operation[] };
   /** The very list of the index that the prices were asked of. */
   days: readonly DayRecord[];
   /** What of each asset the ledger goes by. */
@@ -557,24 +565,24 @@ export interface WalkSource {
   ground: string;
 }
 
-export interface LedgerWalk {
-  source: WalkSource;
+export interface LedgerReplay {
+  source: ReplayInputs;
   base: LedgerState;
-  steps: LedgerStep[];
+  steps: LedgerDay[];
   final: LedgerState;
   /** States on the way: any other is replayed from the nearest. */
   marks: LedgerState[];
   /** The one that was asked for last. */
-  asked: { steps: number; state: LedgerState } | null;
+  lastRequested: { steps: number; state: LedgerState } | null;
   /** What operations took the latest known price of: with the next close they count anew. */
   open: ReadonlySet<string>;
   /** The first day of an operation on something that no day knows a price of. */
-  unpriced: Day;
+  firstUnpricedDay: Day;
   /** The first day that is another one than in the walk that this one goes on from. */
   since: Day;
 }
 
-export interface ViewAsset {
+export interface ValuedHolding {
   /** Units. */
   q: number;
   /** Dollars for a unit. */
@@ -584,7 +592,7 @@ export interface ViewAsset {
 }
 
 /** A day in a currency of its own, not the dollar day converted. */
-export interface CurrencyStep {
+export interface CurrencyDayResult {
   /** In the currency's units. */
   pnl: number | null;
   /** A fraction. */
@@ -610,7 +618,7 @@ export interface DayView {
   btc: number | null;
   /** Dollars by category. */
   cats: Amounts | null;
-  a?: Record<string, ViewAsset>;
+  a?: Record<string, ValuedHolding>;
   /** Dollars: the sum over `a`. */
   assetSum?: number;
   /** Dollars brought in; below zero when more was taken out. */
@@ -631,11 +639,11 @@ export interface DayView {
   /** What the day before was worth. */
   prevUsd: number | null;
   /** Income and return by currency. */
-  cur: Record<string, CurrencyStep>;
+  cur: Record<string, CurrencyDayResult>;
   live?: true;
 }
 
-export interface LiveAsset extends ViewAsset {
+export interface LiveHolding extends ValuedHolding {
   /** Its price at the last close. */
   prevP: number | null;
   /** The price came from the market just now. */
@@ -648,7 +656,7 @@ export interface LiveAsset extends ViewAsset {
 export interface LiveView extends DayView {
   src: 'live';
   live: true;
-  a: Record<string, LiveAsset>;
+  a: Record<string, LiveHolding>;
   /** Dollars for a unit of what one category holds and another owes, so that nothing of it is in `a`. */
   between?: Amounts;
   assetSum: number;
@@ -662,7 +670,7 @@ export interface LiveView extends DayView {
 export interface PriceEntry {
   p: number;
   ch24?: number | null;
-  ts?: Ms;
+  ts?: EpochMilliseconds;
   src?: string;
   /** In the instrument's own currency, `cur`. */
   native?: number;

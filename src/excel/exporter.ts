@@ -1,16 +1,16 @@
 /** The open diary as a workbook. */
 import { opAmount } from '../app/kit/operations/amounts';
 import { pf } from '../app/pf';
-import { rangeViews } from '../diary/days/periods';
-import { openBook } from '../diary/opening/open';
+import { rangeViews } from '../diary/days/find-views';
+import { requireComputedDiary } from '../diary/opening/open-diary';
 import type { Day, LiveView } from '../diary/types';
 import { QZ } from '../foundation/qz';
-import type { Bytes } from '../foundation/storage/files';
+import type { Bytes } from '../foundation/storage/file-dialogs';
 import { ex } from '../market/ex';
 import { fileName } from './export/file-name';
-import type { Journal } from './export/operations';
-import { enteredIn, periodOf } from './export/period';
-import { journalWorkbook, monthlyWorkbook } from './export/workbook';
+import type { OperationLabels } from './export/operations';
+import { collectOperations, createExportPeriod } from './export/export-period';
+import { createOperationsWorkbook, createMonthlyWorkbook } from './export/workbook';
 
 interface Options {
   /** Today's figures, when today is to be in it. */
@@ -20,7 +20,7 @@ interface Options {
   async?: boolean;
 }
 
-const journal: Journal = {
+const journal: OperationLabels = {
   amount: (op) => opAmount(op)?.v,
   exchangeName: (id) => ex.name(id),
   portfolioName: (id) => pf.entry(id)?.name,
@@ -30,13 +30,13 @@ const journal: Journal = {
 function build(from: Day | null, to: Day | null, options: Options & { async: true }): Promise<Bytes>;
 function build(from?: Day | null, to?: Day | null, options?: Options & { async?: false }): Bytes;
 function build(from?: Day | null, to?: Day | null, options: Options = {}): Bytes | Promise<Bytes> {
-  const book = openBook();
-  const entered = enteredIn(book, from, to);
+  const book = requireComputedDiary();
+  const entered = collectOperations(book, from, to);
   const isValued = rangeViews(book, from, to, options.live).length > 0;
   const workbook =
     entered.ops.length > 0 && !isValued
-      ? journalWorkbook(entered, journal)
-      : monthlyWorkbook(periodOf(book, from, to, options.live), journal, options.charts);
+      ? createOperationsWorkbook(entered, journal)
+      : createMonthlyWorkbook(createExportPeriod(book, from, to, options.live), journal, options.charts);
   return options.async ? workbook.buildAsync() : workbook.build();
 }
 

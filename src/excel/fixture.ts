@@ -1,9 +1,9 @@
 /** Diaries and workbooks for tests, for the bench and for the check by an office suite. */
 import ExcelJS from 'exceljs';
-import { bookOf, closed, coin, diary, op, USDT } from '../diary/fixture';
+import { computeDiaryOn, closed, coin, diary, op, USDT } from '../diary/fixture';
 import type { Day, Diary } from '../diary/types';
-import { periodOf } from './export/period';
-import { monthlyWorkbook } from './export/workbook';
+import { createExportPeriod } from './export/export-period';
+import { createMonthlyWorkbook } from './export/workbook';
 import type { Workbook } from './write/workbook';
 import { Writer } from './zip/writer';
 
@@ -14,7 +14,7 @@ export const NAMES = { fund: 'Валютный фонд', flat: 'Измайло�
  * Six days of March with all that a workbook finds hard: coins bought in mid-period, one coin in two categories,
  * a fund in debt on the 4th, and everything taken out on the 6th.
  */
-export function awkwardDiary(): Diary {
+export function createEdgeCaseDiary(): Diary {
   const { fund, flat, odd } = NAMES;
   return diary({
     categories: [
@@ -39,31 +39,33 @@ export function awkwardDiary(): Diary {
   });
 }
 
-export function exported(doc: Diary, from: Day | null = null, to: Day | null = null): Workbook {
-  const period = periodOf(bookOf(doc, '2025-01-01'), from, to);
-  return monthlyWorkbook(period, {
+export function exportTestDiary(doc: Diary, from: Day | null = null, to: Day | null = null): Workbook {
+  const period = createExportPeriod(computeDiaryOn(doc, '2025-01-01'), from, to);
+  return createMonthlyWorkbook(period, {
     amount: ({ qty = NaN, price = NaN }) => qty * price,
     exchangeName: (id) => id.toUpperCase(),
     portfolioName: (id) => `№ ${id}`,
   });
 }
 
-export function archiveOf(parts: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>>): Writer {
+export function createTestArchive(parts: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>>): Writer {
   const archive = new Writer();
   for (const [name, data] of Object.entries(parts)) archive.add(name, data);
   return archive;
 }
 
-export type Rows = readonly (readonly (string | number | Date | null)[])[];
+export type WorksheetRows = readonly (readonly (string | number | Date | null)[])[];
 
 /** A workbook as another program writes it: rows by the sheet's name. */
-export async function foreignWorkbook(sheets: Readonly<Record<string, Rows>>): Promise<Uint8Array<ArrayBuffer>> {
+export async function createForeignWorkbook(
+  sheets: Readonly<Record<string, WorksheetRows>>,
+): Promise<Uint8Array<ArrayBuffer>> {
   const workbook = new ExcelJS.Workbook();
   for (const [name, rows] of Object.entries(sheets)) workbook.addWorksheet(name).addRows(rows.map((row) => [...row]));
   return new Uint8Array(await workbook.xlsx.writeBuffer());
 }
 
 /** What another program makes of one of ours. */
-export function foreignRead(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
+export function readWithOtherProgram(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
   return new ExcelJS.Workbook().xlsx.load(bytes.buffer);
 }

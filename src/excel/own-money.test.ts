@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { opAmount, opMoney } from '../app/kit/operations/amounts';
-import { conv } from '../app/kit/money-shown';
+import { opAmount, convertOperationMoney } from '../app/kit/operations/amounts';
+import { conv } from '../app/kit/format-money';
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
 import { closed, coin, diary, op } from '../diary/fixture';
-import { build } from '../diary/sum/build';
-import type { Diary, NewOp, OpType } from '../diary/types';
+import { build } from '../diary/combined/build-portfolio';
+import type { Diary, NewOperation, OperationType } from '../diary/types';
 import { sum } from '../foundation/lists';
-import { inflowBuckets, inflowIn } from '../views/analytics/figures/inflow';
+import { sumInflowByBucket, convertInflow } from '../views/analytics/figures/inflow';
 import { exporter } from './exporter';
 import { parseTotals } from './import/totals';
-import { SHEETS } from './monthly/layout';
+import { SHEET_NAMES } from './monthly/layout';
 import { readWorkbook } from './read/workbook';
 
 const TODAY = '2024-03-07';
@@ -50,7 +50,7 @@ afterEach(() => {
 
 const first = (asset: string, qty: number) => op('2024-03-04', 'deposit', { asset, qty, time: '08:00' });
 
-function holding({ code, rates, held }: Money, moved: NewOp): Diary {
+function holding({ code, rates, held }: Money, moved: NewOperation): Diary {
   const onDay = (d: (typeof DAYS)[number]) =>
     code === 'RUB' ? closed(d, {}, { fx: rates[d] }) : closed(d, { BTC: 1 / rates[d] });
   const doc = diary({
@@ -87,7 +87,7 @@ interface Did {
   listed?: number;
 }
 
-type Way = [OpType, Partial<NewOp>, Did];
+type Way = [OperationType, Partial<NewOperation>, Did];
 
 function waysOf({ code, paid, held }: Money): Way[] {
   const price = 1 / paid;
@@ -151,16 +151,16 @@ describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it 
 
         const items = engine.flowItems(day, day);
         const counting = { all, cur: code, convert: conv };
-        expect(sum(items, (item) => inflowIn(counting, item, item.flow))).toEqual(near(came));
-        const inflow = inflowBuckets(counting, items, { from: null, to: null }, 'M');
+        expect(sum(items, (item) => convertInflow(counting, item, item.flow))).toEqual(near(came));
+        const inflow = sumInflowByBucket(counting, items, { from: null, to: null }, 'M');
         expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
 
         const record = doc.ops.at(-1);
         const amount = record && opAmount(record)?.v;
-        expect(record && opMoney(record, amount)).toEqual(listed === null ? null : near(listed));
+        expect(record && convertOperationMoney(record, amount)).toEqual(listed === null ? null : near(listed));
 
         const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
-        const totals = byName.get(SHEETS.totals);
+        const totals = byName.get(SHEET_NAMES.totals);
         const written = totals && parseTotals(totals)?.find(({ d }) => d === day);
         expect(written).toMatchObject({ [code === 'RUB' ? 'rub' : 'btc']: near(worth(day)) });
 

@@ -1,12 +1,12 @@
 /** A small diary and the moment in which tests fill in its forms. */
-import { bookOf, coin, diary, op, USDT } from '../diary/fixture';
+import { computeDiaryOn, coin, diary, op, USDT } from '../diary/fixture';
 import { stateBefore } from '../diary/ledger/ledger';
 import { momentOf } from '../diary/document/moments';
-import { categoriesAt } from '../diary/document/roles';
-import type { Diary, Op } from '../diary/types';
-import type { Draft, OperationContext } from './draft/draft';
-import { fillIn } from './draft/fill-in';
-import { happensAt } from './draft/moment';
+import { listCategoriesAt } from '../diary/document/category-roles';
+import type { Diary, Operation } from '../diary/types';
+import type { OperationDraft, OperationContext } from './draft/draft';
+import { withDefaults } from './draft/defaults';
+import { resolveOperationTime } from './draft/moment';
 
 export const FUND = 'Валютный фонд';
 export const TODAY = '2026-03-10';
@@ -14,7 +14,7 @@ export const NOW = momentOf(TODAY, '15:20') + 30_000;
 const PRICES: Record<string, number> = { BTC: 60_000, ETH: 2000, DAI: 0.99 };
 
 /** Coins in their categories, money in the fund, a hand-valued account, an archived coin, one that nobody quotes. */
-export function holdings(ops: Op[] = []): Diary {
+export function holdings(ops: Operation[] = []): Diary {
   const doc = diary({
     ops: [
       op('2026-03-01', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
@@ -35,20 +35,20 @@ export function holdings(ops: Op[] = []): Diary {
   return doc;
 }
 
-export interface Meeting {
+export interface ContextOptions {
   doc?: Diary;
   catsOn?: boolean;
-  edited?: Op;
+  edited?: Operation;
   now?: number;
 }
 
 /** What an operation meets; `typed` says when it happens. */
-export function groundFor(
-  typed: Draft,
-  { doc = holdings(), catsOn = true, edited, now = NOW }: Meeting = {},
+export function createOperationContext(
+  typed: OperationDraft,
+  { doc = holdings(), catsOn = true, edited, now = NOW }: ContextOptions = {},
 ): OperationContext {
   const { d, time } = typed;
-  const at = happensAt({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
+  const at = resolveOperationTime({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
   const price = (id: string): number | null =>
     id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null);
   const ground: OperationContext = {
@@ -57,21 +57,21 @@ export function groundFor(
     now,
     at,
     fund: FUND,
-    cats: categoriesAt(doc, { d, t: at }),
+    cats: listCategoriesAt(doc, { d, t: at }),
     fresh: [],
     builtins: [],
-    before: stateBefore(bookOf(doc, TODAY), { id: edited?.id, d, t: at }),
+    before: stateBefore(computeDiaryOn(doc, TODAY), { id: edited?.id, d, t: at }),
     price,
     offer: price,
   };
   if (!edited) return ground;
-  const opened: Draft = { ...edited, time: edited.time ?? '' };
+  const opened: OperationDraft = { ...edited, time: edited.time ?? '' };
   return {
     ...ground,
-    edited: { stored: edited, opened: fillIn({ ...ground, edited: { stored: edited, opened } }, opened) },
+    edited: { stored: edited, opened: withDefaults({ ...ground, edited: { stored: edited, opened } }, opened) },
   };
 }
 
-export function draft(type: Draft['type'], fields: Partial<Draft> = {}): Draft {
+export function draft(type: OperationDraft['type'], fields: Partial<OperationDraft> = {}): OperationDraft {
   return { type, d: TODAY, time: '15:20', ...fields };
 }

@@ -12,7 +12,7 @@ import { assetBody } from './asset-sheet/body';
 import { assetDetail } from './asset-sheet/sheet';
 import { moveAssetAction } from './asset-sheet/tile-order';
 import { assetActions, runAssetAction } from './asset-sheet/tiles';
-import { missedSplit } from './split';
+import { findFirstMissedSplit } from './split';
 import { categoriesEditor } from './plan/categories-sheet';
 import { categoryEditor } from './plan/category-editor';
 import { subPlanEditor } from './plan/shares-sheet';
@@ -22,7 +22,7 @@ import { moveAsset } from './removal/move-asset';
 import { removeFromCat } from './removal/remove-from-category';
 import { cardShow, tradeCardData, tradeCardResult } from './trade-card/data';
 import { shareImage } from './trade-card/share-image';
-import { tradeCardCanvas } from './trade-card/open-card';
+import { tradeCardCanvas } from './trade-card/view';
 import { tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card/pictures';
 import { tradeCard } from './trade-card/sheet';
 import './forms.css';
@@ -38,7 +38,7 @@ const diaryForms: DiaryForms = {
   marketListingHtml,
   exSpread,
   assetDetail,
-  missesSplit: (asset) => missedSplit(asset) !== null,
+  missesSplit: (asset) => findFirstMissedSplit(asset) !== null,
   assetBody,
   assetActions,
   runAssetAction,

@@ -19,7 +19,7 @@ export function isLocked(): boolean {
 }
 
 /** Why that is, in the words of whatever fills it. */
-export function whyLocked(): string {
+export function getLockReason(): string {
   return sumpf.isSum() ? sumpf.handsOffText() : (QZ.api?.handsOffText() ?? '');
 }
 
@@ -28,7 +28,7 @@ export function refuseManualEntry(subject?: 'cats'): boolean {
   if (!isLocked() || (subject === 'cats' && isLinked())) return false;
   if (performance.now() - toldAt >= QUIET_MS) {
     toldAt = performance.now();
-    toast(whyLocked(), 'err', SHOWN_MS);
+    toast(getLockReason(), 'err', SHOWN_MS);
   }
   return true;
 }

@@ -1,17 +1,17 @@
-import type { Asset, Op, OpType } from '../diary/types';
+import type { Asset, Operation, OperationType } from '../diary/types';
 import type { Markup } from '../foundation/text/markup';
 import type { AverageQuote } from '../market/ex';
-import type { Unsupported } from '../market/average/whole-lists';
-import type { Found } from './asset/search-instrument';
+import type { UnsupportedPair } from '../market/average/average-pairs';
+import type { InstrumentMatch } from './asset/instrument-search';
 
 /** What a new operation, or the edit of a stored one, begins with. */
-export type OpPreset = Partial<Omit<Op, 'id' | 't' | 'type'>>;
+export type OpPreset = Partial<Omit<Operation, 'id' | 't' | 'type'>>;
 
 export interface AssetFormOptions {
   /** The category to start with. */
   cat?: string;
   /** What it is, so that nobody has to look for it. */
-  instrument?: Found;
+  instrument?: InstrumentMatch;
   /** Begin without the first purchase. */
   noPosition?: boolean;
   /** The person has had it before the diary: nothing that stands there has paid for it. */
@@ -43,11 +43,11 @@ export interface AssetBody {
 /** The sheets that write the diary, and the small answers that other screens need of them. */
 export interface DiaryForms {
   /** A new operation of a type (a purchase when none is given), or the edit of a stored one. */
-  opForm(type?: OpType | null, editId?: string | null, preset?: OpPreset): void;
+  opForm(type?: OperationType | null, editId?: string | null, preset?: OpPreset): void;
   /** Shows what comes back, and asks, before it removes an operation. */
   deleteOp(id: string, done?: () => void): void;
   /** Is the operation a sale that ended a trade (its card can be shown)? */
-  closedTrade(op: Op): boolean;
+  closedTrade(op: Operation): boolean;
   /** The category that fits a kind of instrument; an empty text when the user has to pick one. */
   guessCat(kind: string): string;
   NO_CAT: string;
@@ -55,7 +55,7 @@ export interface DiaryForms {
   assetForm(id?: string | null, created?: ((asset: Asset) => void) | null, options?: AssetFormOptions): void;
   assetsManager(): void;
   /** Where the pair of an asset is quoted; an empty markup for money and TradingView's instruments. */
-  marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | Unsupported | null): Markup;
+  marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | UnsupportedPair | null): Markup;
   /** An asset's units by exchange, when they lie on more than one. */
   exSpread(asset: Asset): Markup;
   /** An asset's sheet, or its tab where the charts' workspace is on. */

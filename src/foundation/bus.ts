@@ -1,20 +1,20 @@
 import type { Events } from '../events';
 
 export type EventName = keyof Events;
-export type Handler<Name extends EventName = EventName> = (value: Events[Name]) => void;
+export type EventHandler<Name extends EventName = EventName> = (value: Events[Name]) => void;
 /** What is passed beside the name; nothing, for an event that carries nothing. */
 type Carried<Value> = undefined extends Value ? [value?: Value] : [value: Value];
 
 const handlers = new Map<string, ((value: never) => void)[]>();
 
-export function off<Name extends EventName>(event: Name, handler: Handler<Name>): void {
+export function off<Name extends EventName>(event: Name, handler: EventHandler<Name>): void {
   const list = handlers.get(event);
   const at = list?.indexOf(handler) ?? -1;
   if (at >= 0) list?.splice(at, 1);
 }
 
 /** Returns the remover that its owner calls when it is destroyed. */
-export function on<Name extends EventName>(event: Name, handler: Handler<Name>): () => void {
+export function on<Name extends EventName>(event: Name, handler: EventHandler<Name>): () => void {
   const list = handlers.get(event) ?? [];
   list.push(handler);
   handlers.set(event, list);

@@ -1,6 +1,6 @@
 /** What somebody has written and not sent waits for him on this device, whatever closes: the sheet, the page or the app. */
 import { loadAux, saveAux } from './storage/aux-records';
-import { isRecord, listOr } from './untrusted';
+import { isRecord, arrayOrEmpty } from './type-guards';
 
 const FILE = 'qz-unsent';
 const MOST = 30;
@@ -13,7 +13,7 @@ interface Left {
 
 /** Read anew each time: another tab may have sent one. The newest is the last. */
 function all(): Left[] {
-  return listOr(loadAux(FILE)).filter((one): one is Left => isRecord(one) && typeof one['place'] === 'string');
+  return arrayOrEmpty(loadAux(FILE)).filter((one): one is Left => isRecord(one) && typeof one['place'] === 'string');
 }
 
 export class Drafts<Written> {

@@ -4,7 +4,7 @@ export function uid(): string {
 }
 
 /** When the record of such an id was made; 0 for an id of another kind. */
-export function madeAt(id: string): number {
+export function parseIdTimestamp(id: string): number {
   return /^[a-z0-9]{14}$/.test(id) ? parseInt(id.slice(0, 8), 36) : 0;
 }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import '../lang/en';
-import { i18n, pluralForm, rich, T } from './i18n';
+import { i18n, pluralForm, translateWithMarkup, T } from './i18n';
 import { html } from './text/markup';
 
 type ReadFile = NonNullable<typeof i18n.readFile>;
@@ -33,7 +33,9 @@ test('placeholders take their values once; those without one stay', () => {
     '{n} мин назад',
   ]);
   expect(T('{constructor}', {})).toBe('{constructor}');
-  expect(String(rich('<{v}> за {x}', { v: html`<b>${'a<b'}</b>` }))).toBe('&lt;<b>a&lt;b</b>&gt; за {x}');
+  expect(String(translateWithMarkup('<{v}> за {x}', { v: html`<b>${'a<b'}</b>` }))).toBe(
+    '&lt;<b>a&lt;b</b>&gt; за {x}',
+  );
 });
 
 test('a Russian noun goes with its count, whatever the value holds', () => {

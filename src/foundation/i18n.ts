@@ -1,13 +1,13 @@
-import { agreeing, nounFor } from './text/russian-plurals';
-import { hash, inContext } from './text/text-key';
-import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './text/languages';
-import { html, type Markup, type Part } from './text/markup';
-import { FALLBACK, NAMES, type NameKind, namesOf, writesDates } from './text/month-names';
+import { inflectRussianNouns, getRussianNounForm } from './text/russian-plurals';
+import { hash, addTranslationContext } from './text/dictionary-key';
+import { baseOf, known, LANGS, LAZY, LOCALE, getHtmlLang, getServerLanguage } from './text/languages';
+import { html, type Markup, type MarkupPart } from './text/markup';
+import { FALLBACK, NAMES, type CalendarNameKind, getCalendarNames, hasIntlDateSupport } from './text/month-names';
 import { QZ } from './qz';
 
 /** Russian phrase → text, or hash of the English text → text. Without a prototype. */
 type Dictionary = Record<string, string>;
-export type Values = Readonly<Record<string, string | number | null | undefined>>;
+export type TranslationValues = Readonly<Record<string, string | number | null | undefined>>;
 
 const PLACEHOLDER = /\{([A-Za-z0-9_]+)\}/g;
 
@@ -21,12 +21,12 @@ const byHash: Record<string, Dictionary> = Object.create(null);
 const loading = new Map<string, Promise<boolean>>();
 
 function translate(phrase: string, values?: Readonly<Record<string, unknown>>): string {
-  if (state.lang === 'ru') return values ? agreeing(phrase, values) : phrase;
+  if (state.lang === 'ru') return values ? inflectRussianNouns(phrase, values) : phrase;
   return dict[state.lang]?.[phrase] ?? dict['en']?.[phrase] ?? phrase;
 }
 
 /** The Russian phrase in the chosen language; a placeholder without a value stays as written. */
-export function T(phrase: string, values?: Values): string {
+export function T(phrase: string, values?: TranslationValues): string {
   const text = translate(phrase, values);
   if (!values) return text;
   return text.replace(PLACEHOLDER, (whole, name: string) => {
@@ -45,7 +45,7 @@ export function disambiguate(word: string, meant: string): string {
  * thing: "operacja|operacje|operacji".
  */
 export function pluralForm(count: number, noun: string): string {
-  if (state.lang === 'ru') return nounFor(count, noun);
+  if (state.lang === 'ru') return getRussianNounForm(count, noun);
   const forms = translate(noun).split('|');
   const form = new Intl.PluralRules(LOCALE[state.lang]).select(count);
   return forms[['one', 'few'].indexOf(form)] ?? forms.at(-1) ?? noun;
@@ -57,7 +57,7 @@ export function withReason(text: string, reason: string | null | undefined): str
 }
 
 /** Like `T`, for values that are markup: a bold sum, a link. */
-export function rich(phrase: string, values: Readonly<Record<string, Part>>): Markup {
+export function translateWithMarkup(phrase: string, values: Readonly<Record<string, MarkupPart>>): Markup {
   const pieces = translate(phrase).split(PLACEHOLDER);
   const filled = pieces.map((piece, i) => {
     if (i % 2 === 0) return piece;
@@ -83,7 +83,7 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
   for (const [phrase, english] of Object.entries(dict['en'] ?? {})) {
     const key = hashes.get(english) ?? hash(english);
     hashes.set(english, key);
-    const text = merged[hash(inContext(phrase, english))] ?? merged[key];
+    const text = merged[hash(addTranslationContext(phrase, english))] ?? merged[key];
     if (text != null) fresh[phrase] = text;
   }
   dict[code] = fresh;
@@ -123,7 +123,7 @@ function load(code: string): Promise<boolean> {
 
 function set(code: string): void {
   state.lang = known(code) ? code : 'ru';
-  if (typeof document !== 'undefined') document.documentElement.lang = pageLang(state.lang);
+  if (typeof document !== 'undefined') document.documentElement.lang = getHtmlLang(state.lang);
   void load(state.lang);
 }
 
@@ -154,9 +154,9 @@ export const i18n = {
   hash,
   known,
   base: (code = state.lang) => baseOf(code),
-  serverLang: (code = state.lang) => serverLangOf(code),
-  intlLang: (code = state.lang) => writesDates(code),
-  names: (kind: NameKind, code = state.lang) => namesOf(kind, code),
+  serverLang: (code = state.lang) => getServerLanguage(code),
+  intlLang: (code = state.lang) => hasIntlDateSupport(code),
+  names: (kind: CalendarNameKind, code = state.lang) => getCalendarNames(kind, code),
 };
 
 QZ.i18n = i18n;

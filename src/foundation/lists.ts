@@ -7,7 +7,7 @@ export function sum<Item>(list: readonly Item[], of?: (item: Item) => number | n
 }
 
 /** Whether two lists have the very same items, in the same order. */
-export function areSame<Item>(a: readonly Item[], b: readonly Item[]): boolean {
+export function areArraysShallowEqual<Item>(a: readonly Item[], b: readonly Item[]): boolean {
   return a.length === b.length && a.every((item, i) => item === b[i]);
 }
 

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeHost } from '../../tests/standins/host';
-import type { FoundSymbol } from './pictures/logos/search';
+import type { SymbolSearchResult } from './pictures/logos/search';
 
-type Search = (text: string) => Promise<FoundSymbol[]>;
+type Search = (text: string) => Promise<SymbolSearchResult[]>;
 
 const device = new Map<string, string>();
 
@@ -17,12 +17,12 @@ async function fresh(search?: Search) {
   // What a logo belongs to is written into the diary.
   await import('../app/pf');
   await store.open();
-  QZ.tv = search && ({ search, isCrypto: ({ type }: FoundSymbol) => type === 'spot' } as typeof QZ.tv);
+  QZ.tv = search && ({ search, isCrypto: ({ type }: SymbolSearchResult) => type === 'spot' } as typeof QZ.tv);
   const { logos } = await import('./logos');
   return { logos, QZ, store };
 }
 
-function found(tv: string, logo: string | null, type = 'stock'): FoundSymbol {
+function found(tv: string, logo: string | null, type = 'stock'): SymbolSearchResult {
   return { tv, symbol: tv.split(':')[1] ?? '', logo, type, typespecs: '' };
 }
 

@@ -1,20 +1,20 @@
-import { companyLogo, isStockToken, stockOf } from './pictures/companies';
+import { getCompanyLogoId, isStockToken, stockOf } from './pictures/stock-tokens';
 import { isOlderThan } from './time/age';
 import { WEEK } from './time/durations';
 import { T } from './i18n';
 import {
-  coinAlias,
-  coinBase,
-  coinImages,
-  isCoin,
+  resolveCoinAlias,
+  getCoinTicker,
+  getCoinLogoUrls,
+  canSearchCoinLogo,
   isLogoId,
   type LogoAsset,
   picture,
   TV,
-  tvImage,
+  getTradingViewLogoUrl,
   urls,
 } from './pictures/logos/images';
-import { isBad, markBad } from './pictures/logos/memory';
+import { isBrokenImage, markBad } from './pictures/logos/cache';
 import { cryptoResolve, tvLogo } from './pictures/logos/search';
 import { html, type Markup } from './text/markup';
 import { QZ } from './qz';
@@ -23,7 +23,7 @@ import { store } from './store';
 export type { LogoAsset };
 
 /** An entry of a quote list, a favourite, a search result. */
-export interface Quoted {
+export interface QuotedInstrument {
   /** "tv" for a TradingView instrument, else the exchange. */
   src?: string;
   sym?: string;
@@ -38,7 +38,7 @@ const resolving = new Set<string>();
 /** The picture that lies over an asset's letters; empty while none is known. */
 function logoOf(asset: LogoAsset): Markup {
   const images = urls(asset);
-  const base = isCoin(asset) ? coinBase(asset) : undefined;
+  const base = canSearchCoinLogo(asset) ? getCoinTicker(asset) : undefined;
   if (images.length === 0 && base) cryptoResolve(base);
   return picture(images, base);
 }
@@ -46,7 +46,9 @@ function logoOf(asset: LogoAsset): Markup {
 function img(value: string | null | undefined, crypto = false): Markup {
   if (!isLogoId(value)) return html``;
   const base = crypto ? value.toUpperCase() : undefined;
-  const images = (base ? coinImages(base) : [tvImage(value)]).filter((address) => !isBad(address));
+  const images = (base ? getCoinLogoUrls(base) : [getTradingViewLogoUrl(value)]).filter(
+    (address) => !isBrokenImage(address),
+  );
   if (images.length === 0 && base) cryptoResolve(base);
   return picture(images, base);
 }
@@ -63,18 +65,18 @@ function tvQuoted(sym: string): Markup {
 }
 
 /** The picture of a quoted instrument. */
-function quote(item: Quoted | null | undefined): Markup {
+function quote(item: QuotedInstrument | null | undefined): Markup {
   if (!item?.sym) return html``;
   if (item.logo) return img(item.logo);
   if (item.src === 'tv') return tvQuoted(item.sym);
-  const base = coinAlias(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
+  const base = resolveCoinAlias(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
   const company = stockOf(item.name) ?? stockOf(base);
-  if (company) return img(companyLogo(company));
+  if (company) return img(getCompanyLogoId(company));
   const token = isStockToken(item.name) ? item.name : /^[A-Z]{2,6}ON$/.test(base) && base.length > 4 ? base : null;
   if (token) {
     const ticker = token.slice(0, -2).toUpperCase();
     return img(
-      companyLogo(ticker) ??
+      getCompanyLogoId(ticker) ??
         tvLogo(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)),
     );
   }
@@ -82,7 +84,7 @@ function quote(item: Quoted | null | undefined): Markup {
 }
 
 /** The round badge of an instrument, its letters under its picture. */
-function badge(item: Quoted, cls = 'sm'): Markup {
+function badge(item: QuotedInstrument, cls = 'sm'): Markup {
   const name = item.name ? (item.tr ? T(item.name) : item.name) : item.sym || '?';
   const letters = name
     .replace(/[^A-Za-z0-9А-Яа-яЁё]/g, '')
@@ -109,7 +111,7 @@ function err(image: HTMLImageElement): void {
 function needsSearch(asset: LogoAsset): boolean {
   if (asset.logo || asset.kind === 'manual' || !isOlderThan(asset.logoTried, WEEK)) return false;
   if (asset.source === 'tv' || asset.tv) return true;
-  return isStockToken(asset.ticker) && !companyLogo(asset.ticker?.slice(0, -2) ?? '');
+  return isStockToken(asset.ticker) && !getCompanyLogoId(asset.ticker?.slice(0, -2) ?? '');
 }
 
 /** Finds the missing logo of an asset that TradingView prices, or of a share token; the diary keeps it. */

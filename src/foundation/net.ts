@@ -3,22 +3,28 @@ import { isCoolingDown } from './time/age';
 import { HOUR, MINUTE } from './time/durations';
 import { T } from './i18n';
 import { native } from './native';
-import type { FailureCode } from './network/failure-codes';
+import type { ErrorCode } from './network/error-codes';
 import {
-  forgetNetwork,
+  resetRouteStatistics,
   resetCooldowns,
-  hostOf,
+  getUrlHost,
   isUnreachable,
   route,
   markUnreachable,
-  type Way,
+  type NetworkRoute,
 } from './network/route';
 import { resetRateLimits, isThrottledByServer } from './network/rate-limits';
-import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
+import {
+  direct,
+  requestThroughRelay,
+  type RequestHeaders,
+  type HttpResult,
+  type OutgoingRequest,
+} from './network/transports';
 import { QZ } from './qz';
-import { valueAtPath } from './untrusted';
+import { valueAtPath } from './type-guards';
 
-export interface GetOptions {
+export interface NetGetOptions {
   /** The relay asks the source anew instead of answering from its store of a few seconds. */
   fresh?: boolean;
   /** Straight to the source first: for what changes every second. */
@@ -26,27 +32,27 @@ export interface GetOptions {
 }
 
 /** A server's answer that tells of a failure, with what it said. */
-export interface AnswerError extends Error {
+export interface ResponseError extends Error {
   status?: number;
-  code?: FailureCode;
+  code?: ErrorCode;
   retryAfter?: number;
   body?: unknown;
 }
 
-type Send = (ms: number) => Promise<NetResult>;
+type Send = (ms: number) => Promise<HttpResult>;
 
 /** A first try leaves time for the second one within the caller's patience. */
 const FIRST_RELAY_MS = 9000;
 const FIRST_DIRECT_MS = 8000;
 
 /** The second way joins in after the delay, or at once when the first one fails. The first answer wins. */
-function hedged(ways: Record<Way, Send>, first: Way, ms: number, delay: number): Promise<NetResult> {
-  const second: Way = first === 'direct' ? 'server' : 'direct';
+function hedged(ways: Record<NetworkRoute, Send>, first: NetworkRoute, ms: number, delay: number): Promise<HttpResult> {
+  const second: NetworkRoute = first === 'direct' ? 'server' : 'direct';
   return new Promise((answer, fail) => {
-    const failures: Partial<Record<Way, unknown>> = {};
+    const failures: Partial<Record<NetworkRoute, unknown>> = {};
     let done = false;
     let joined = false;
-    const start = (way: Way, limit: number): void => {
+    const start = (way: NetworkRoute, limit: number): void => {
       ways[way](limit).then(
         (result) => {
           done = true;
@@ -72,9 +78,14 @@ function hedged(ways: Record<Way, Send>, first: Way, ms: number, delay: number):
 }
 
 /** When both ways fail, the direct one's error stands: it says more. */
-async function inTurn(ways: Record<Way, Send>, first: Way, firstMs: number, ms: number): Promise<NetResult> {
-  const failures: Partial<Record<Way, unknown>> = {};
-  const order: [Way, number][] = [
+async function inTurn(
+  ways: Record<NetworkRoute, Send>,
+  first: NetworkRoute,
+  firstMs: number,
+  ms: number,
+): Promise<HttpResult> {
+  const failures: Partial<Record<NetworkRoute, unknown>> = {};
+  const order: [NetworkRoute, number][] = [
     [first, firstMs],
     [first === 'direct' ? 'server' : 'direct', ms],
   ];
@@ -89,28 +100,31 @@ async function inTurn(ways: Record<Way, Send>, first: Way, firstMs: number, ms: 
 }
 
 /** A source that no way reaches is asked again after a pause that grows. */
-async function routed(out: Outgoing, ms: number, directFirst = false): Promise<NetResult> {
+async function routed(out: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResult> {
   if (globalThis.navigator?.onLine === false || isUnreachable(out.url)) throw new Error(T('Нет соединения'));
   try {
     return await byBestWay(out, ms, directFirst);
   } catch (error) {
-    if (!out.turnedAway) markUnreachable(out.url);
-    if (out.turnedAway !== 'at once') throw error;
+    if (!out.throttled) markUnreachable(out.url);
+    if (out.throttled !== 'at once') throw error;
     out.waits = true;
-    return relay(out, ms).catch(() => {
+    return requestThroughRelay(out, ms).catch(() => {
       throw error;
     });
   }
 }
 
-async function byBestWay(out: Outgoing, ms: number, directFirst: boolean): Promise<NetResult> {
+async function byBestWay(out: OutgoingRequest, ms: number, directFirst: boolean): Promise<HttpResult> {
   if (!route.relayable(out.url)) return direct(out, ms);
-  const host = hostOf(out.url);
+  const host = getUrlHost(out.url);
   const now = Date.now();
   const directRests = isCoolingDown(route.directDown.get(host), HOUR);
   out.waits = directRests || route.mode() === 'server';
-  const ways = { server: (limit: number) => relay(out, limit), direct: (limit: number) => direct(out, limit) };
-  if (route.mode() === 'server') return relay(out, ms);
+  const ways = {
+    server: (limit: number) => requestThroughRelay(out, limit),
+    direct: (limit: number) => direct(out, limit),
+  };
+  if (route.mode() === 'server') return requestThroughRelay(out, ms);
   if (directFirst) return inTurn(ways, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
 
   const relayRests =
@@ -125,25 +139,31 @@ async function byBestWay(out: Outgoing, ms: number, directFirst: boolean): Promi
   return inTurn(ways, 'server', Math.min(ms, FIRST_RELAY_MS), ms);
 }
 
-const inflight = new Map<string, Promise<NetResult>>();
+const inflight = new Map<string, Promise<HttpResult>>();
 
 /** Identical requests in flight share one answer. */
-function get(url: string, timeoutMs = 12_000, options: GetOptions = {}): Promise<NetResult> {
+function get(url: string, timeoutMs = 12_000, options: NetGetOptions = {}): Promise<HttpResult> {
   const key = `${url}${options.fresh ? '#fresh' : ''}${options.direct ? '#direct' : ''}`;
   const current = inflight.get(key);
   if (current) return current;
-  const out: Outgoing = { method: 'GET', url, headers: null, body: '', fresh: options.fresh === true };
+  const out: OutgoingRequest = { method: 'GET', url, headers: null, body: '', fresh: options.fresh === true };
   const answer = routed(out, timeoutMs, options.direct).finally(() => inflight.delete(key));
   inflight.set(key, answer);
   return answer;
 }
 
-function request(method = 'GET', url = '', headers: Headers = {}, body = '', timeoutMs = 15_000): Promise<NetResult> {
+function request(
+  method = 'GET',
+  url = '',
+  headers: RequestHeaders = {},
+  body = '',
+  timeoutMs = 15_000,
+): Promise<HttpResult> {
   return routed({ method, url, headers, body }, timeoutMs);
 }
 
 /** An answer that isn't JSON carries no status: it came from something between the page and the server. */
-function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'retryAfter')[]): unknown {
+function read(answer: HttpResult, messageKey: string, more: readonly ('code' | 'retryAfter')[]): unknown {
   let body: unknown;
   try {
     body = JSON.parse(answer.text ?? '');
@@ -152,7 +172,7 @@ function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'r
   }
   if (answer.status < 400) return body;
   const message = valueAtPath(body, messageKey) || valueAtPath(body, 'message') || `HTTP ${answer.status}`;
-  const error: AnswerError = new Error(String(message));
+  const error: ResponseError = new Error(String(message));
   error.status = answer.status;
   error.body = body;
   for (const key of more) Object.assign(error, { [key]: valueAtPath(body, key) });
@@ -163,7 +183,7 @@ function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'r
 async function requestJson(
   method?: string,
   url?: string,
-  headers?: Headers,
+  headers?: RequestHeaders,
   body?: string,
   timeoutMs?: number,
 ): Promise<unknown> {
@@ -171,7 +191,7 @@ async function requestJson(
 }
 
 /** The form of the exchanges. */
-async function json(url: string, timeoutMs?: number, options?: GetOptions): Promise<unknown> {
+async function json(url: string, timeoutMs?: number, options?: NetGetOptions): Promise<unknown> {
   return read(await get(url, timeoutMs, options), 'msg', []);
 }
 
@@ -183,7 +203,7 @@ function changed(why = ''): void {
   settling = setTimeout(
     () => {
       net.online = globalThis.navigator?.onLine !== false;
-      forgetNetwork();
+      resetRouteStatistics();
       resetRateLimits();
       QZ.emit('net:changed', why);
     },

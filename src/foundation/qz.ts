@@ -2,7 +2,7 @@ import type { Modules } from '../modules';
 import { emit, off, on } from './bus';
 
 /** Call-backs that the native host makes; each is set by the module that answers it. */
-export interface HostHooks {
+export interface NativeHostCallbacks {
   onBack: () => boolean;
   onPause: () => void;
   onResume: () => void;
@@ -15,7 +15,7 @@ export interface HostHooks {
  * The namespace object. Modules of lower folders are imported; those of higher folders,
  * the host and a developer's console are reached through here, where each may be missing.
  */
-export interface Namespace extends Partial<Modules>, Partial<HostHooks> {
+export interface Namespace extends Partial<Modules>, Partial<NativeHostCallbacks> {
   on: typeof on;
   off: typeof off;
   emit: typeof emit;

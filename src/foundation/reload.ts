@@ -8,7 +8,7 @@ export const reload = {
 };
 
 /** The browser asks before the person closes or reloads a page that would lose something. */
-export function askBeforeLeaving(loses: () => boolean): void {
+export function confirmBeforeUnload(loses: () => boolean): void {
   addEventListener('beforeunload', (event) => {
     if (!reload.wanted && loses()) event.preventDefault();
   });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeHost, type HostOptions, type Texts } from '../../tests/standins/host';
-import type { Doc } from './storage/ports';
+import type { DiaryDocument } from './storage/diary-port';
 
 const { toast, alert } = vi.hoisted(() => ({
   toast: vi.fn<(text: string, kind: string) => void>(),
@@ -17,18 +17,18 @@ async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
   vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, ...more }).bridge);
   const doc: Record<string, unknown> = { ops: [] };
   const changed = vi.fn<() => void>();
-  const { connectDiary } = await import('./storage/ports');
+  const { connectDiary } = await import('./storage/diary-port');
   connectDiary({
-    get: () => doc as unknown as Doc,
-    followed: () => {},
+    get: () => doc as unknown as DiaryDocument,
+    recalculateDocument: () => {},
     filed: (one) => one,
     stamp: (open) => {
       open.pfId = 'p1';
     },
-    opened: () => {},
+    onPortfolioOpened: () => {},
     ownerOf: () => 'portfolio',
     market: ({ live }) => ({ live }),
-    takeMarket: (one, market) => void Object.assign(one, market),
+    mergeMarketData: (one, market) => void Object.assign(one, market),
     changed,
   });
   const { store } = await import('./store');
@@ -150,7 +150,7 @@ function failing(files: Files, answers: (string | null)[]): Partial<HostOptions>
 /** The store once it is open; it must be within so many milliseconds. */
 async function started(files: Files, more: Partial<HostOptions>, ms: number) {
   const { store } = await inside(files, more);
-  const { connectDiary, diary } = await import('./storage/ports');
+  const { connectDiary, diary } = await import('./storage/diary-port');
   connectDiary({ ...diary(), get: () => null });
   const open = vi.fn<() => void>();
   void store.open().then(open);

@@ -1,25 +1,25 @@
 /** The device's storage: the open diary, the records beside it, and files handed to the person. */
 import { native } from './native';
 import { QZ } from './qz';
-import { askBeforeLeaving } from './reload';
+import { confirmBeforeUnload } from './reload';
 import { auxText, clearAux, discardAux, loadAux, portfolioFiles, saveAux, saveAuxText } from './storage/aux-records';
-import { bigNames, clearBig, dropAllBig, loadBig, saveBig } from './storage/big';
-import { followOthers } from './storage/browser-tabs';
+import { bigNames, clearBig, deleteAllBigRecords, loadBig, saveBig } from './storage/big-records';
+import { watchOtherTabs } from './storage/browser-tabs';
 import { openCaches } from './storage/caches';
-import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/files';
+import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/file-dialogs';
 import { tabStorage } from './storage/tab-storage';
 import { isLeaderTab } from './storage/leader-tab';
-import { askToPersist } from './storage/persistence';
-import { diary } from './storage/ports';
-import { isSealed } from './storage/sealed';
+import { requestPersistentStorage } from './storage/persistence';
+import { diary } from './storage/diary-port';
+import { isEncryptedRecord } from './storage/encrypted-records';
 
 const { saves } = tabStorage;
 
 let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
-  followOthers((name) => diary().get() && QZ.emit('aux:changed', name));
-  askBeforeLeaving(() => saves.areRefused());
+  watchOtherTabs((name) => diary().get() && QZ.emit('aux:changed', name));
+  confirmBeforeUnload(() => saves.hasFailedSaves());
   return Promise.all([openCaches(), tabStorage.open()]);
 }
 
@@ -36,21 +36,21 @@ export const store = {
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
   saveNow: () => saves.saveNow(),
   /** The app leaves the screen: whatever happens to the page now, all that is new is written. */
-  leave: () => saves.leave(),
+  leave: () => saves.saveOnPageHide(),
   flush: () => saves.flush(),
   tryFlush: () => saves.tryFlush(),
   /** Answers when the diary and the other portfolios would outlive a kill; false, and told, when they couldn't be written. */
   written() {
-    askToPersist();
-    return saves.written();
+    requestPersistentStorage();
+    return saves.flushToDisk();
   },
-  isKept: () => saves.isKept(),
+  isKept: () => saves.isSavedToDisk(),
   savedAt: () => tabStorage.savedAt(),
-  keepDamaged: (partly?: boolean) => tabStorage.keepDamaged(partly),
-  putAuxAside: (name: string) => tabStorage.putAside(name),
+  keepDamaged: (partly?: boolean) => tabStorage.backUpDamagedFile(partly),
+  putAuxAside: (name: string) => tabStorage.backUpDamagedPortfolio(name),
   /** Deletes every diary, with all that was kept of it, and answers whether it is really gone. */
   async clear() {
-    const gone = await Promise.all([tabStorage.clear(), dropAllBig()]);
+    const gone = await Promise.all([tabStorage.clear(), deleteAllBigRecords()]);
     return gone.every(Boolean);
   },
   loadAux,
@@ -64,7 +64,7 @@ export const store = {
   loadBig,
   clearBig,
   bigNames,
-  sealed: isSealed,
+  sealed: isEncryptedRecord,
   saveFile,
   saveImage,
   saveImageAs,

@@ -1,29 +1,29 @@
-import { chips, flip, langGrid, langPick, pick, seg, toggle } from './ui/choices';
+import { chips, toggleSwitch, langGrid, langPick, pick, seg, toggle } from './ui/choices';
 import { showAlert, askToConfirm, askText } from './ui/sheets/dialogs';
-import { $, $$, el, finePointer, haptic, setHtml, setText } from './ui/elements';
-import { fit, fitAll, fitList } from './ui/fitting';
-import { closePop, popDone, popGate, popSet } from './ui/menus/floating';
+import { $, $$, el, hasFinePointer, haptic, setHtml, setText } from './ui/elements';
+import { fit, fitAll, fitList } from './ui/fit-text';
+import { closePop, popDone, popGate, popSet } from './ui/menus/popover';
 import { animGate, frameCost, frameCostOf, hiddenWin, navigated, scrolling, setHiddenWin } from './ui/motion/frames';
 import { lowGpu } from './ui/motion/gpu';
 import { langMenu } from './ui/menus/language-menu';
-import { loading } from './ui/loading';
+import { loading } from './ui/loading-overlay';
 import { menu } from './ui/menus/menus';
 import { QZ } from './qz';
 import { renew } from './ui/reconcile-html';
-import { watchNumberFields } from './ui/number-readings';
-import { watchScroll } from './ui/motion/scroll-marks';
-import { watchSelects } from './ui/menus/selects';
+import { installNumberFieldHints } from './ui/number-field-hints';
+import { trackScrolling } from './ui/motion/scroll-marks';
+import { installCustomSelects } from './ui/menus/custom-selects';
 import { guardDoubleClicks } from './ui/double-click-guard';
 import { draggable } from './ui/sheets/drag';
-import { primaryOf, watchSheetKeys } from './ui/sheets/keys';
+import { primaryOf, installSheetShortcuts } from './ui/sheets/keys';
 import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
 import { openSheet } from './ui/sheets/sheets';
 import { skLive } from './ui/motion/shimmer';
-import { sparkTip, sparkTipHide } from './ui/tips/spark-tips';
-import { closeTimePop, timePop, watchTimeFields } from './ui/menus/time-picker';
-import { watchBars } from './ui/tips/tips';
+import { sparkTip, sparkTipHide } from './ui/tips/sparkline-tooltips';
+import { closeTimePop, timePop, installTimePicker } from './ui/menus/time-picker';
+import { installBarTooltips } from './ui/tips/tooltips';
 import { toast } from './ui/toasts';
-import './ui/pieces/pieces';
+import './ui/pieces/shared-styles';
 
 /** The UI kit. Its page-wide handlers are installed once, when it loads. */
 export const ui = {
@@ -34,7 +34,7 @@ export const ui = {
   renew,
   text: setText,
   haptic,
-  finePointer,
+  finePointer: hasFinePointer,
   sheet: openSheet,
   sheetOpen,
   sheetDims,
@@ -57,7 +57,7 @@ export const ui = {
   seg,
   chips,
   toggle,
-  flip,
+  flip: toggleSwitch,
   pick,
   langPick,
   langGrid,
@@ -84,12 +84,12 @@ if (typeof document !== 'undefined') {
   skLive(9000);
   for (const watch of [
     guardDoubleClicks,
-    watchSheetKeys,
-    watchScroll,
-    watchSelects,
-    watchTimeFields,
-    watchNumberFields,
-    watchBars,
+    installSheetShortcuts,
+    trackScrolling,
+    installCustomSelects,
+    installTimePicker,
+    installNumberFieldHints,
+    installBarTooltips,
   ])
     watch();
 }

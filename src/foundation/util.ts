@@ -20,11 +20,11 @@ import { clamp, deepCopy, pad, errorMessage, round, signClass, uid } from './hel
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './text/markup';
-import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, moneyText, usdText } from './text/money';
+import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, formatMoney, formatUsd } from './text/money';
 import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, latin, MINUS, num, pct, priceDec, qtyDec } from './text/numbers';
-import { parseNum } from './text/typed-numbers';
+import { parseNum } from './text/parse-number';
 import { QZ } from './qz';
-import { isRecord } from './untrusted';
+import { isRecord } from './type-guards';
 
 export const util = {
   esc,
@@ -75,8 +75,8 @@ export const util = {
   curFirst,
   curSmall,
   curDec,
-  money: moneyText,
-  usd: usdText,
+  money: formatMoney,
+  usd: formatUsd,
   compact,
   utf8Encode,
   utf8Decode,

@@ -1,7 +1,7 @@
 /** Portfolios that an exchange account or a wallet address fills. Their sheets are in `apiui`. */
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';
-import type { ApiLink, Asset, Diary } from '../diary/types';
+import type { AccountLink, Asset, Diary } from '../diary/types';
 import { isLocked, refuseManualEntry } from '../forms/manual-entry';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
@@ -20,11 +20,11 @@ import { SPAN } from './okx/history';
 import { tradeAnswer } from './orders/trade-result';
 import { earnList, openOrders } from './orders/lists';
 import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
-import { auto, EVERY, start, stop } from './sync/auto';
-import { apply, busy, busyHistory, partRead, stopReading, sync, syncAfresh } from './sync/sync';
+import { auto, EVERY, start, stop } from './sync/auto-sync';
+import { apply, busy, busyHistory, getReadingProgress, stopReading, sync, syncAfresh } from './sync/sync';
 import { call } from './vault/call';
 import { checkKey } from './vault/check-key';
-import { detect, OKX_HOSTS, otherSite } from './vault/detect';
+import { detect, OKX_HOSTS, otherSite } from './vault/detect-exchange';
 import { connected, keyErrText, keyFor, keys, removeKey, saveKey, supported, vaultInfo } from './vault/keys';
 
 /** Why nothing can be added to the open portfolio by hand. */
@@ -56,7 +56,19 @@ const vault = {
   call,
   checkKey,
 };
-const syncing = { EVERY, apply, sync, syncAfresh, busy, busyHistory, partRead, stopReading, auto, start, stop };
+const syncing = {
+  EVERY,
+  apply,
+  sync,
+  syncAfresh,
+  busy,
+  busyHistory,
+  partRead: getReadingProgress,
+  stopReading,
+  auto,
+  start,
+  stop,
+};
 const trading = { tradeSupported, tradeOn, allowTrade, instOf, trade, tradeAnswer, openOrders, earnList };
 
 export const api = {
@@ -70,7 +82,7 @@ export const api = {
   ...trading,
   okx: { SPAN, okxErr },
   binance: { HOSTS, QUOTES, market, pairs, usd, avgCost, bnErr },
-  assetFor(of: ApiLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
+  assetFor(of: AccountLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
     const doc = engine.get();
     return doc ? assetFor(doc, of, holding) : null;
   },

@@ -1,8 +1,8 @@
 /** The server knows which exchange keys a device has, never the keys, so that its support can turn one off. */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import { type LinkReport, reportOf } from './report/link-report';
-import { reportState } from './report/report-state';
+import { type LinkReport, createLinkReport } from './report/link-report';
+import { loadReportState } from './report/report-state';
 import { report } from './report/report';
 import type { VaultKey } from './vault/keys';
 
@@ -34,7 +34,7 @@ export const apiLinks = {
   onResume,
   soon,
   report,
-  linkOf: (key: VaultKey): Promise<LinkReport> => reportOf(key, reportState().dev),
+  linkOf: (key: VaultKey): Promise<LinkReport> => createLinkReport(key, loadReportState().dev),
 };
 
 QZ.apiLinks = apiLinks;

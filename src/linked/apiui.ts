@@ -1,19 +1,19 @@
 /** The sheets and the card of a portfolio that an exchange account or a wallet address fills. */
 import { QZ } from '../foundation/qz';
-import { cardHtml, refresh } from './sheets/card/card';
+import { cardHtml, refresh } from './sheets/card/link-card';
 import { catSheet } from './sheets/categories/category-sheet';
-import { assetCatHtml, pickCat, setCat } from './sheets/categories/pick';
+import { assetCatHtml, pickCat, setCat } from './sheets/categories/coin-category';
 import { connect } from './sheets/connect/key-sheet';
-import { forgetUnused } from './sheets/connect/links-here';
+import { forgetUnused } from './sheets/connect/device-links';
 import { looksSecret } from './sheets/connect/secret';
 import { walletSheet } from './sheets/connect/wallet-sheet';
-import { followCards } from './sheets/follow-cards';
+import { listenToLinkCards } from './sheets/listen-to-cards';
 import { menu } from './sheets/menu';
-import { opSheet } from './sheets/op-sheet';
+import { opSheet } from './sheets/operation-sheet';
 import { earnSheet } from './sheets/trade/earn-sheet';
 import { tradeIntro, tradeSafeHtml } from './sheets/trade/intro';
 import { tradeSheet } from './sheets/trade/order-sheet';
-import { OKX_HOSTS } from './vault/detect';
+import { OKX_HOSTS } from './vault/detect-exchange';
 import './sheets/sheets.css';
 
 export const apiui = {
@@ -41,4 +41,4 @@ export const apiui = {
 };
 
 QZ.apiui = apiui;
-if (typeof document !== 'undefined') followCards();
+if (typeof document !== 'undefined') listenToLinkCards();

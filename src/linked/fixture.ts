@@ -1,17 +1,17 @@
 /** Small accounts for tests: snapshots written out, and exchanges that answer from a table. */
 import { newDb } from '../diary/document/document';
-import { bookOf } from '../diary/fixture';
-import type { ApiLink, Diary } from '../diary/types';
+import { computeDiaryOn } from '../diary/fixture';
+import type { AccountLink, Diary } from '../diary/types';
 import { DAY } from '../foundation/time/durations';
 import { hold } from './link/coins';
-import type { AccountMove, ExchangeResponse, SignedFetch, Holding, Snapshot, Trade } from './link/types';
+import type { AccountMove, ExchangeResponse, SignedFetch, Holding, LinkedAccountSnapshot, Trade } from './link/types';
 
 /** Noon of the account's nth day. */
 export const day = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
 
-export type LinkedDiary = Diary & { api: ApiLink };
+export type LinkedDiary = Diary & { api: AccountLink };
 
-export function linked(ex: string, link: Partial<ApiLink> = {}): LinkedDiary {
+export function linked(ex: string, link: Partial<AccountLink> = {}): LinkedDiary {
   const doc = newDb();
   return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...link } };
 }
@@ -33,19 +33,27 @@ export function move(id: string, ts: number, code: string, qty: number, fee = 0)
   return { id, ts, code, kind: qty > 0 ? 'in' : 'out', qty: Math.abs(qty), fee };
 }
 
-export function snap(at: number, units: Record<string, number>, more: Partial<Snapshot> = {}): Snapshot {
+export function snap(
+  at: number,
+  units: Record<string, number>,
+  more: Partial<LinkedAccountSnapshot> = {},
+): LinkedAccountSnapshot {
   return { at, holdings: held(units), trades: [], moves: [], ...more };
 }
 
-export function whole(at: number, units: Record<string, number>, more: Partial<Snapshot> = {}): Snapshot {
+export function createFullSnapshot(
+  at: number,
+  units: Record<string, number>,
+  more: Partial<LinkedAccountSnapshot> = {},
+): LinkedAccountSnapshot {
   return snap(at, units, { deep: true, from: at - 90 * DAY, movesOk: true, ...more });
 }
 
-export const ledgerOf = (doc: Diary) => bookOf(doc, '2030-01-01').walk;
+export const ledgerOf = (doc: Diary) => computeDiaryOn(doc, '2030-01-01').walk;
 
 export type Reply = (query: URLSearchParams) => unknown;
 
-export class Status {
+export class HttpReply {
   constructor(
     readonly status: number,
     readonly json: unknown = null,
@@ -61,7 +69,7 @@ export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: 
     const reply = Object.entries(replies).find(([end]) => path.endsWith(end))?.[1];
     const body = reply ? reply(new URLSearchParams(own)) : [];
     if (body instanceof Error) throw body;
-    return body instanceof Status ? body : { status: 200, json: wrap(body) };
+    return body instanceof HttpReply ? body : { status: 200, json: wrap(body) };
   };
   return { ask, asked: (part: string) => asked.filter((request) => request.includes(part)) };
 }

@@ -4,18 +4,18 @@
  */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { copyOf } from '../account/merge/fixture';
+import { createTestBackup } from '../account/merge/fixture';
 import { merge } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { isoAt } from '../foundation/time/clock';
 import { sum } from '../foundation/lists';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
-import type { ApiLink } from '../diary/types';
+import type { AccountLink } from '../diary/types';
 import { snapshot as readBinance } from './binance/snapshot';
 import { day, exchange, ledgerOf, linked, type LinkedDiary, okx, type Reply } from './fixture';
-import { applySnapshot } from './history/apply';
-import { mixed, needsHistory, readsFrom } from './link/link';
-import type { SignedFetch, Snapshot } from './link/types';
+import { applySnapshot } from './history/apply-snapshot';
+import { mixed, needsHistory, getReadingStart } from './link/link';
+import type { SignedFetch, LinkedAccountSnapshot } from './link/types';
 import { snapshot as readOkx } from './okx/history';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100 };
@@ -168,12 +168,12 @@ class Account {
     }).ask;
   }
 
-  async read(link: ApiLink, whole: boolean): Promise<Snapshot> {
+  async read(link: AccountLink, whole: boolean): Promise<LinkedAccountSnapshot> {
     this.now += 1000;
     this.readings.push(this.now);
     const deep = whole || needsHistory(link);
     if (deep) this.lastWhole = this.now;
-    if (link.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, readsFrom(link));
+    if (link.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getReadingStart(link));
     return readBinance({ ask: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) }, link, this.now, deep);
   }
 
@@ -288,7 +288,9 @@ test.each([
       const meet = (first: number): void => {
         met = account.now;
         const [one, other] = first ? devices.toReversed() : devices;
-        agreed = deepCopy(merge(copyOf(agreed), copyOf(one ?? agreed), copyOf(other ?? agreed)).db) as LinkedDiary;
+        agreed = deepCopy(
+          merge(createTestBackup(agreed), createTestBackup(one ?? agreed), createTestBackup(other ?? agreed)).db,
+        ) as LinkedDiary;
         devices = [deepCopy(agreed), deepCopy(agreed)];
       };
       const read = async (on: number, history = false): Promise<void> => {

@@ -4,14 +4,14 @@
  */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { copyOf } from '../account/merge/fixture';
+import { createTestBackup } from '../account/merge/fixture';
 import { merge } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { sum } from '../foundation/lists';
 import { DAY, HOUR } from '../foundation/time/durations';
 import { snapshot } from './binance/snapshot';
 import { day, exchange, ledgerOf, linked, type LinkedDiary, type Reply } from './fixture';
-import { applySnapshot } from './history/apply';
+import { applySnapshot } from './history/apply-snapshot';
 import { mixed, needsHistory } from './link/link';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100, ETH: 10, SOL: 5 };
@@ -134,7 +134,9 @@ test('a history that is read anew says of every day what the readings had said',
         if (what === 'anew') continue;
         account.now += HOUR;
         await account.read(other, true);
-        doc = deepCopy(merge(copyOf(agreed), copyOf(doc), copyOf(other)).db) as LinkedDiary;
+        doc = deepCopy(
+          merge(createTestBackup(agreed), createTestBackup(doc), createTestBackup(other)).db,
+        ) as LinkedDiary;
         await account.read(doc);
         expect(days(doc)).toEqual(days(before));
       }

@@ -1,15 +1,15 @@
 /** Two devices read one account through the real readers, over a line that fails, and merge their diaries. */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { copyOf } from '../account/merge/fixture';
+import { createTestBackup } from '../account/merge/fixture';
 import { merge } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { DAY, HOUR } from '../foundation/time/durations';
 import { snapshot as readBinance } from './binance/snapshot';
 import { day, exchange, ledgerOf, linked, type LinkedDiary, okx, type Reply } from './fixture';
-import { applySnapshot } from './history/apply';
+import { applySnapshot } from './history/apply-snapshot';
 import { LinkError } from './link/errors';
-import { mixed, needsHistory, readsFrom } from './link/link';
+import { mixed, needsHistory, getReadingStart } from './link/link';
 import type { SignedFetch } from './link/types';
 import { snapshot as readOkx } from './okx/history';
 
@@ -142,7 +142,7 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const deep = history || needsHistory(link) || mixed(doc, link);
   const at = ++account.now;
   const reading =
-    link.ex === 'okx' ? readOkx(ask, at, deep, readsFrom(link)) : readBinance({ ask, prices }, link, at, deep);
+    link.ex === 'okx' ? readOkx(ask, at, deep, getReadingStart(link)) : readBinance({ ask, prices }, link, at, deep);
   const snapshot = await reading.catch((error: unknown) => (error instanceof LinkError ? null : Promise.reject(error)));
   if (!snapshot) return;
   applySnapshot(doc, link, snapshot);
@@ -177,7 +177,8 @@ test.each(['okx', 'binance'])('%s: the diary ends with the account’s quantitie
       let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
       const meet = (first: 0 | 1): void => {
         agreed = deepCopy(
-          merge(copyOf(agreed), copyOf(devices[first]), copyOf(devices[first ? 0 : 1])).db,
+          merge(createTestBackup(agreed), createTestBackup(devices[first]), createTestBackup(devices[first ? 0 : 1]))
+            .db,
         ) as LinkedDiary;
         devices = [deepCopy(agreed), deepCopy(agreed)];
       };

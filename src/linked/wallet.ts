@@ -1,6 +1,6 @@
 /** Public wallet addresses: their networks and forms, and the reading of one. */
 import { QZ } from '../foundation/qz';
-import { chain, chainCat, chainName, CHAINS, detect, hasHistory, norm, short, valid } from './link/chains';
+import { chain, getChainCategory, chainName, CHAINS, detect, hasHistory, norm, short, valid } from './link/chains';
 import { txMove } from './wallet/esplora';
 import { snapshot } from './wallet/snapshot';
 
@@ -8,7 +8,7 @@ export const wallet = {
   CHAINS,
   chain,
   chainName,
-  catOf: chainCat,
+  catOf: getChainCategory,
   hasHistory,
   norm,
   valid,

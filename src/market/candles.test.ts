@@ -50,7 +50,7 @@ vi.mock('./shares/tv', () => ({
   },
 }));
 vi.mock('./shares/yahoo', () => ({
-  Unlisted: market.Unlisted,
+  UnlistedError: market.Unlisted,
   yahoo: {
     nameOf: (symbol: string) => symbol,
     history: async (sym: string, tf: string, from: number, to: number) => {

@@ -2,16 +2,16 @@
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { direct } from './archive/sources';
-import { start, sync, syncError, syncing, syncProgress } from './archive/sync';
+import { start, sync, getSyncError, syncing, getSyncProgress } from './archive/sync';
 import { range, rangeCached } from './archive/range';
-import { archive } from './archive/device-archive';
+import { candleArchive } from './archive/device-archive';
 import { ex } from './ex';
-import { calm, fg } from './asking/foreground';
+import { calm, fg } from './requests/foreground';
 import { instrument, instruments, via } from './archive/instruments';
 import { analyze, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
-import { aggregate, type StoredRow } from './bars/rows';
+import { aggregate, type StoredRow } from './bars/candle-rows';
 import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './bars/timeframes';
-import type { Instrument, InstrumentKey, Split } from './types';
+import type { Instrument, InstrumentKey, ShareSplit } from './types';
 
 export const candles = {
   TF,
@@ -42,22 +42,22 @@ export const candles = {
   analyze: (inst: Instrument) => analyze(inst, candles.withRsi),
   /** How far the running synchronisation is; null while none runs. */
   get progress() {
-    return syncProgress();
+    return getSyncProgress();
   },
   rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] =>
-    archive.rows(key, tf, from, to),
-  settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => archive.settledTo(key, tf),
+    candleArchive.rows(key, tf, from, to),
+  settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => candleArchive.getSettledTime(key, tf),
   /** Of a share; its candles are all in today's units. */
-  splits: (key: InstrumentKey): readonly Split[] => archive.series(key, '1D').splits ?? [],
+  splits: (key: InstrumentKey): readonly ShareSplit[] => candleArchive.series(key, '1D').splits ?? [],
   /** Until it was asked for them, a share without splits may have some. */
-  knowsSplits: (key: InstrumentKey): boolean => archive.series(key, '1D').splits !== undefined,
-  tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => archive.tail(key, tf),
-  flush: (now?: boolean): void => archive.flush(now),
-  clear: (): void => archive.clear(),
+  knowsSplits: (key: InstrumentKey): boolean => candleArchive.series(key, '1D').splits !== undefined,
+  tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => candleArchive.tail(key, tf),
+  flush: (now?: boolean): void => candleArchive.flush(now),
+  clear: (): void => candleArchive.clear(),
   stats: () => ({
-    ...archive.stats(),
-    err: syncError(),
-    saveErr: archive.saveFailed ? T('Не хватает места для архива свечей') : null,
+    ...candleArchive.stats(),
+    err: getSyncError(),
+    saveErr: candleArchive.saveFailed ? T('Не хватает места для архива свечей') : null,
   }),
 };
 

@@ -2,7 +2,7 @@
 import { isOlderThan } from '../foundation/time/age';
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { bubbles, buckets, dots } from './events/buckets';
+import { bubbles, buckets, dots } from './events/events-by-candle';
 import {
   missing,
   normalize,
@@ -10,17 +10,17 @@ import {
   type ChartEvent,
   type EventMarket,
   type EventSeries,
-  type Period,
+  type EventPeriod,
 } from './events/events';
-import { AVERAGE, DEFAULT_EXCHANGE } from './exchanges/exchanges';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from './exchanges/exchanges';
 import {
   LIQ,
   LIQ_NAMES,
   liquidations,
-  recordedTrades,
-  type LiquidationWish,
+  fetchRecordedTrades,
+  type LiquidationQuery,
   type RecordedTrades,
-} from './events/recorded';
+} from './events/recorded-events';
 import { aggregateTrades, trades } from './events/spot-trades';
 import { tapeOf } from './events/trade-tape';
 import type { InstrumentKey } from './types';
@@ -58,7 +58,7 @@ function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: strin
 
 function latestTrades(market: EventMarket): Promise<EventSeries> {
   return memo(`trades:${market.ex}:${market.sym}`, () =>
-    market.ex === AVERAGE ? aggregateTrades(market.sym, latestTrades) : trades(market),
+    market.ex === AVERAGE_EXCHANGE ? aggregateTrades(market.sym, latestTrades) : trades(market),
   );
 }
 
@@ -74,15 +74,15 @@ function withRecorded(latest: EventSeries, recorded: RecordedTrades | null, even
   };
 }
 
-async function bigTrades(market: EventMarket, period: Period, min: number): Promise<EventSeries> {
+async function bigTrades(market: EventMarket, period: EventPeriod, min: number): Promise<EventSeries> {
   const name = `${market.ex}:${market.sym}`;
   const [latest, recorded] = await Promise.all([
     latestTrades(market),
     memo(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () =>
-      recordedTrades(market, period.from, period.to, min),
+      fetchRecordedTrades(market, period.from, period.to, min),
     ),
   ]);
-  const everything: Period = { from: 0, to: Infinity };
+  const everything: EventPeriod = { from: 0, to: Infinity };
   const tape = tapeOf(name, [...latest.events, ...normalize(recorded?.events ?? [], everything)]);
   return withRecorded(latest, recorded, normalize(tape, period, min));
 }
@@ -99,7 +99,7 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   if (options.bigtrades) put('bigtrades', bigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
   if (options.liquidations) {
     const { min = 0, tf = 0, scope = 'all' } = options.liquidations;
-    const wish: LiquidationWish = { ...market, from, to, min: Math.max(0, min), tf, scope };
+    const wish: LiquidationQuery = { ...market, from, to, min: Math.max(0, min), tf, scope };
     put(
       'liquidations',
       memo(`liq:${Object.values(wish).join(':')}`, () => liquidations(wish)),

@@ -6,7 +6,7 @@ import { klinesRange } from './average/candles';
 import { migrateDrawings } from './exchanges/drawing-keys';
 import {
   aggregateSymbol,
-  AVERAGE,
+  AVERAGE_EXCHANGE,
   baseOf,
   DEFAULT_EXCHANGE,
   is,
@@ -18,13 +18,13 @@ import {
   symFor,
 } from './exchanges/exchanges';
 import { aggregateInfo } from './average/last-averages';
-import { exchangePairs, type PairEntry } from './exchanges/one-exchange';
+import { fetchExchangePairs, type PairEntry } from './exchanges/one-exchange';
 import { adapters } from './exchanges/page-adapters';
 import { price, ticker24, venues, where } from './average/quotes';
-import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/refusals';
+import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/blocked-exchanges';
 import { prefetch, srvOn } from './average/server-average';
-import { settle } from './asking/waiting';
-import { averagePairs, listings } from './average/whole-lists';
+import { settle } from './requests/time-limits';
+import { fetchAveragePairs, listings } from './average/average-pairs';
 
 export type { AverageQuote } from './average/average';
 export type { CandleOptions } from './average/candles';
@@ -32,11 +32,11 @@ export type { PairEntry } from './exchanges/one-exchange';
 export type { Ticker24 } from './average/quotes';
 
 function name(source: string): string {
-  return source === AVERAGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);
+  return source === AVERAGE_EXCHANGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);
 }
 
 function symbols(source?: string): Promise<PairEntry[]> {
-  return source === AVERAGE ? averagePairs() : exchangePairs(source || DEFAULT_EXCHANGE);
+  return source === AVERAGE_EXCHANGE ? fetchAveragePairs() : fetchExchangePairs(source || DEFAULT_EXCHANGE);
 }
 
 export const ex = {

@@ -4,11 +4,11 @@ import { diary } from '../diary/fixture';
 import { QZ } from '../foundation/qz';
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../foundation/time/durations';
 import { liq } from './liq';
-import { loadColumns, stepFor } from './liquidations/columns';
-import { changeFilter, resetFilter } from './liquidations/filter';
-import { keptSummary, summaryOf } from './liquidations/page-summary';
+import { fetchLiquidationColumns, stepFor } from './liquidations/columns';
+import { updateLiquidationFilter, resetLiquidationFilter } from './liquidations/filter';
+import { loadStoredSummary, fetchFilteredSummary } from './liquidations/page-summary';
 import { PagedFeed } from './liquidations/paged-feed';
-import { baseOf, coinPrice } from './liquidations/texts';
+import { baseOf, getPricePerCoin } from './liquidations/texts';
 import type { Liquidation } from './liquidations/types';
 
 const files = vi.hoisted(() => new Map<string, string>());
@@ -61,7 +61,7 @@ it('writes sizes in the unit that they have before rounding, and coins without t
     '10000SATS',
     '1INCH',
   ]);
-  const prices = ['1000PEPE', '1MBABY', '10000SATS', '1INCH'].map((sym) => coinPrice({ sym, price: 5e6 }));
+  const prices = ['1000PEPE', '1MBABY', '10000SATS', '1INCH'].map((sym) => getPricePerCoin({ sym, price: 5e6 }));
   expect(prices).toEqual([5000, 5, 5e6, 5e6]);
 });
 
@@ -72,7 +72,7 @@ it('repairs a stored filter, and asks the feed with its dates and the summary wi
   expect(stored).toMatchObject({ h: '24', size: 50, from: '', chart: '24', own: 1 });
   expect([liq.query(liq.filt(), true), liq.activeOf(liq.filt()), 'pmin' in stored]).toEqual([[], [], false]);
 
-  changeFilter({
+  updateLiquidationFilter({
     sym: 'e-th ',
     ex: ['okx', 'binance'],
     side: 'short',
@@ -87,7 +87,7 @@ it('repairs a stored filter, and asks the feed with its dates and the summary wi
   expect(liq.query(liq.filt(), true)).toEqual([...narrowed, ...dates]);
   expect(liq.sumQuery(liq.filt())).toEqual(dates);
   expect(liq.activeOf(liq.filt())).toHaveLength(5);
-  resetFilter();
+  resetLiquidationFilter();
   expect([liq.activeOf(liq.filt()), liq.sumQuery(liq.filt()), liq.filt().chart]).toEqual([[], ['h=4'], '720']);
 });
 
@@ -119,11 +119,11 @@ it('keeps a summary only for the question that it answers, and no zero of a serv
   expect(liq.tileLine()).toBe('');
 
   request.mockResolvedValue({ usd: 400, long: 300, short: 100, n: 2 });
-  await summaryOf(liq.filt());
+  await fetchFilteredSummary(liq.filt());
   request.mockResolvedValue({ usd: 1, long: 1, short: 0, n: 1 });
-  await summaryOf({ ...liq.filt(), sym: 'SOL' });
+  await fetchFilteredSummary({ ...liq.filt(), sym: 'SOL' });
   expect(plain(liq.tileLine())).toMatch(/400 \$.*лонги 75% · шорты 25%/);
-  expect([{}, { h: '4' }, { sym: 'SOL' }].map((other) => keptSummary({ ...liq.filt(), ...other })?.usd)).toEqual([
+  expect([{}, { h: '4' }, { sym: 'SOL' }].map((other) => loadStoredSummary({ ...liq.filt(), ...other })?.usd)).toEqual([
     400,
     undefined,
     undefined,
@@ -134,7 +134,7 @@ it('chooses columns that fit the view, and fills in the empty ones', async () =>
   expect([1, 7, 30, 90, 365, 900].map((days) => stepFor(days * DAY))).toEqual([HOUR, HOUR, 4 * HOUR, DAY, DAY, WEEK]);
   const bx = [[2 * HOUR, 'okx', 5, 7]];
   request.mockResolvedValue({ from: HOUR + 5, to: 3 * HOUR, step: HOUR, buckets: [[2 * HOUR, 5, 7]], bx });
-  const { cols } = await loadColumns([], HOUR + 5, 3 * HOUR, HOUR);
+  const { cols } = await fetchLiquidationColumns([], HOUR + 5, 3 * HOUR, HOUR);
   expect(cols.map(({ t, long, short, ex }) => [t / HOUR, long, short, ex.length])).toEqual([
     [1, 0, 0, 0],
     [2, 5, 7, 1],

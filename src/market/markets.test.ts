@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, MINUTE } from '../foundation/time/durations';
 import { addDays } from '../foundation/time/days';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
-import { etfCum, etfStats, flowsBy, isWhole } from './documents/etf-flows';
-import { etfBtc, fundsIn } from './documents/etf-funds';
+import { etfCum, etfStats, sumFlowsByInterval, hasEveryTradingDay } from './documents/etf-flows';
+import { etfBtc, summarizeFunds } from './documents/etf-funds';
 import { countdown, fM, left, why } from './documents/texts';
-import { isTradingDay } from './shares/holidays';
+import { isUsTradingDay } from './shares/holidays';
 import type { EtfFlows } from './documents/types';
 import type { markets as Markets } from './markets';
 
@@ -158,7 +158,7 @@ describe('the network', () => {
   });
 });
 
-const wholeSums = (data: EtfFlows) => [7, 30, 91, 365].map((count) => isWhole(data, count));
+const wholeSums = (data: EtfFlows) => [7, 30, 91, 365].map((count) => hasEveryTradingDay(data, count));
 
 describe('the funds', () => {
   const data: EtfFlows = {
@@ -181,14 +181,14 @@ describe('the funds', () => {
   it('sum their days up to the last one reported, and no month twice', () => {
     expect(etfStats(data)).toMatchObject({ last: ['2024-05-08', -20], w: 30, m: 130, q: 430, y: 1430, byMonths: true });
     expect(etfStats(data).partial?.[0]).toBe('2024-05-09');
-    expect(flowsBy(data, 'M').map(([, flow]) => flow)).toEqual([1000, 300, 100, 30]);
-    expect(flowsBy(data, 'W').join(' ')).toBe('2024-04-29,100 2024-05-06,30');
+    expect(sumFlowsByInterval(data, 'M').map(([, flow]) => flow)).toEqual([1000, 300, 100, 30]);
+    expect(sumFlowsByInterval(data, 'W').join(' ')).toBe('2024-04-29,100 2024-05-06,30');
     expect(etfCum(data).at(-1)).toEqual(['2024-05-08', 1430]);
   });
 
   it('give no sum for a period with a day of trading that nobody knows', () => {
     // Thanksgiving is no such day.
-    const days = Array.from({ length: 29 }, (_, i) => addDays('2026-11-23', i)).filter(isTradingDay);
+    const days = Array.from({ length: 29 }, (_, i) => addDays('2026-11-23', i)).filter(isUsTradingDay);
     const month: EtfFlows = { rows: days.map((day) => [day, 1]) };
     expect([days.length, wholeSums(month)]).toEqual([20, [true, true, false, false]]);
     expect(wholeSums({ rows: month.rows?.filter(([day]) => day !== '2026-12-09') })).toEqual([
@@ -205,17 +205,17 @@ describe('the funds', () => {
     // A whole month says nothing of its last days.
     const december = { months, rows: month.rows?.filter(([day]) => day >= '2026-12-01') };
     expect(wholeSums(december)).toEqual([true, false, true, false]);
-    expect(fundsIn({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');
+    expect(summarizeFunds({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');
   });
 
   it('count a day that not all have reported for each fund, but not for the others', () => {
-    const week = fundsIn(data, 'W', 50_000);
+    const week = summarizeFunds(data, 'W', 50_000);
     expect(week.funds.map(({ name, flow, btc, share }) => [name, flow, btc, share])).toEqual([
       ['IBIT', 75, 5000, 0.75],
       ['GBTC', -50, null, null],
       ['HODL', null, 2000, 0.25],
     ]);
-    expect([week.others, week.lateStart, fundsIn(data, 'M', null).lateStart]).toEqual([10, null, '2024-05-06']);
+    expect([week.others, week.lateStart, summarizeFunds(data, 'M', null).lateStart]).toEqual([10, null, '2024-05-06']);
     expect([etfBtc(data, 50_000), etfBtc(data, null), etfBtc({}, 50_000)]).toEqual([7000, 5000, null]);
   });
 });

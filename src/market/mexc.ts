@@ -1,10 +1,15 @@
 /** The module `mexc`: the default exchange under its own interval codes. The app itself asks `ex` and `pool`. */
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { failed, pool } from './asking/pool';
-import { fromMexc, intervalMs } from './bars/intervals';
+import { failed, pool } from './requests/job-pool';
+import { parseMexcTimeframe, getIntervalMs } from './bars/intervals';
 import { DEFAULT_EXCHANGE } from './exchanges/exchanges';
-import { exchangeCandles, exchangePairs, exchangePrice, exchangeTicker } from './exchanges/one-exchange';
+import {
+  fetchExchangeCandles,
+  fetchExchangePairs,
+  fetchExchangePrice,
+  fetchExchangeTicker,
+} from './exchanges/one-exchange';
 import { adapters } from './exchanges/page-adapters';
 import type { Candle, Candles } from './types';
 
@@ -20,20 +25,20 @@ async function allPrices(): Promise<Record<string, number>> {
 
 /** One request's candles; without a start, those that lead up to the end. */
 function klines(symbol: string, interval: string, start?: number, end = Date.now()): Promise<Candle[]> {
-  const tf = fromMexc(interval);
-  return spot.klines(symbol, tf, start ?? end - spot.max * (intervalMs(tf) ?? MINUTE), end);
+  const tf = parseMexcTimeframe(interval);
+  return spot.klines(symbol, tf, start ?? end - spot.max * (getIntervalMs(tf) ?? MINUTE), end);
 }
 
 export const mexc = {
-  INTERVAL_MS: Object.fromEntries(Object.entries(spot.iv).map(([tf, code]) => [code, intervalMs(tf)])),
+  INTERVAL_MS: Object.fromEntries(Object.entries(spot.iv).map(([tf, code]) => [code, getIntervalMs(tf)])),
   PAGE: spot.max,
-  price: (symbol: string): Promise<number> => exchangePrice(named(symbol)),
-  ticker24: async (symbol: string) => ({ sym: symbol, ...(await exchangeTicker(named(symbol))) }),
+  price: (symbol: string): Promise<number> => fetchExchangePrice(named(symbol)),
+  ticker24: async (symbol: string) => ({ sym: symbol, ...(await fetchExchangeTicker(named(symbol))) }),
   allPrices,
   klines,
   klinesRange: (symbol: string, interval: string, start: number, end: number): Promise<Candles> =>
-    exchangeCandles(named(symbol), interval, start, end),
-  symbols: () => exchangePairs(DEFAULT_EXCHANGE),
+    fetchExchangeCandles(named(symbol), interval, start, end),
+  symbols: () => fetchExchangePairs(DEFAULT_EXCHANGE),
   pool,
   failed,
 };

@@ -8,7 +8,7 @@ import { HOUR } from '../foundation/time/durations';
 import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
-import type { forgetPastHours as ForgetPastHours } from './portfolio/hours';
+import type { clearHourlyCandleCache as ForgetPastHours } from './portfolio/hourly-candles';
 import type { PortfolioCandle } from './portfolio/valuation';
 
 const device = process.env['TZ'];
@@ -106,7 +106,7 @@ async function start(doc = history()): Promise<void> {
   market.fifth = at('2024-03-05T00:00');
   ({ engine } = await import('../diary/engine'));
   ({ series } = await import('./series'));
-  ({ forgetPastHours } = await import('./portfolio/hours'));
+  ({ clearHourlyCandleCache: forgetPastHours } = await import('./portfolio/hourly-candles'));
   ({ QZ } = await import('../foundation/qz'));
   QZ.ex = { is, marketKey } as never;
   engine.set(doc);

@@ -2,8 +2,8 @@
 import { QZ } from '../foundation/qz';
 import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
-import { ensureHourly, hourly, isUntraded } from './portfolio/hourly-update';
-import { fineRows, forgetFineRows } from './portfolio/minute-rows';
+import { ensureHourly, hourlyPrices, isUntraded } from './portfolio/update-hourly-prices';
+import { fineRows, clearMinuteCache } from './portfolio/minute-rows';
 import {
   fineWait,
   hourWait,
@@ -11,10 +11,10 @@ import {
   older,
   portfolio,
   portfolioCached,
-  portfolioStored,
+  loadStoredPortfolioCandles,
   prefetch,
 } from './portfolio/candles';
-import { forgetPastHours } from './portfolio/hours';
+import { clearHourlyCandleCache } from './portfolio/hourly-candles';
 import { align, TF, TF_LIST, tfLabel } from './portfolio/timeframes';
 import type { Day } from '../diary/types';
 import type { MarketKey } from './types';
@@ -34,21 +34,21 @@ export const series = {
   btcHours,
   portfolio,
   portfolioCached,
-  portfolioStored,
+  portfolioStored: loadStoredPortfolioCandles,
   prefetch,
   older,
   fineRows,
   liveCandle,
   convert,
-  dayClose: (key: MarketKey, day: Day): number | null => hourly.dayClose(key, day),
-  dayToldTo: (key: MarketKey, day: Day): number => hourly.dayToldTo(key, day),
-  hasDay: (key: MarketKey, day: Day): boolean => hourly.hasDay(key, day),
+  dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.dayClose(key, day),
+  dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
+  hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
   isUntraded,
-  flushHourly: (): void => hourly.flush(),
+  flushHourly: (): void => hourlyPrices.flush(),
   clearCache(): void {
-    hourly.clear();
-    forgetPastHours();
-    forgetFineRows();
+    hourlyPrices.clear();
+    clearHourlyCandleCache();
+    clearMinuteCache();
   },
 };
 

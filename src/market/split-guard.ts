@@ -5,15 +5,15 @@
 import { isOlderThan } from '../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
 import { ignoreFailure } from '../foundation/time/waiting';
-import { archive } from './archive/device-archive';
-import { isInOtherUnits } from './archive/splits';
+import { candleArchive } from './archive/device-archive';
+import { isSplitSizedJump } from './archive/splits';
 import { align } from './bars/timeframes';
 import { candles } from './candles';
 
 /** Longer than an exchange's holidays. */
-export const CLOSURE = 10 * DAY;
+export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
 /** Shares are split while their exchange is closed, which is longer: whoever has acted since counts in today's units. */
-export const OVERNIGHT = 12 * HOUR;
+export const MAX_OVERNIGHT_CLOSURE = 12 * HOUR;
 /** By these shares are split most. A fall by a quarter is too common to be taken for one. */
 const RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 /** Of a ratio, what a share may gain or lose overnight. */
@@ -30,15 +30,15 @@ interface Doubt {
 
 /** The last candle says otherwise, or there is none yet. */
 function hasJumped(key: string, price: number): boolean {
-  const { last, sync } = archive.series(key, '1D');
+  const { last, sync } = candleArchive.series(key, '1D');
   if (last == null) return sync === undefined;
-  const close = archive.rows(key, '1D', last).at(-1)?.[4];
-  return close !== undefined && isInOtherUnits(price, close);
+  const close = candleArchive.rows(key, '1D', last).at(-1)?.[4];
+  return close !== undefined && isSplitSizedJump(price, close);
 }
 
 /** The exchange's candles may know the new units hours before anybody tells the split. It waits for the rest of the day. */
 function looksSplit(key: string, price: number): boolean {
-  const eve = archive.rows(key, '1D', Date.now() - CLOSURE, align(Date.now(), '1D')).at(-1);
+  const eve = candleArchive.rows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, align(Date.now(), '1D')).at(-1);
   if (!eve || candles.splits(key).some(([day]) => day > eve[0])) return false;
   const change = Math.max(eve[4] / price, price / eve[4]);
   return RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
@@ -56,7 +56,7 @@ export class SplitGuard {
   /** `longest`: so long it waits for a split that nobody tells. */
   constructor(private readonly longest = Infinity) {}
 
-  holdUp(key: string): boolean {
+  isOnHold(key: string): boolean {
     return this.known.get(key)?.holdsUp ?? false;
   }
 
@@ -65,7 +65,7 @@ export class SplitGuard {
   }
 
   /** Whether this price has to wait; the archive is asked then. `isOld`: that is known already. */
-  isDoubted(key: string, price: number, isOld = false): boolean {
+  shouldHoldPrice(key: string, price: number, isOld = false): boolean {
     const waits = isOld || looksSplit(key, price);
     if (!waits && !hasJumped(key, price)) {
       this.drop(key);

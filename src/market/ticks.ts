@@ -6,13 +6,13 @@ import { WATCHDOG } from './ticks/connection';
 import { REST, seconds } from './ticks/rest';
 import { order, WS } from './ticks/sockets';
 import { type TradeListener, TradeStream } from './ticks/stream';
-import { MAX } from './ticks/tape';
+import { MAX } from './ticks/recent-trades';
 import { coinOf, type LiveTrade } from './ticks/trades';
 import type { Instrument } from './types';
 
 export type { LiveTrade } from './ticks/trades';
 
-export interface TradeHandle {
+export interface TradeSubscription {
   close(): void;
   /** Whose trades these are; empty before the first one. */
   exchange(): string;
@@ -24,22 +24,22 @@ const streams = new Map<string, TradeStream>();
 
 /** Its timer must not hold the last listener: that would keep a closed chart in memory. */
 function closeLater(coin: string, stream: TradeStream): void {
-  stream.linger = setTimeout(() => {
+  stream.closeTimer = setTimeout(() => {
     stream.close();
     streams.delete(coin);
   }, LINGER);
 }
 
 QZ.on('net:online', () => {
-  for (const stream of streams.values()) stream.revive();
+  for (const stream of streams.values()) stream.resumeConnection();
 });
 
 /** `hear` gets each batch of new trades, ascending. */
-function open(symbol: string, hear: TradeListener): TradeHandle {
+function open(symbol: string, hear: TradeListener): TradeSubscription {
   const coin = coinOf(symbol);
   const stream = streams.get(coin) ?? new TradeStream(coin);
   streams.set(coin, stream);
-  clearTimeout(stream.linger);
+  clearTimeout(stream.closeTimer);
   const listener = { hear };
   stream.listeners.add(listener);
   return {

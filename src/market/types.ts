@@ -42,7 +42,7 @@ export interface QuoteEntry {
 }
 
 /** On that day (its midnight in UTC) one share became so many. */
-export type Split = readonly [t: number, ratio: number];
+export type ShareSplit = readonly [t: number, ratio: number];
 
 /** What TradingView says of an instrument; Yahoo Finance's quotes have the same shape. */
 export interface TvQuote {

@@ -4,7 +4,14 @@ import { QZ } from '../foundation/qz';
 import { config, now } from './conditions/copy';
 import { banners, dateOf, dismiss } from './conditions/events';
 import { fetchConditions, onResume, setService, sig, start } from './conditions/refresh';
-import { featureOf, type FeatureState, MARKETS, seasonOf, SEASONS, shownToUsers } from './conditions/visibility';
+import {
+  getFeatureState,
+  type FeatureState,
+  MARKETS,
+  getSeason,
+  SEASONS,
+  isVisibleToUsers,
+} from './conditions/visibility';
 import { bannerHtml, mountBanner } from './notices/banner-area';
 
 function isAdmin(): boolean {
@@ -12,7 +19,7 @@ function isAdmin(): boolean {
 }
 
 function shownToUser(id: string): boolean {
-  return shownToUsers(config(), id);
+  return isVisibleToUsers(config(), id);
 }
 
 function visible(id: string): boolean {
@@ -36,8 +43,8 @@ export const cond = {
   show: (id: string): { free: boolean } => ({ free: shownToUser(id) }),
   shownToUser,
   visible,
-  feature: (name: string): FeatureState => featureOf(config(), name, isAdmin()),
-  season: (): string => seasonOf(config()),
+  feature: (name: string): FeatureState => getFeatureState(config(), name, isAdmin()),
+  season: (): string => getSeason(config()),
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,

@@ -1,6 +1,6 @@
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
-import { recordOr } from '../foundation/untrusted';
+import { recordOrEmpty } from '../foundation/type-guards';
 
 export interface DeviceRecord<Value> {
   get(): Value;
@@ -9,7 +9,7 @@ export interface DeviceRecord<Value> {
 }
 
 /** A small record of this device: read at its first use through `read`, which makes it whole, and then held in memory. */
-export function deviceRecord<Value>(
+export function createDeviceRecord<Value>(
   name: string,
   read: (stored: Record<string, unknown>) => Value,
 ): DeviceRecord<Value> {
@@ -21,7 +21,7 @@ export function deviceRecord<Value>(
   const get = (): Value => {
     if (held !== null) return held;
     const stored = store.loadAux(name);
-    return (held = read(recordOr(stored)));
+    return (held = read(recordOrEmpty(stored)));
   };
   return {
     get,
@@ -33,6 +33,6 @@ export function deviceRecord<Value>(
 }
 
 /** The list with the id at its end; the oldest go beyond the limit. */
-export function withId(ids: readonly string[], id: string, most: number): string[] {
+export function appendRecentId(ids: readonly string[], id: string, most: number): string[] {
   return (ids.includes(id) ? ids : [...ids, id]).slice(-most);
 }

@@ -9,8 +9,8 @@
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
 import { GROUPS } from './frame/groups';
-import { homeOver, type Pages } from './frame/home';
-import { viewOf } from './frame/page';
+import { createHomePage, type SettingsPages } from './frame/home';
+import { createSettingsView } from './frame/page';
 import { money } from './money/page';
 import { about } from './pages/about';
 import { account, security } from './pages/account';
@@ -18,8 +18,8 @@ import { look } from './pages/look';
 import { portfolio } from './pages/portfolio';
 import { quotes } from './pages/quotes';
 
-const PAGES: Pages = { account, look, money, quotes, portfolio, security, about };
+const PAGES: SettingsPages = { account, look, money, quotes, portfolio, security, about };
 
-views['settings'] = viewOf(homeOver(PAGES));
-for (const { id } of GROUPS) views[`set-${id}` as const] = viewOf(PAGES[id]);
+views['settings'] = createSettingsView(createHomePage(PAGES));
+for (const { id } of GROUPS) views[`set-${id}` as const] = createSettingsView(PAGES[id]);
 QZ.settingsGroups = GROUPS;

@@ -9,7 +9,7 @@ import { curSym } from '../foundation/text/money';
 import { num } from '../foundation/text/numbers';
 
 /** The parts that are there, with dots between them. */
-export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
+export function joinWithDots(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
@@ -18,7 +18,7 @@ export function rateText(code: string, rate: number | null | undefined): string 
 }
 
 /** Who counts a currency where neither the exchangers nor the person do. */
-export const officialName = (code: string): string => cb.srcName(sourceOf(code));
+export const getOfficialSourceName = (code: string): string => cb.srcName(sourceOf(code));
 
 /** Who told the rate of now: the market may stand in for a bank. */
 export function sourceName(code: string, source: string): string {
@@ -30,6 +30,6 @@ export function hint(text: string): Markup {
   return html`<p class="hint">${text}</p>`;
 }
 
-export function warning(text: string): Markup {
+export function renderSettingsWarning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}${text}</p>`;
 }

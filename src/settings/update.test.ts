@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { HostOptions } from '../../tests/standins/host';
 import { NOON, pass, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { HOUR, MINUTE } from '../foundation/time/durations';
-import { newerThan } from './update/versions';
+import { isNewerBuild } from './update/versions';
 
 const BUILD = { version: '9.1.0', url: 'https://example.com/a.apk', size: 2 ** 22, sha256: 'a'.repeat(64) };
 
@@ -23,7 +23,7 @@ test.each([
   ['5.0.0', 513, '5.1.2', 512, true],
   ['9.0.0', 0, 'dev', 0, false],
 ])('%s (build %i) is newer than %s (%i): %s', (version, code, own, ownCode, newer) => {
-  expect(newerThan({ version, code }, { version: own, code: ownCode })).toBe(newer);
+  expect(isNewerBuild({ version, code }, { version: own, code: ownCode })).toBe(newer);
 });
 
 test.each([

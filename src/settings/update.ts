@@ -3,7 +3,7 @@ import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
 import { available, check, current, EVERY, isNewer, mark, record, tell } from './update/check';
-import { install, installing, installNow, onProgress, ready, viaBrowser, why } from './update/install';
+import { install, installState, installNow, updateDownloadProgress, ready, viaBrowser, why } from './update/install';
 import { sheet } from './update/sheet';
 import { cmp } from './update/versions';
 
@@ -22,8 +22,8 @@ function start(): void {
 }
 
 function onResume(): void {
-  const waited = installing.waitPermission;
-  installing.waitPermission = false;
+  const waited = installState.waitPermission;
+  installState.waitPermission = false;
   if (waited && ready()) installNow();
   else void check();
 }
@@ -44,9 +44,9 @@ export const update = {
   why,
   state: record.get,
   get waitPermission(): boolean {
-    return installing.waitPermission;
+    return installState.waitPermission;
   },
 };
 
 QZ.update = update;
-QZ.onUpdateProgress = onProgress;
+QZ.onUpdateProgress = updateDownloadProgress;

@@ -3,17 +3,17 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { state } from '../app/state';
-import { dueNote, linesOf } from './release-notes/choice';
-import { latest, type Line, type ReleaseNote } from './release-notes/notes';
+import { findUnseenNote, collectNoteLines } from './release-notes/choice';
+import { latest, type ReleaseNoteLine, type ReleaseNote } from './release-notes/notes';
 
 beforeEach(useFreshDevice);
 
-function noteOf(v: string, ...en: Line[]): ReleaseNote {
+function noteOf(v: string, ...en: ReleaseNoteLine[]): ReleaseNote {
   return { v, d: '2026-01-01', short: { en }, full: {} };
 }
 
 const NEWEST = noteOf('2.10.0', ['zap', 'all'], ['zap', 'phone', 'android'], ['zap', 'desk', 'windows']);
-const MANY = Array.from({ length: 12 }, (): Line => ['zap', 'older']);
+const MANY = Array.from({ length: 12 }, (): ReleaseNoteLine => ['zap', 'older']);
 const TABLE = [NEWEST, noteOf('2.9.1', ['zap', 'skipped']), noteOf('2.3.0', ...MANY)];
 
 test('the app, its package and its newest note have one version', () => {
@@ -29,16 +29,19 @@ test.each([
   ['2.3.0', false, true, ['all', 'phone', 'desk', 'skipped']],
   ['2.0', false, false, ['all', 'phone', 'skipped', ...Array<string>(9).fill('older')]],
 ])('the lines since "%s" (Windows: %s, wide: %s)', (since, windows, wide, lines) => {
-  expect(linesOf(TABLE, NEWEST, since, { lang: 'en', windows, wide }).map(([, text]) => text)).toEqual(lines);
+  expect(collectNoteLines(TABLE, NEWEST, since, { lang: 'en', windows, wide }).map(([, text]) => text)).toEqual(lines);
 });
 
 test.each(['ru', 'en', 'zh'] as const)('the newest note shows all that it says (%s)', (lang) => {
-  const shown = linesOf([latest()], latest(), '', { lang, windows: false, wide: true });
+  const shown = collectNoteLines([latest()], latest(), '', { lang, windows: false, wide: true });
   expect(shown).toEqual(latest().short?.[lang]);
 });
 
 test('a version without a note of its own shows the last one before it, unless that was seen', () => {
-  expect([dueNote(TABLE, '2.9.2', '2.3.0')?.v, dueNote(TABLE, '2.9.2', '2.9.1')]).toEqual(['2.9.1', null]);
+  expect([findUnseenNote(TABLE, '2.9.2', '2.3.0')?.v, findUnseenNote(TABLE, '2.9.2', '2.9.1')]).toEqual([
+    '2.9.1',
+    null,
+  ]);
 });
 
 test.each([

@@ -1,14 +1,14 @@
 /** What changed in the app: told once at the first start of a new version, and whenever the person asks. */
 import { state } from '../app/state';
 import { QZ } from '../foundation/qz';
-import { textOr } from '../foundation/untrusted';
-import { deviceRecord } from './device-record';
-import { dueNote } from './release-notes/choice';
+import { stringOrEmpty } from '../foundation/type-guards';
+import { createDeviceRecord } from './device-record';
+import { findUnseenNote } from './release-notes/choice';
 import { latest, note, NOTES } from './release-notes/notes';
 import { full, show } from './release-notes/sheets';
 import { cmp } from './update/versions';
 
-const record = deviceRecord('qz-whatsnew', ({ seen }) => ({ seen: textOr(seen) }));
+const record = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ seen: stringOrEmpty(seen) }));
 
 /** At the start; answers whether the notes opened. To a new user everything is new, so they get none. */
 function maybe(newUser = false): boolean {
@@ -16,7 +16,7 @@ function maybe(newUser = false): boolean {
   const { seen } = record.get();
   if (!/^\d+(?:\.\d+)+$/.test(version) || (!newUser && seen && cmp(seen, version) >= 0)) return false;
   record.change({ seen: version });
-  const due = newUser ? null : dueNote(NOTES, version, seen);
+  const due = newUser ? null : findUnseenNote(NOTES, version, seen);
   if (due) show(due.v, seen);
   return due !== null;
 }

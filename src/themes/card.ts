@@ -1,6 +1,6 @@
 /** The painter of a trade's card. It answers at once, so it is part of the main script and knows no theme's painter. */
-import type { ShownResult, TradeCardData } from '../forms/trade-card/data';
-import { cardWords } from '../forms/trade-card/words';
+import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/data';
+import { createTradeCardTexts } from '../forms/trade-card/words';
 import { QZ } from '../foundation/qz';
 import { glow, grad, HERO, rr, SCALE, W } from './card/brush';
 import { draw, drawCoin } from './card/draw';
@@ -10,8 +10,8 @@ import { fitFont, spacing } from './card/lettering';
 import { cssVar, sceneSrc, skin } from './card/look';
 import { SCENES } from './card/scenes/scenes';
 
-function mood(data: TradeCardData): { res: ShownResult | null; good: boolean } {
-  const { res, good } = cardWords(data);
+function mood(data: TradeCardData): { res: DisplayedTradeResult | null; good: boolean } {
+  const { res, good } = createTradeCardTexts(data);
   return { res, good };
 }
 

@@ -2,7 +2,7 @@
 import { app } from '../app/app';
 import { QZ } from '../foundation/qz';
 import { html } from '../foundation/text/markup';
-import { marketView, onPress } from '../views/markets/kit/visit';
+import { registerMarketPage, bindClickHandlers } from '../views/markets/kit/page-session';
 import { CategoriesTab } from './bot-page/categories-tab';
 import { locked, tab } from './bot-page/frame';
 import { liqTab, openLiq } from './bot-page/liquidations-tab';
@@ -11,7 +11,7 @@ import { prices } from './rebalance/prices';
 import { conf, fromPortfolio } from './rebalance/settings';
 import { simulate } from './rebalance/simulate';
 import { stats } from './rebalance/stats';
-import { days, steps } from './rebalance/steps';
+import { days, steps } from './rebalance/simulation-steps';
 import { TF } from './rebalance/timeframes';
 import { setHtml, el } from '../foundation/ui/elements';
 
@@ -35,11 +35,11 @@ export const bot = {
 };
 QZ.bot = bot;
 
-marketView('bot', (visit) => {
+registerMarketPage('bot', (visit) => {
   const root = el(html`<div></div>`);
   visit.host.append(root);
   if (!allowed()) return setHtml(root, locked());
-  onPress(root, {
+  bindClickHandlers(root, {
     bottab: (code) => {
       tab.choose(code);
       app.rerender();

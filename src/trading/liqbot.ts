@@ -2,8 +2,8 @@
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { QZ } from '../foundation/qz';
 import { backtest } from './liqbot/engine/backtest';
-import { grid, RISK } from './liqbot/engine/grid';
-import { optimize } from './liqbot/engine/pick';
+import { grid, RISK } from './liqbot/engine/parameter-grid';
+import { optimize } from './liqbot/engine/optimize';
 import { quantile, signal } from './liqbot/engine/signal';
 import { candles, coinOf, history, MAX_BARS, span } from './liqbot/history';
 import { enter } from './liqbot/orders';

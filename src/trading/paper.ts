@@ -1,15 +1,15 @@
 /** The face of paper trading: the accounts (`account/`), their owners and prices (`demo/`), and the panel (`panel/`). */
 import { QZ } from '../foundation/qz';
-import { onRunningPrice } from '../market/ticks/running-price';
+import { onRealTimePrice } from '../market/ticks/real-time-price';
 import { Account } from './account/account';
 import { MAX_FILLS } from './account/fill';
 import { marginOf, MMR } from './account/margin';
 import { on } from './account/account-events';
-import { joined } from './account/merge-records';
+import { mergePaperRecords } from './account/merge-records';
 import { FEE, FEES, LEVERAGES } from './account/record';
 import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
-import { check, feed, shares, watch } from './demo/feed';
+import { check, feed, getTradedShareTickers, watch } from './demo/feed';
 import { livePrice } from './demo/prices';
 import { panel } from './panel/panel';
 import { tradeSheet } from './panel/trade-sheet';
@@ -24,7 +24,7 @@ export const paper = {
   MAX_FILLS,
   MMR,
   marginOf,
-  joined,
+  joined: mergePaperRecords,
   on,
   demo,
   session,
@@ -33,7 +33,7 @@ export const paper = {
   feed,
   check,
   watch,
-  shares,
+  shares: getTradedShareTickers,
   fillText,
   lines,
   panel,
@@ -43,7 +43,7 @@ export const paper = {
 };
 QZ.paper = paper;
 
-onRunningPrice(feed);
+onRealTimePrice(feed);
 
 for (const event of ['live', 'quotes'] as const)
   QZ.on(event, () => {

@@ -9,24 +9,24 @@ import type { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
 import type { QuoteItem } from '../market/types';
-import { baseKind, commodityOf, tvKind } from './search/kinds';
+import { baseKind, commodityOf, tvKind } from './search/instrument-types';
 import { POPULAR } from './search/popular';
 import { pick } from './search/sheet';
-import { chartable } from './tabs/meta';
-import { enabled, forgetWorkspace, loaded, switchedOff } from './tabs/state';
-import { readQuote } from './tabs/stored';
+import { chartable } from './tabs/instrument-info';
+import { enabled, clearWorkspaceCache, getLoadedWorkspace, isWorkspaceDisabled } from './tabs/state';
+import { parseStoredQuote } from './tabs/parse-state';
 import type { OpenOptions, OpenRequest } from './tabs/types';
-import { snapshot as saveSnapshot } from './view/picture';
-import { Screen } from './view/screen';
+import { snapshot as saveSnapshot } from './view/screenshot';
+import { WorkspaceScreen } from './view/workspace-screen';
 import { sheetOpen } from '../foundation/ui/sheets/stack';
 import { $ } from '../foundation/ui/elements';
 
-let screen: Screen | null = null;
+let screen: WorkspaceScreen | null = null;
 
 /** At the end of every drawing of the shell. */
 function mount(): void {
   const main = $('#app .main');
-  if (main && !switchedOff()) (screen ??= new Screen()).mount(main);
+  if (main && !isWorkspaceDisabled()) (screen ??= new WorkspaceScreen()).mount(main);
 }
 
 /** A chart tab covers the diary's page. */
@@ -49,7 +49,7 @@ function take(a: string, context?: { cat?: string | null }): boolean {
 }
 
 function takeQuote(item: QuoteItem | null | undefined): boolean {
-  const q = readQuote(item);
+  const q = parseStoredQuote(item);
   return q !== null && takeOver({ q });
 }
 
@@ -62,12 +62,12 @@ function close(id: string): void {
 }
 
 function home(): void {
-  if (loaded()?.cur) activate(null);
+  if (getLoadedWorkspace()?.cur) activate(null);
 }
 
 /** All data were deleted: the tabs go too, and the charts that waited for them. */
 function reset(): void {
-  forgetWorkspace();
+  clearWorkspaceCache();
   activate(null);
 }
 
@@ -90,7 +90,7 @@ export const term = {
   isOn,
   /** A tab stays on Back, and the page under it too. */
   back: isOn,
-  state: loaded,
+  state: getLoadedWorkspace,
   open,
   take,
   takeQuote,

@@ -2,10 +2,10 @@
 import { QZ } from '../foundation/qz';
 import * as changes from './favourites/changes';
 import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/model';
-import { FavouritesPanel, type PanelHooks } from './favourites/panel';
-import { find, fromSpec, has, instruments, markOf, readAgain, state } from './favourites/record';
+import { FavouritesPanel, type FavouritesPanelHooks } from './favourites/panel';
+import { find, fromSpec, has, instruments, markOf, reloadFavourites, state } from './favourites/record';
 
-function mount(host: HTMLElement, hooks?: PanelHooks): FavouritesPanel {
+function mount(host: HTMLElement, hooks?: FavouritesPanelHooks): FavouritesPanel {
   return new FavouritesPanel(host, hooks);
 }
 
@@ -27,5 +27,5 @@ export const watchlist = {
 };
 QZ.watchlist = watchlist;
 
-QZ.on('diary:followed', readAgain);
-QZ.on('data:changed', readAgain);
+QZ.on('diary:followed', reloadFavourites);
+QZ.on('data:changed', reloadFavourites);

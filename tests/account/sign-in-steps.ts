@@ -2,7 +2,7 @@
 import { OAuth2Server } from 'oauth2-mock-server';
 import type { Locator, Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
-import type { Registrations } from '../../server/providers/providers';
+import type { OAuthCredentialsByProvider } from '../../server/providers/oauth-client';
 import type { Namespace } from '../../src/foundation/qz';
 import { lastCode } from '../letters';
 
@@ -31,7 +31,7 @@ export async function press(page: Page, name: string): Promise<void> {
 export const tells = (page: Page, text: string): Promise<void> => sheet(page).getByText(text).first().waitFor();
 
 /** A provider that vouches for one address, whoever asks. */
-export async function providerOf(email: string): Promise<Registrations> {
+export async function providerOf(email: string): Promise<OAuthCredentialsByProvider> {
   const provider = new OAuth2Server();
   await provider.issuer.keys.generate('ES256');
   await provider.start(0, '127.0.0.1');

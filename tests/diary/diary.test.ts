@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
 import { newDb } from '../../src/diary/document/document';
-import type { Op } from '../../src/diary/types';
+import type { Operation } from '../../src/diary/types';
 import { addDays } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
 import { type PageOptions, openInBrowser as openApp } from '../browser';
@@ -80,7 +80,7 @@ describe.each([390, 1440])('on %i px', (width) => {
 
 /** A diary as the device keeps it; every operation begins so many days ago. */
 function stored(
-  ops: readonly (readonly [ago: number, fields: Partial<Op>])[],
+  ops: readonly (readonly [ago: number, fields: Partial<Operation>])[],
   displayCur = 'USD',
 ): Record<string, unknown> {
   const doc = newDb();

@@ -2,8 +2,8 @@
 import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { BackupObject } from '../../src/account/merge/copy';
-import { awkwardDiary, foreignRead } from '../../src/excel/fixture';
+import type { BackupObject } from '../../src/account/merge/backup-data';
+import { createEdgeCaseDiary, readWithOtherProgram } from '../../src/excel/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';
 import { fileDialog } from '../file-dialog';
@@ -16,7 +16,7 @@ const press = (page: Page, text: string): Promise<void> =>
 
 /** Six closed days in the first portfolio, and a second one that holds some dollars; the first is open. */
 async function fill(page: Page): Promise<void> {
-  const db = awkwardDiary();
+  const db = createEdgeCaseDiary();
   db.ops.splice(-2);
   // The days lie just behind, or the app would set about closing all since.
   const moved = JSON.stringify(db).replace(/2024-03-0(\d)/g, (_, day: string) =>
@@ -190,7 +190,7 @@ test('a period is chosen and saved as a workbook whose every part is sound XML',
   await page.locator('[data-today]').click();
   const { name, bytes } = await saved(page, 'Экспортировать');
   await waitForToast(page, `Сохранено: ${name}`);
-  const workbook = await foreignRead(new Uint8Array(bytes));
+  const workbook = await readWithOtherProgram(new Uint8Array(bytes));
   // Two rows of headers, six closed days, the closing row.
   expect(workbook.getWorksheet('Общая динамика')?.rowCount).toBe(9);
   const parts = await page.evaluate(

@@ -1,7 +1,7 @@
 /** Someone keeps a diary by hand, on a phone and at a desk. */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
-import type { OpType } from '../../src/diary/types';
+import type { OperationType } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';
 import { waitForToast } from '../toasts';
@@ -16,7 +16,7 @@ const SIZES = [
 ];
 
 /** The form on top: the newest stored operation, or a new one whose type is chosen by its tab. */
-async function form(page: Page, type: OpType | 'newest'): Promise<Locator> {
+async function form(page: Page, type: OperationType | 'newest'): Promise<Locator> {
   const tab = await page.evaluate((asked) => {
     if (asked !== 'newest') {
       QZ.forms.opForm?.();
@@ -31,7 +31,11 @@ async function form(page: Page, type: OpType | 'newest'): Promise<Locator> {
 }
 
 /** Fills the fields by their labels and taps the button twice, as people do. */
-async function send(page: Page, type: OpType | 'newest', fields: Readonly<Record<string, string>>): Promise<void> {
+async function send(
+  page: Page,
+  type: OperationType | 'newest',
+  fields: Readonly<Record<string, string>>,
+): Promise<void> {
   const sheet = await form(page, type);
   for (const [label, value] of Object.entries(fields)) {
     const field = sheet.getByLabel(label, { exact: true });
@@ -77,7 +81,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     const page = await openInBrowser(size);
     await addCoin(page, 'btc');
     await addCoin(page, 'eth');
-    const steps: [type: OpType | 'newest', fields: Record<string, string>, held: Record<string, number>][] = [
+    const steps: [type: OperationType | 'newest', fields: Record<string, string>, held: Record<string, number>][] = [
       ['deposit', { Количество: '10 000' }, { USDT: 10_000 }],
       ['buy', { Актив: 'ETH', Количество: '2', 'Цена, $': '2000,5', Комиссия: '1' }, { USDT: 5998, ETH: 2 }],
       ['buy', { Актив: 'BTC', 'Цена, $': '50000', 'Сумма, $': '500' }, { USDT: 5498, ETH: 2, BTC: 0.01 }],

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
 import { newDb } from '../../src/diary/document/document';
-import type { NewOp } from '../../src/diary/types';
+import type { NewOperation } from '../../src/diary/types';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';
@@ -38,7 +38,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
     const cards = screen.locator('#ov-kpis, #ov-assets-card, #ov-struct-card, #ov-ops-card');
     return (await cards.allInnerTexts()).join('\n');
   };
-  const entries: NewOp[] = [
+  const entries: NewOperation[] = [
     { d: ago(0), type: 'buy', asset: 'BTC', qty: 0.2, price: 90_000, fund: 'USDT' },
     { d: ago(2), type: 'buy', asset: 'ETH', qty: 2, price: 3000, fund: 'USDT' },
     { d: ago(0), type: 'sell', asset: 'BTC', qty: 0.2, price: 91_000, fund: 'USDT' },

@@ -1,7 +1,7 @@
 /** Someone takes out coins that earn, and finds out that the stake goes on. */
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
-import type { NewOp } from '../../src/diary/types';
+import type { NewOperation } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import { openInBrowser } from '../browser';
@@ -43,7 +43,7 @@ it('a stake whose coins have left says so, ends on that day, and stays ended', a
   await page.evaluate(() => {
     const { id = '', ...gone } = QZ.engine.get()?.ops[1] ?? {};
     QZ.engine.removeOp(id);
-    QZ.engine.addOp(gone as NewOp);
+    QZ.engine.addOp(gone as NewOperation);
   });
   expect(await held()).toBe(0);
 });

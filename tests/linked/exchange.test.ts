@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import { admin } from '../../server/admin/commands';
-import { demoKey } from '../../server/simulated/accounts/demo-keys';
+import { createDemoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
 import { openInBrowser } from '../browser';
@@ -17,11 +17,11 @@ const hints = (page: Page) => page.evaluate(() => QZ.api.keys().map(({ hint }) =
 test('a key is connected, trades only when confirmed, and outlives a reload', async () => {
   const page = await openInBrowser({ host: 'android', width: 390, reducedMotion: true });
   await newPortfolio(page, 'api', 'Биржа');
-  const key = demoKey('okx', 'trade');
+  const key = createDemoKey('okx', 'trade');
   for (const [wrong, why] of [
     [{ ...key, secret: 'my-real-secret' }, 'Неверная подпись'],
     [{ ...key, key: 'nobody-knows-this-key' }, 'Ключа не существует'],
-    [demoKey('okx', 'withdraw'), 'право на вывод'],
+    [createDemoKey('okx', 'withdraw'), 'право на вывод'],
   ] as const) {
     await enter(page, wrong);
     await topSheet(page).getByRole('alert').getByText(why).waitFor();
@@ -112,11 +112,11 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   const storage = { 'host:sealed/qz-account': { token, user, key } };
   const page = await openInBrowser({ host: 'windows', width: 600, height: 700, reducedMotion: true, storage });
   await page.evaluate(() => void QZ.apiui.connect({ name: 'Биржа' }));
-  await enter(page, demoKey('okx', 'trade'));
+  await enter(page, createDemoKey('okx', 'trade'));
   await connected(page);
   const firstRead = await page.evaluate(() => QZ.api.link()?.lastOk ?? Infinity);
   await page.click('[data-apirelink]');
-  await enter(page, demoKey('okx', 'read'));
+  await enter(page, createDemoKey('okx', 'read'));
   await page.waitForFunction((before) => Number(QZ.api.link()?.lastOk) > before, firstRead);
   await connected(page);
   expect(await hints(page)).toEqual(['demo…read']);
@@ -133,7 +133,7 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
         return QZ.api.keys().length;
       });
     },
-    demoKey('binance', 'read'),
+    createDemoKey('binance', 'read'),
   );
   expect(kept).toEqual([2, 1]);
 

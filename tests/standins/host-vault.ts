@@ -3,7 +3,7 @@
  * key was typed, so neither the browser's storage nor the server ever holds what a person entered.
  */
 import type { AccountRequest } from '../../server/simulated/accounts';
-import { type DemoKey, type Exchange, type Signer, signerOf } from '../../server/simulated/accounts/demo-keys';
+import { type DemoKey, type Exchange, type Signer, identifySigner } from '../../server/simulated/accounts/demo-keys';
 import { createRandom } from '../../server/simulated/random';
 import type { Answer, Texts } from './host';
 import { mayRead, tradeCall } from './vault-requests';
@@ -68,7 +68,7 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
         const wrong = fault(ex, fields);
         if (wrong) return failed(wrong);
         const { key, host } = fields;
-        const signer = signerOf(ex, fields);
+        const signer = identifySigner(ex, fields);
         const pub = ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {};
         // The same key has the same id and hint everywhere; with a mistyped secret it doesn't take the good one's place.
         const id = `k${createRandom([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;

@@ -15,7 +15,7 @@ export interface Texts {
 }
 
 export type Kind = 'android' | 'windows';
-type Operation = (...args: never[]) => unknown;
+type HostFunction = (...args: never[]) => unknown;
 
 export interface HostOptions {
   kind: Kind;
@@ -25,7 +25,7 @@ export interface HostOptions {
   /** Without it no exchange answers. */
   world?: VaultWorld;
   /** Answers in place of the usual ones; an asynchronous operation answers {status, text}, or a promise of it. */
-  answer?: Readonly<Record<string, Operation>>;
+  answer?: Readonly<Record<string, HostFunction>>;
   log?: (operation: string, args: readonly unknown[]) => void;
 }
 
@@ -54,7 +54,7 @@ function stores(texts: Texts, name: string, text: string): boolean {
   }
 }
 
-function atOnce(kind: Kind, texts: Texts): Record<string, Operation> {
+function atOnce(kind: Kind, texts: Texts): Record<string, HostFunction> {
   const windows = kind === 'windows';
   const settings: Record<string, unknown> = { frame: true, closeToTray: true, autostart: false };
   const info = windows
@@ -107,7 +107,7 @@ async function ask(method: string, url: string, headers: string, body: string, m
 }
 
 /** What the host finishes later: dialogs end with the person's consent, nothing leaves the device but requests. */
-function later(): Record<string, Operation> {
+function later(): Record<string, HostFunction> {
   return {
     http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
     httpEx: ask,
@@ -160,7 +160,7 @@ export function makeHost({
     else (globalThis as Page).QZNative?._resolve(id, status);
   };
   const waiting =
-    (operation: Operation) =>
+    (operation: HostFunction) =>
     (id: unknown, ...args: unknown[]): void => {
       new Promise<Answer>((done) => {
         done(operation(...(args as never[])) as Answer);

@@ -1,6 +1,6 @@
 /** For tests of the conditions, the notices and the update: the modules anew, with a server that answers from a table. */
 import { vi } from 'vitest';
-import { noteToasts } from '../../src/foundation/ui/toasts-fixture';
+import { captureToasts } from '../../src/foundation/ui/toasts-fixture';
 import { type HostOptions, makeHost } from './host';
 // Read before the first test begins: that takes longer than all tests together.
 import '../../src/settings/cond';
@@ -43,7 +43,7 @@ export async function startApp(host?: HostOptions) {
   });
   const events: unknown[] = [];
   QZ.on('cond', (event) => events.push(event));
-  const toasts = noteToasts();
+  const toasts = captureToasts();
   const sheet = (): HTMLElement | undefined => ui.$$('.sheet').findLast(({ inert }) => !inert);
   return {
     QZ,

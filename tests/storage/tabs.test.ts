@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { applied, type Patch } from '../../src/foundation/storage/patch';
+import { applyPatch, type Patch } from '../../src/foundation/storage/patch';
 import { openInBrowser } from '../browser';
 import { onDisk } from './disk';
 
@@ -39,7 +39,7 @@ async function inFile(page: Page, pf: string): Promise<string[]> {
   const doc = docs.find((one) => one?.pfId === pf);
   for (const name of Object.keys(files).toSorted()) {
     const note = name.startsWith('qz-note-') ? (JSON.parse(files[name] ?? '') as { pf: string; patch: Patch }) : null;
-    if (note?.pf === pf) applied(doc, note.patch);
+    if (note?.pf === pf) applyPatch(doc, note.patch);
   }
   return (doc?.ops ?? []).map((op) => op.note ?? '').toSorted();
 }

@@ -1,12 +1,12 @@
 /** What a person does in the app, by the same functions that its forms call. */
 import { cloud } from '../../src/account/cloud';
-import { entriesOf } from '../../src/account/merge/copy';
+import { listPortfolioRecords } from '../../src/account/merge/backup-data';
 import { install } from '../../src/account/session/install';
 import { app } from '../../src/app/app';
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
-import type { Op, Stake } from '../../src/diary/types';
+import type { Operation, Stake } from '../../src/diary/types';
 import { renameOrToast } from '../../src/forms/category/rename';
 import { WatchedPrices } from '../../src/forms/operation/watch-prices';
 import { QZ } from '../../src/foundation/qz';
@@ -30,7 +30,7 @@ export function remove(id: string): void {
 export function watchPrices(assets: readonly string[]): () => void {
   const prices = new WatchedPrices();
   prices.show(assets);
-  return () => prices.leave();
+  return () => prices.stopWatching();
 }
 
 /** Opens another portfolio, if the device has heard of it; answers which one is open. */
@@ -102,7 +102,9 @@ export async function keep(side: 'account' | 'device'): Promise<void> {
 /** Of every entry in the copies that were put aside before something was replaced. */
 export async function idsAside(): Promise<string[]> {
   const copies = await Promise.all((await cloud.recoveryList()).map(({ id }) => cloud.recoveryObject(id)));
-  return copies.flatMap((copy) => entriesOf(copy)).flatMap(({ db }) => (db['ops'] as Op[]).map(({ id }) => id));
+  return copies
+    .flatMap((copy) => listPortfolioRecords(copy))
+    .flatMap(({ db }) => (db['ops'] as Operation[]).map(({ id }) => id));
 }
 
 /** The short list of instruments beside the portfolio: without the default ones a life is several times as quick. */

@@ -1,25 +1,25 @@
 /** What the editor of a category does when somebody types how much it holds. */
 import { engine } from '../../src/diary/engine';
 import { composition } from '../../src/forms/holdings/compose';
-import { categoryDeletion, type DeletionMode } from '../../src/forms/holdings/delete-category';
-import { currentChangeContext, writeChange } from '../../src/forms/holdings/write';
-import type { Op } from '../../src/diary/types';
+import { prepareCategoryDeletion, type DeletionMode } from '../../src/forms/holdings/delete-category';
+import { currentChangeContext, saveHoldingsChange } from '../../src/forms/holdings/save-change';
+import type { Operation } from '../../src/diary/types';
 import type { Sheet } from '../../src/foundation/ui/sheets/sheets';
 
 const sheet = { close() {} } as Sheet;
 
 /** Answers what was entered, or nothing where the category has as many. */
-export function compose(name: string, asset: string, units: number): Op | undefined {
+export function compose(name: string, asset: string, units: number): Operation | undefined {
   const change = composition(currentChangeContext(), engine.ensureCategory(name), new Map([[asset, units]]));
   if ('short' in change) throw new Error(`${name} has no money for ${units} ${asset}`);
-  writeChange(change, sheet, '');
+  saveHoldingsChange(change, sheet, '');
   return change.ops.length > 0 ? engine.get()?.ops.at(-1) : undefined;
 }
 
 /** What the form does that asks where everything in the category shall go; answers the operations that it wrote. */
-export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Op[] | null {
+export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Operation[] | null {
   if (!engine.category(name) || !engine.category(heir)) return null;
-  const change = categoryDeletion(currentChangeContext(), name, heir, mode);
-  writeChange(change, sheet, '');
+  const change = prepareCategoryDeletion(currentChangeContext(), name, heir, mode);
+  saveHoldingsChange(change, sheet, '');
   return engine.get()?.ops.slice(-change.ops.length || Infinity) ?? [];
 }

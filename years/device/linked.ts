@@ -1,14 +1,14 @@
 /** A portfolio that an exchange fills. */
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
-import { attempt, type Candidate } from '../../src/linked/sheets/connect/attempt';
+import { attempt, type KeyCandidate } from '../../src/linked/sheets/connect/try-key';
 import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
 import { link } from '../../src/linked/link/link';
-import { setCat } from '../../src/linked/sheets/categories/pick';
+import { setCat } from '../../src/linked/sheets/categories/coin-category';
 import { syncAfresh } from '../../src/linked/sync/sync';
 
 /** Tries the key, and reads the account; answers the portfolio's id. */
-export async function connectAccount(name: string, candidate: Candidate): Promise<string> {
+export async function connectAccount(name: string, candidate: KeyCandidate): Promise<string> {
   const { key, acct } = await attempt(candidate);
   const { ex, hint, pub } = key;
   const id = pf.create(name, { api: { ex, hint, pub, acct, created: Date.now() } });
@@ -18,7 +18,7 @@ export async function connectAccount(name: string, candidate: Candidate): Promis
 }
 
 /** Another key of the open portfolio's account, once the old one is over. */
-export async function renewKey(candidate: Candidate): Promise<void> {
+export async function renewKey(candidate: KeyCandidate): Promise<void> {
   await replaceKey(link(), await attempt({ ...candidate, acct: link()?.acct }));
   await syncAfresh();
 }

@@ -17,7 +17,7 @@ const SOURCES = { exchangers: 'bestchange', bank: 'cbr' } as const;
 /** Presses one of the three sources; for the third one a rate is typed. */
 export function countRoublesBy(source: keyof typeof SOURCES | number): void {
   const own = typeof source === 'number';
-  page.presses?.['fxmode']?.(`RUB|${own ? 'manual' : SOURCES[source]}`, {} as HTMLElement, {} as MouseEvent);
+  page.clickHandlers?.['fxmode']?.(`RUB|${own ? 'manual' : SOURCES[source]}`, {} as HTMLElement, {} as MouseEvent);
   if (!own) return;
   engine.setFiatCfg('RUB', { manual: source });
   void app.saveChange();

@@ -1,17 +1,17 @@
 /** What the screens say of the open diary, by the functions that they draw with. */
-import { rowsOfDay } from '../../src/app/kit/assets/sort';
+import { getAssetRowsWithSold } from '../../src/app/kit/assets/sort';
 import { assetTotals } from '../../src/app/kit/assets/table';
-import { conv, totalIn } from '../../src/app/kit/money-shown';
+import { conv, totalIn } from '../../src/app/kit/format-money';
 import { state } from '../../src/app/state';
 import { engine } from '../../src/diary/engine';
 import { exporter } from '../../src/excel/exporter';
 import { parseTotals, type TotalRow } from '../../src/excel/import/totals';
-import { SHEETS } from '../../src/excel/monthly/layout';
+import { SHEET_NAMES } from '../../src/excel/monthly/layout';
 import { readWorkbook } from '../../src/excel/read/workbook';
 import { series } from '../../src/market/series';
-import { incomeBuckets } from '../../src/views/analytics/figures/income';
-import { inflowBuckets } from '../../src/views/analytics/figures/inflow';
-import { periodFigures } from '../../src/views/overview/key-figures';
+import { calculateIncomeByBucket } from '../../src/views/analytics/figures/income';
+import { sumInflowByBucket } from '../../src/views/analytics/figures/inflow';
+import { calculatePeriodFigures } from '../../src/views/overview/key-figures';
 
 type Amount = number | null;
 
@@ -19,14 +19,15 @@ type Amount = number | null;
 export function overview(cur: string): { worth: Amount; day: Amount; ever: Amount } | null {
   const { live, catchingUp } = state;
   if (!live) return null;
-  const income = (code: 'ALL' | '1D'): Amount => (catchingUp ? null : (periodFigures(code, live, cur)?.income ?? null));
+  const income = (code: 'ALL' | '1D'): Amount =>
+    catchingUp ? null : (calculatePeriodFigures(code, live, cur)?.income ?? null);
   return { worth: totalIn(live, cur), day: income('1D'), ever: income('ALL') };
 }
 
 /** The list of the assets, in dollars: its rows, and the line under them. */
 export function assets(): { rows: { id: string; worth: number; day: Amount }[]; worth: number; day: Amount } | null {
   if (!state.live) return null;
-  const rows = rowsOfDay(state.live);
+  const rows = getAssetRowsWithSold(state.live);
   const { v: worth, dayAbs: day } = assetTotals(rows, state.live);
   return { rows: rows.map(({ id, v, dayAbs }) => ({ id, worth: v, day: dayAbs })), worth, day };
 }
@@ -42,8 +43,8 @@ export interface Month {
 export function months(cur: string): Month[] {
   const all = engine.allViews(state.live);
   const counting = { all, cur, convert: conv };
-  const money = inflowBuckets(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
-  const income = incomeBuckets(all, 'M', cur);
+  const money = sumInflowByBucket(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
+  const income = calculateIncomeByBucket(all, 'M', cur);
   // Money may have come in a month of which no day is closed yet.
   return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {
     const { inn = 0, out = 0 } = money.find(({ b }) => b === from) ?? {};
@@ -72,7 +73,7 @@ export interface Workbook {
 /** The exported workbook, as whoever opens it reads it. */
 export function workbook(): Workbook {
   const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
-  const [totals, results] = [SHEETS.totals, SHEETS.results].map((name) => byName.get(name));
+  const [totals, results] = [SHEET_NAMES.totals, SHEET_NAMES.results].map((name) => byName.get(name));
   const rows = [...(results?.rows.values() ?? [])].map((cells) => [0, 1, 2].map((at) => cells.get(at)?.v));
   const first = rows.findIndex(([head]) => head === 'Месяц') + 1;
   return {

@@ -1,17 +1,17 @@
 /** What somebody leaves in the app to wait for a price, and what has become of it. */
-import { remove, saveRule } from '../../src/alerts/edits/edits';
+import { remove, saveRule } from '../../src/alerts/edits/save-rules';
 import { log } from '../../src/alerts/firing/history';
 import { list } from '../../src/alerts/rules/list';
-import { isTradable } from '../../src/charts/widgets/asset/running-candle';
+import { isFreshEnoughToTrade } from '../../src/charts/widgets/asset/running-candle';
 import { demo } from '../../src/trading/demo/accounts';
-import { Desk, type Wish } from '../../src/trading/demo/desk';
-import { quoteOf } from '../../src/trading/demo/prices';
-import type { Fill, Order, Result } from '../../src/trading/account/types';
-import type { RuleFields } from '../../src/diary/document/alert-records';
+import { TradingService, type OrderInput } from '../../src/trading/demo/trading-service';
+import { getQuoteUnlessOnHold } from '../../src/trading/demo/prices';
+import type { Fill, Order, OrderResult } from '../../src/trading/account/types';
+import type { AlertRuleFields } from '../../src/diary/document/alert-records';
 
 const keyOf = (coin: string): string => `aggregate:${coin}USDT`;
 
-export type AlertFields = RuleFields;
+export type AlertFields = AlertRuleFields;
 
 export function setAlert(fields: AlertFields): string {
   return saveRule(null, fields).id;
@@ -30,20 +30,20 @@ export function told(): { alert: string | null; t: number }[] {
   return log();
 }
 
-export type OrderFields = Wish;
+export type OrderFields = OrderInput;
 
 /** Sends it as a chart's panel does: what is to trade at once gets the price that is asked for after the press. */
 export async function placeOrder(coin: string, wish: OrderFields): Promise<string> {
   const key = keyOf(coin);
   if (!demo().funded()) demo().fund(100_000);
-  const desk = new Desk({
+  const desk = new TradingService({
     account: demo,
     key: () => key,
     title: () => coin,
-    price: () => quoteOf(key)?.p ?? null,
-    current: () => isTradable(quoteOf(key)?.ts),
+    price: () => getQuoteUnlessOnHold(key)?.p ?? null,
+    current: () => isFreshEnoughToTrade(getQuoteUnlessOnHold(key)?.ts),
   });
-  let answer: Result = { ok: false, error: 'no price' };
+  let answer: OrderResult = { ok: false, error: 'no price' };
   const send = (): void => void (answer = desk.send(wish));
   if (wish.type === 'market') await desk.trade(key, send, () => {});
   else send();

@@ -1,5 +1,5 @@
 /** What the app may say that it doesn't know yet: a day later, with every source answering, it has to. */
-import { HOURS, sessions } from '../../server/simulated/sessions';
+import { TRADING_HOURS, sessions } from '../../server/simulated/trading-hours';
 import { dayAfter, dayOf, endOf } from '../truth/days';
 import { SHARES } from '../world/shares';
 
@@ -12,7 +12,7 @@ const DAY = 86_400_000;
 export function isWithinSession(asset: string, day: string): boolean {
   if (!SHARES[asset]?.tv.startsWith('MOEX')) return false;
   const end = endOf(day);
-  const isTraded = sessions(HOURS.russia, end - DAY, end).some((session) => session.end > end);
+  const isTraded = sessions(TRADING_HOURS.russia, end - DAY, end).some((session) => session.end > end);
   return isTraded || [0, 6].includes(new Date(day).getUTCDay());
 }
 

@@ -1,5 +1,5 @@
 /** The portfolios of one person, each with its truth: one at first, then a second one and the sum of both. */
-import { demoKey } from '../../server/simulated/accounts/demo-keys';
+import { createDemoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Device } from '../device/device';
 import { type Entry, Ledger, type Move } from '../truth/ledger';
 import { type ExchangeAccount, PAYING } from '../world/exchange';
@@ -70,7 +70,7 @@ export class Portfolio {
 }
 
 function keyOf({ ex, outages }: ExchangeAccount): Parameters<Device['app']['connectAccount']>[1] {
-  return { ex, fields: demoKey(ex, outages.key) };
+  return { ex, fields: createDemoKey(ex, outages.key) };
 }
 /** A category that the account doesn't make by itself. */
 const KEPT = 'Надолго';

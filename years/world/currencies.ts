@@ -1,5 +1,5 @@
 /** What a dollar really costs in the money of countries, and what the source that the app counts by can know of it. */
-import { lastRate, perDollar } from '../../server/simulated/currencies';
+import { getLatestOfficialRate, getUnitsPerDollar } from '../../server/simulated/currencies';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -12,7 +12,7 @@ const BY_BANK: ReadonlySet<string> = new Set(['RUB', 'KZT', 'PLN']);
 
 /** What the market pays at a moment. */
 export function marketAt(code: string, moment: number): number {
-  return perDollar(code, moment - 1000, moment)?.c ?? NaN;
+  return getUnitsPerDollar(code, moment - 1000, moment)?.c ?? NaN;
 }
 
 /** By now every bank has set the rate of a day. */
@@ -23,7 +23,7 @@ const known = new Map<string, readonly number[]>();
 
 /** The bank's word of that day, as far as it's known by `now`. */
 export const setOn = (code: string, day: string, now = Infinity): number =>
-  lastRate(code, Math.min(now, Date.parse(day) + SET_BY)).units;
+  getLatestOfficialRate(code, Math.min(now, Date.parse(day) + SET_BY)).units;
 
 /** Most banks tell one day at a time: of earlier days than these the app takes the market's price at first, or for good. */
 const ASKED_BY_DAY = 31 * DAY;
@@ -43,6 +43,6 @@ export function unitsOn(code: string, day: string, ends: readonly number[], now:
 
 /** The app asks a bank every three hours, and the market every quarter of an hour. */
 export function unitsNow(code: string, now: number): readonly number[] {
-  if (BY_BANK.has(code)) return [0, 1, 2, 3].map((hours) => lastRate(code, now - hours * HOUR).units);
+  if (BY_BANK.has(code)) return [0, 1, 2, 3].map((hours) => getLatestOfficialRate(code, now - hours * HOUR).units);
   return [0, 5, 10, 15, 20].map((minutes) => marketAt(code, now - minutes * MINUTE));
 }

@@ -1,5 +1,5 @@
 /** Somebody's account at an exchange, as it answers the app, and the truth of it. */
-import { Account, type Dated, type Move as AccountMove } from '../../server/simulated/accounts/account';
+import { Account, type Timestamped, type BalanceChange as AccountMove } from '../../server/simulated/accounts/account';
 import { binancePrivateApi } from '../../server/simulated/accounts/binance';
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
 import { okxPrivateApi } from '../../server/simulated/accounts/okx';
@@ -107,7 +107,7 @@ export class ExchangeAccount {
   }
 
   /** What has come, and what has left or is about to: it stands at the moment when it was sent. */
-  private moves(): Dated<AccountMove>[] {
+  private moves(): Timestamped<AccountMove>[] {
     const { account, read } = this;
     return account.moves.filter((move) => {
       const stage = account.stage(move, read);
@@ -129,7 +129,7 @@ export class ExchangeAccount {
     return { ...this.entry(at, [this.moved(asset, units)]), unpriced: { [asset]: units } };
   }
 
-  private cameOrWent({ ts, kind, code, qty, fee }: Dated<AccountMove>): Entry {
+  private cameOrWent({ ts, kind, code, qty, fee }: Timestamped<AccountMove>): Entry {
     const units = kind === 'deposit' || kind === 'returned' ? qty : -qty;
     const moves = [this.moved(code, units - fee)];
     if (this.unpriced.has(nameOf({ asset: code, at: ts })))

@@ -1,5 +1,5 @@
 /** The app's own server, as far as the market goes: it answers at once, from the true prices. */
-import { pricePathOf } from '../../server/simulated/coins';
+import { getPricePath } from '../../server/simulated/coins';
 import { candles } from '../../server/simulated/service';
 import type { Bar } from '../../server/simulated/price-path';
 import { coinAt } from './prices';
@@ -45,7 +45,7 @@ function rowOf(coin: string, start: number, end: number): Row {
   const name = `${coin} ${end - start}`;
   const known = rows.get(name)?.get(start);
   if (known) return known;
-  const bar = pricePathOf(coin).bar(start, end);
+  const bar = getPricePath(coin).bar(start, end);
   const row = { bar, text: JSON.stringify([start, bar.o, bar.h, bar.l, bar.c, bar.v, 9]) };
   // Only whole hours and days are asked for again.
   if (end % HOUR === 0) rows.set(name, (rows.get(name) ?? new Map<number, Row>()).set(start, row));

@@ -105,7 +105,8 @@ export class Owner {
     const { account, late } = this;
     const share = late.next();
     if (account.ex === 'okx') {
-      for (const code of account.spot.keys()) if (late.is(0.5)) account.apart.set(code, late.is(0.3) ? 1 : share);
+      for (const code of account.spot.keys())
+        if (late.is(0.5)) account.fundingShares.set(code, late.is(0.3) ? 1 : share);
       return;
     }
     const qty = this.away || Math.floor(account.free(MONEY) * share);

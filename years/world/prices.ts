@@ -1,23 +1,23 @@
 /** What everything really costs: a function of its name and the moment alone. The sources and the truth both ask here. */
-import { pricePathOf } from '../../server/simulated/coins';
-import { byTicker, quoteOf } from '../../server/simulated/instruments';
+import { getPricePath } from '../../server/simulated/coins';
+import { findByTicker, getInstrumentQuote } from '../../server/simulated/instruments';
 import { SHARES, SPLITS } from './shares';
 
 const DAY = 86_400_000;
 
 /** Dollars for a coin. */
 export function coinAt(coin: string, moment: number): number {
-  return pricePathOf(coin).at(moment);
+  return getPricePath(coin).at(moment);
 }
 
 /** The lowest and the highest price of a coin within a while. */
 export function extremes(coin: string, from: number, to: number): { l: number; h: number } {
-  return pricePathOf(coin).bar(from, to);
+  return getPricePath(coin).bar(from, to);
 }
 
 function lastTrade(ticker: string, moment: number): number {
-  const instrument = byTicker(ticker);
-  return (instrument && quoteOf(instrument, moment)?.c) ?? NaN;
+  const instrument = findByTicker(ticker);
+  return (instrument && getInstrumentQuote(instrument, moment)?.c) ?? NaN;
 }
 
 /** At a moment, in the money that it is quoted in. */

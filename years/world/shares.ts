@@ -1,5 +1,5 @@
 /** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, metals and money. */
-import { byTicker } from '../../server/simulated/instruments';
+import { findByTicker } from '../../server/simulated/instruments';
 
 interface Listed {
   tv: string;
@@ -39,6 +39,6 @@ export function quotedIn(asset: string): string {
 
 /** Of the shares that one share became so many of. */
 export const SPLITS = Object.entries(SHARES).flatMap(([asset, share]) => {
-  const split = share && byTicker(share.tv)?.split;
+  const split = share && findByTicker(share.tv)?.split;
   return split ? [{ asset, ...split }] : [];
 });

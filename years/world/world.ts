@@ -1,6 +1,6 @@
 /** Everything outside the device that answers it: the app's own server and the sources of the market. */
-import { simulatedMarket } from '../../server/simulated/index';
-import type { Source } from '../../server/outside/source';
+import { createSimulatedMarket } from '../../server/simulated/index';
+import type { FetchSource } from '../../server/outside/source';
 import type { Network, Request } from '../device/line';
 import { SERVER } from '../device/page';
 import type { Clock } from '../life/clock';
@@ -15,7 +15,7 @@ const GIVEN_UP = { status: 504, text: '{"error":"Timeout","code":"timeout"}', la
 const UNKNOWN = { status: 404, text: '{"error":"Not found","code":"not_found"}' };
 
 export class World {
-  private readonly sources: Source;
+  private readonly sources: FetchSource;
 
   constructor(
     private readonly clock: Clock,
@@ -23,7 +23,7 @@ export class World {
     /** Where one is needed. */
     private readonly accounts: Accounts | null,
   ) {
-    this.sources = simulatedMarket(() => clock.now);
+    this.sources = createSimulatedMarket(() => clock.now);
   }
 
   readonly network: Network = async (asked) => {
@@ -38,7 +38,7 @@ export class World {
     if (url.includes(SILENT)) return GIVEN_UP;
     const headers = relayed ? relayedHeaders(asked) : asked.headers;
     const known = { ...asked, url: shortened(url, now, beginning), headers };
-    const { status, body } = await this.sources(known as Parameters<Source>[0]);
+    const { status, body } = await this.sources(known as Parameters<FetchSource>[0]);
     return { status, text: body.toString() };
   };
 }

@@ -3,25 +3,28 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
-import { advanceTime, testServer } from '../../accounts/fixture';
+import { advanceTime, startTestServer } from '../../accounts/fixture';
 import { openDatabase } from '../../database';
 import { MIGRATIONS } from '../../database/migrations';
-import { prepared } from '../../database/prepared';
-import { databaseFile } from '../../settings';
-import { idsOf, jpeg, testSquare } from '../fixture';
-import { coinSearchQuery } from '../records/search-index';
+import { createStatementCache } from '../../database/prepared';
+import { getDatabasePath } from '../../settings';
+import { idsOf, createTestJpeg, startCommunityServer } from '../fixture';
+import { buildCoinSearchQuery } from '../records/search-index';
 import { openCommunityData } from '../data';
 
 test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Anna'), await server.member('Boris')];
-  const post = await anna.write(' Hello ', { symbols: ['btc'], images: [{ data: jpeg(640, 480), w: 1, h: 1 }] });
+  const post = await anna.write(' Hello ', {
+    symbols: ['btc'],
+    images: [{ data: createTestJpeg(640, 480), w: 1, h: 1 }],
+  });
   expect(post).toMatchObject({ text: 'Hello', author: 'Anna', authorId: anna.id, symbols: ['BTC'], mine: true });
   expect(post.images).toMatchObject([{ w: 640, h: 480 }]);
   const picture = await server.file(post.images[0].url);
   expect([picture.headers['content-type'], picture.rawPayload.toString('base64')]).toEqual([
     'image/jpeg',
-    jpeg(640, 480),
+    createTestJpeg(640, 480),
   ]);
 
   const first = await boris.post(`${post.path}/comments`, { text: 'Hi' });
@@ -45,7 +48,7 @@ test('a post with a picture is read by a guest, and leaves with all that hangs o
 });
 
 test('a person holds one reaction, and only those of others move the rating', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Anna'), await server.member()];
   const { path } = await anna.write('An idea', {}, 'ideas');
   const reply = await anna.post(`${path}/comments`, { text: 'More' });
@@ -70,7 +73,7 @@ test('a person holds one reaction, and only those of others move the rating', as
 });
 
 test('pages neither skip nor repeat while people write', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const posts: string[] = [];
   for (let n = 0; n < 40; n++)
@@ -102,7 +105,7 @@ test.each([
   ['DOGE,Dogecoin,догикоин', 'СЕГОДНЯ ДОГИКОИНЫ растут', 'doge'],
   ['TRX,Tron,трон', 'Жду трона', 'ждут рост'],
 ])('a search about %s finds the posts that name it, however they do, in its own feed', async (about, named, other) => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const search = async () => idsOf(await server.get(`/voice/community?about=${encodeURIComponent(about)}`));
   const post = await anna.write(named);
@@ -124,9 +127,9 @@ test('posts of a server that had no index yet are found too', () => {
     VALUES ('a', 'ideas', 0, 10, '', '["ETHUSDT"]', 'Sell OP', 'Купить солану')`);
   old.close();
   const db = openDatabase(file);
-  const { records } = openCommunityData({ db, sql: prepared(db) });
+  const { records } = openCommunityData({ db, sql: createStatementCache(db) });
   const found = [['ETH'], ['OP'], ['SOL', 'солана'], ['BTC']].map((words) => {
-    const about = coinSearchQuery('ideas', { sym: words[0] ?? '', words }) ?? '';
+    const about = buildCoinSearchQuery('ideas', { sym: words[0] ?? '', words }) ?? '';
     return records.posts({ feed: 'ideas', about }, 99, 9).length;
   });
   db.close();
@@ -134,10 +137,10 @@ test('posts of a server that had no index yet are found too', () => {
 });
 
 test('a search through many long posts lets others be served meanwhile', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const { id: account } = await server.member('Anna');
-  const db = openDatabase(databaseFile({ dataDir: server.dataDir, simulated: true }));
-  const { records } = openCommunityData({ db, sql: prepared(db) });
+  const db = openDatabase(getDatabasePath({ dataDir: server.dataDir, simulated: true }));
+  const { records } = openCommunityData({ db, sql: createStatementCache(db) });
   // The index knows three signs at a time, and takes these posts for ones about an elephant.
   const text = 'Сложно, салон. '.repeat(400);
   db.transaction(() => {
@@ -155,9 +158,9 @@ test('a search through many long posts lets others be served meanwhile', async (
 });
 
 test('a repeat makes nothing twice, and a later copy is a duplicate', async () => {
-  const server = await testSquare({ unlimited: false });
+  const server = await startCommunityServer({ unlimited: false });
   const anna = await server.member('Anna');
-  const send = () => anna.write('Once', { images: [{ data: jpeg() }] });
+  const send = () => anna.write('Once', { images: [{ data: createTestJpeg() }] });
   const post = await send();
   const answer = (replyTo?: string) => anna.post(`${post.path}/comments`, { text: 'Yes', replyTo });
   const reply = await answer();
@@ -174,7 +177,7 @@ test('a repeat makes nothing twice, and a later copy is a duplicate', async () =
 });
 
 test('a draft is one record, however late it is sent again; another text of its field waits until the writer has heard of it', async () => {
-  const server = await testSquare({ unlimited: false });
+  const server = await startCommunityServer({ unlimited: false });
   const [anna, boris] = [await server.member('Anna'), await server.member('Boris')];
   const first = await anna.write('Buy low', { draft: 'a.1', symbols: ['PEPE'] });
   await boris.post(`${first.path}/comments`, { text: 'Right' });
@@ -207,7 +210,7 @@ test('a draft is one record, however late it is sent again; another text of its 
 });
 
 test('a device that names only the field, as older ones do, loses no post to the next one', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const ids = [];
   for (const text of ['One', 'One', 'Two', 'Two']) ids.push((await anna.write(text, { draft: 'a' })).id);
@@ -219,7 +222,7 @@ test('a device that names only the field, as older ones do, loses no post to the
 });
 
 test('what may not be written is refused by its code', async () => {
-  const server = await testSquare({ unlimited: false });
+  const server = await startCommunityServer({ unlimited: false });
   const anna = await server.member('Anna');
   const refused = [
     [await (await server.member()).write('Hello'), 'profile_required'],
@@ -230,7 +233,7 @@ test('what may not be written is refused by its code', async () => {
     [await anna.write('a'.repeat(2001), {}, 'ideas'), 'text_too_long'],
     [await anna.write('Hello', { title: 'a'.repeat(121) }), 'title_too_long'],
     [await anna.write('See WWW.a.example'), 'links_new_account'],
-    [await anna.write('Hello', { images: [{ data: jpeg(1601, 10), w: 10, h: 10 }] }), 'bad_image'],
+    [await anna.write('Hello', { images: [{ data: createTestJpeg(1601, 10), w: 10, h: 10 }] }), 'bad_image'],
     [await anna.write('Hello', { images: [{ data: btoa('<svg width="9" height="9"/>') }] }), 'bad_image'],
   ];
   expect(refused.map(([answer]) => answer.code)).toEqual(refused.map(([, code]) => code));
@@ -242,7 +245,7 @@ test('what may not be written is refused by its code', async () => {
 });
 
 test("news stand under their outlet's name, and their article is their own text", async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const editor = await server.editor();
   const write = (source: string) => editor.write('One\n\nTwo\nlines', { title: 'Rates', source }, 'news');
   for (const source of ['', 'javascript:alert(1)', 'https://']) expect((await write(source)).code).toBe('bad_source');
@@ -262,7 +265,7 @@ test("news stand under their outlet's name, and their article is their own text"
 });
 
 test("an idea with a device's id goes to the team and not into the feed", async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const before = await server.get('/voice/ideas');
   expect((await anna.post('/voice/ideas', { clientId: 'c1', title: 'Dark', text: 'A darker theme' })).status).toBe(200);
@@ -271,7 +274,7 @@ test("an idea with a device's id goes to the team and not into the feed", async 
 });
 
 test('on the shared page a hostile text stays text', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const hostile = '"></title><script>alert(1)</script>';
   const fields = { title: hostile, source: `http://a.example/${hostile}`, sourceName: hostile };
   const { id } = await (await server.editor()).write(hostile, fields, 'news');
@@ -282,7 +285,7 @@ test('on the shared page a hostile text stays text', async () => {
 });
 
 test('during a maintenance a shared link opens a page that says so, in the words of the owner', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const { id } = await (await server.member('Anna')).write('Hello');
   const maintenance = { on: true, text: 'Back at <noon>' };
   writeFileSync(join(server.dataDir, 'conditions.json'), JSON.stringify({ maintenance }));
@@ -295,7 +298,7 @@ test('during a maintenance a shared link opens a page that says so, in the words
 });
 
 test('only the simulated market begins with samples, and only once', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const lists = ['/voice/news', '/voice/community', '/voice/ideas', '/library'];
   const pages = await Promise.all(lists.map((list) => server.get(list)));
   for (const { items } of pages) {
@@ -303,8 +306,8 @@ test('only the simulated market begins with samples, and only once', async () =>
     for (const { title } of items) expect(title).toMatch(/^(Sample|Пример): /);
   }
   await server.app.close();
-  const again = await testServer({ dataDir: server.dataDir });
+  const again = await startTestServer({ dataDir: server.dataDir });
   expect(await Promise.all(lists.map((list) => again.get(list)))).toEqual(pages);
-  const live = await testServer({ simulated: false });
+  const live = await startTestServer({ simulated: false });
   for (const list of lists) expect((await live.get(list)).items).toEqual([]);
 });

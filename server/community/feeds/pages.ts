@@ -1,12 +1,12 @@
 /** Lists go by the id of their last row, so a page costs the same at any depth and new rows shift nothing. */
 import { Type } from 'typebox';
-import { coinFinder, type CoinWords, MOST_WORDS } from '../../../src/community/rules/about-coin';
-import type { FeedItem, FeedReply, Page } from '../../../src/community/rules/records';
+import { createCoinMatcher, type CoinSearchTerms, MAX_SEARCH_TERMS } from '../../../src/community/rules/about-coin';
+import type { FeedItem, FeedReply, PageOfRecords } from '../../../src/community/rules/records';
 import { createYielder } from '../../database/yielder';
 import type { CommunityServices } from '../services';
-import type { Selection, StoredRecord } from '../records/records';
-import { coinSearchQuery } from '../records/search-index';
-import { itemOf, replyOf, type Viewer } from './answers';
+import type { PostFilter, FeedRecord } from '../records/feed-record-store';
+import { buildCoinSearchQuery } from '../records/search-index';
+import { toFeedItem, toFeedReply, type Viewer } from './feed-items';
 
 const POSTS = 20;
 /** One more shows whether another page follows. */
@@ -19,29 +19,29 @@ export const PostsCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}$' })
 export const RepliesCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}-\\d{1,15}$' }));
 
 /** The coin's words come joined by commas, its symbol first. */
-function coinOf(about: string): CoinWords {
-  const words = about.split(',', MOST_WORDS).map((word) => word.trim());
+function coinOf(about: string): CoinSearchTerms {
+  const words = about.split(',', MAX_SEARCH_TERMS).map((word) => word.trim());
   return { sym: words[0]?.toUpperCase() ?? '', words };
 }
 
-function speaksOf(coin: CoinWords): (post: StoredRecord) => boolean {
-  const speaks = coinFinder(coin);
+function speaksOf(coin: CoinSearchTerms): (post: FeedRecord) => boolean {
+  const speaks = createCoinMatcher(coin);
   return ({ title, text, symbols }) => speaks({ title, text, symbols: JSON.parse(symbols) });
 }
 
-export async function postsPage(
+export async function loadPostsPage(
   desk: CommunityServices,
-  { cursor, about, ...selection }: Selection & { cursor?: string },
+  { cursor, about, ...selection }: PostFilter & { cursor?: string },
   viewer: Viewer,
-): Promise<Page<FeedItem>> {
+): Promise<PageOfRecords<FeedItem>> {
   const pause = createYielder();
   const coin = about ? coinOf(about) : null;
   // Important posts are few, and have an index of their own.
-  const question = coin && !selection.important ? coinSearchQuery(selection.feed, coin) : undefined;
+  const question = coin && !selection.important ? buildCoinSearchQuery(selection.feed, coin) : undefined;
   if (question === null) return { items: [], next: null };
   const wanted = coin ? speaksOf(coin) : () => true;
-  const found: StoredRecord[] = [];
-  const page = (next: string | null) => ({ items: found.map((post) => itemOf(desk, post, viewer)), next });
+  const found: FeedRecord[] = [];
+  const page = (next: string | null) => ({ items: found.map((post) => toFeedItem(desk, post, viewer)), next });
   let before = Number(cursor ?? Number.MAX_SAFE_INTEGER);
   for (let searched = 0; searched < MOST_SEARCHED; searched += STEP) {
     if (coin) await pause();
@@ -58,16 +58,16 @@ export async function postsPage(
 }
 
 /** It ends with the reply that was the newest at the first page: a device shows its own later ones already. */
-export function repliesPage(
+export function loadRepliesPage(
   desk: CommunityServices,
   post: number,
   cursor: string | undefined,
   viewer: Viewer,
-): Page<FeedReply> {
+): PageOfRecords<FeedReply> {
   const [after = 0, newest = desk.records.thread(post).newest ?? 0] = cursor?.split('-').map(Number) ?? [];
   const found = desk.records.replies(post, after, newest, REPLIES + 1);
   return {
-    items: found.slice(0, REPLIES).map((reply) => replyOf(desk, reply, viewer)),
+    items: found.slice(0, REPLIES).map((reply) => toFeedReply(desk, reply, viewer)),
     next: found.length > REPLIES ? `${found[REPLIES - 1]?.id}-${newest}` : null,
   };
 }

@@ -1,6 +1,6 @@
 /** Who may not write, and what they say to that. A ban has at most one appeal. */
 import { DAY } from '../../../src/foundation/time/durations';
-import type { Store } from '../../database/store';
+import type { DatabaseHandle } from '../../database/handle';
 
 export interface Ban {
   account: string;
@@ -16,8 +16,8 @@ export interface Ban {
 const NEWS_MS = 30 * DAY;
 const IN_FORCE = 'SELECT * FROM bans WHERE NOT lifted AND (until IS NULL OR until > ?)';
 
-export class Bans {
-  constructor(private readonly store: Store) {}
+export class BanStore {
+  constructor(private readonly store: DatabaseHandle) {}
 
   current(account: string): Ban | undefined {
     return this.store.sql<Ban>(`${IN_FORCE} AND account = ?`).get(Date.now(), account);
@@ -28,12 +28,12 @@ export class Bans {
     return this.store.sql<Ban>('SELECT * FROM bans WHERE account = ?').get(account);
   }
 
-  liftedLately(account: string): boolean {
+  wasLiftedRecently(account: string): boolean {
     const { status, until } = this.last(account) ?? {};
     return status === 'accepted' && (until ?? 0) > Date.now() - NEWS_MS;
   }
 
-  appealed(): Ban[] {
+  listAppealed(): Ban[] {
     return this.store.sql<Ban>(`${IN_FORCE} AND status = 'new'`).all(Date.now());
   }
 

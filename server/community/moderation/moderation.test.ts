@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { nameFault } from '../../../src/community/rules/names';
+import { validateName } from '../../../src/community/rules/names';
 import { DAY } from '../../../src/foundation/time/durations';
-import { databaseFiles, advanceTime, testServer } from '../../accounts/fixture';
-import { idsOf, jpeg, testSquare } from '../fixture';
+import { readDatabaseFiles, advanceTime, startTestServer } from '../../accounts/fixture';
+import { idsOf, createTestJpeg, startCommunityServer } from '../fixture';
 
 async function withReporters() {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const reporters = [await server.member(), await server.member(), await server.member()];
   /** Each of the three reports it twice; gives what each heard first. */
   async function reportAll(path: string, more = {}): Promise<boolean[]> {
@@ -21,7 +21,7 @@ async function withReporters() {
 
 test('three reports hide a post everywhere; once it is restored, the same three do not', async () => {
   const { server, anna, reportAll } = await withReporters();
-  const post = await anna.write('Buy\n\u001b[2J now', { images: [{ data: jpeg() }] });
+  const post = await anna.write('Buy\n\u001b[2J now', { images: [{ data: createTestJpeg() }] });
   const seen = async () => ({
     feed: idsOf(await server.get('/voice/community')).includes(post.id),
     own: idsOf(await anna.get(`/users/${anna.id}/items?feed=community`)).includes(post.id),
@@ -60,7 +60,7 @@ test('a hidden reply leaves the thread and its count', async () => {
 test("a hidden profile's photo and text are left to its owner alone", async () => {
   const { server, anna, reportAll } = await withReporters();
   await anna.put('/profile', { about: 'Rude' });
-  const { avatar } = await anna.post('/profile/avatar', { image: jpeg() });
+  const { avatar } = await anna.post('/profile/avatar', { image: createTestJpeg() });
   const { path } = await anna.write('Hello');
   expect(await reportAll(`/users/${anna.id}`)).toEqual([false, false, true]);
 
@@ -76,7 +76,7 @@ test("a hidden profile's photo and text are left to its owner alone", async () =
 });
 
 test('a ban stops all writing, has one appeal, and ends by an answer or by itself', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Анна'), await server.member('Boris')];
   const { path } = await boris.write('Hello');
   const appeal = (text = 'It was a mistake') => anna.post('/appeal', { text });
@@ -121,19 +121,22 @@ test('a ban stops all writing, has one appeal, and ends by an answer or by itsel
 });
 
 test("a name that is somebody else's id doesn't turn a ban on them", async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   let victim = await server.member();
-  while (nameFault(victim.id)) victim = await server.member();
+  while (validateName(victim.id)) victim = await server.member();
   const spammer = await server.member(victim.id);
   server.command(`ban ${victim.id} 7`);
   expect([(await spammer.get('/appeal')).can, (await victim.get('/appeal')).can]).toEqual([true, false]);
 });
 
 test('an erased account takes its records, reactions and files along', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Annabel'), await server.member('Boris')];
-  await anna.post('/profile/avatar', { image: jpeg(77, 77) });
-  const [hers, his] = [await anna.write('Her secret', { images: [{ data: jpeg(77, 77) }] }), await boris.write('His')];
+  await anna.post('/profile/avatar', { image: createTestJpeg(77, 77) });
+  const [hers, his] = [
+    await anna.write('Her secret', { images: [{ data: createTestJpeg(77, 77) }] }),
+    await boris.write('His'),
+  ];
   await anna.post(`${his.path}/react`, { kind: 'up' });
   await anna.post(`${his.path}/comments`, { text: 'Her secret' });
   const reply = await boris.post(`${hers.path}/comments`, { text: 'Under hers' });
@@ -143,9 +146,9 @@ test('an erased account takes its records, reactions and files along', async () 
   await anna.post('/account/delete', { authKey: anna.authKey });
   advanceTime(31 * DAY);
   await server.app.close();
-  const after = await testServer({ dataDir: server.dataDir });
+  const after = await startTestServer({ dataDir: server.dataDir });
   const { comments, reactions } = await after.get(his.path);
   expect([comments, reactions, (await after.get(`/users/${boris.id}`)).rating]).toEqual([0, {}, 5]);
-  const traces = ['Her secret', 'Annabel', Buffer.from(jpeg(77, 77), 'base64')];
-  expect(traces.filter((trace) => databaseFiles(after).includes(trace))).toEqual([]);
+  const traces = ['Her secret', 'Annabel', Buffer.from(createTestJpeg(77, 77), 'base64')];
+  expect(traces.filter((trace) => readDatabaseFiles(after).includes(trace))).toEqual([]);
 });

@@ -1,7 +1,7 @@
 /** Reports by three different people hide a record, or a profile's photo and text, until an admin has looked. */
-import { inTransaction, type Store } from '../../database/store';
-import type { Profiles } from '../profiles/profiles';
-import type { Records } from '../records/records';
+import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import type { ProfileStore } from '../profiles/profiles';
+import type { FeedRecordStore } from '../records/feed-record-store';
 
 const ENOUGH = 3;
 
@@ -10,11 +10,11 @@ export type Target = { record: number; profile?: null } | { profile: string; rec
 const ON_TARGET = '(record = @record OR profile = @profile)';
 const columns = ({ record = null, profile = null }: Target) => ({ record, profile });
 
-export class Reports {
+export class ReportStore {
   constructor(
-    private readonly store: Store,
-    private readonly records: Records,
-    private readonly profiles: Profiles,
+    private readonly store: DatabaseHandle,
+    private readonly records: FeedRecordStore,
+    private readonly profiles: ProfileStore,
   ) {}
 
   isHidden({ record, profile }: Target): boolean {
@@ -27,14 +27,14 @@ export class Reports {
       this.store
         .sql('INSERT OR IGNORE INTO reports VALUES (@record, @profile, @reporter, @reason, 0)')
         .run({ ...columns(target), reporter, reason });
-      const hides = this.reasons(target).length >= ENOUGH && !this.isHidden(target);
+      const hides = this.listReasons(target).length >= ENOUGH && !this.isHidden(target);
       if (hides) this.setHidden(target, true);
       return hides;
     });
   }
 
   /** Of the reports that no admin has settled. */
-  reasons(target: Target): string[] {
+  listReasons(target: Target): string[] {
     return this.store
       .sql<{ reason: string }>(`SELECT reason FROM reports WHERE ${ON_TARGET} AND NOT settled ORDER BY rowid`)
       .all(columns(target))

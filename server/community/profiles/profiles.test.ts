@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { DAY } from '../../../src/foundation/time/durations';
 import { advanceTime } from '../../accounts/fixture';
-import { jpeg, testSquare } from '../fixture';
+import { createTestJpeg, startCommunityServer } from '../fixture';
 
 test('the first name is free, the next takes a code, and then half a year passes', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   await server.member('Ёжик');
   const anna = await server.member();
   expect((await server.get(`/users/${anna.id}`)).code).toBe('not_found');
@@ -29,7 +29,7 @@ test('the first name is free, the next takes a code, and then half a year passes
 });
 
 test('a look follows the rating, and below zero there is none', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const save = (look: object) => anna.put('/profile', look);
   expect(await save({ badge: 'bubbles' })).toMatchObject({ code: 'level_required', need: 30 });
@@ -54,7 +54,7 @@ test('a look follows the rating, and below zero there is none', async () => {
 });
 
 test('everybody sees the card, and the deposit only while it is turned on', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const card = () => server.get(`/users/${anna.id}`);
   await anna.post(`${(await anna.write('A post')).path}/comments`, { text: 'A reply' });
@@ -75,14 +75,14 @@ test('everybody sees the card, and the deposit only while it is turned on', asyn
 });
 
 test('a new photo has a new path, and the old one is gone', async () => {
-  const server = await testSquare();
+  const server = await startCommunityServer();
   const anna = await server.member('Anna');
-  const upload = (side: number) => anna.post('/profile/avatar', { image: jpeg(side, side) });
+  const upload = (side: number) => anna.post('/profile/avatar', { image: createTestJpeg(side, side) });
   expect((await upload(513)).code).toBe('bad_image');
   const old = await upload(64);
   const { avatar, user } = await upload(512);
   expect(user.avatar).toMatch(/^\/v1\/avatars\/[\w-]+\/\d+$/);
-  expect((await server.file(avatar)).rawPayload.toString('base64')).toBe(jpeg(512, 512));
+  expect((await server.file(avatar)).rawPayload.toString('base64')).toBe(createTestJpeg(512, 512));
   expect((await server.file(old.avatar)).statusCode).toBe(404);
   expect((await anna.post('/profile/avatar/remove', {})).avatar).toBeNull();
   expect((await server.file(avatar)).statusCode).toBe(404);

@@ -1,8 +1,8 @@
 /** The profiles as they are stored. An account gets its row when it first changes something. */
-import { inTransaction, type Store } from '../../database/store';
-import type { Files } from '../../media/files';
+import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
-import { randomDigits } from '../../secrets';
+import { createRandomDigits } from '../../secrets';
 
 export interface Profile {
   account: string;
@@ -41,12 +41,12 @@ const EMPTY: Omit<Profile, 'account'> = {
 };
 
 /** Too many to guess. */
-const photoDigits = (): string => randomDigits(12) + randomDigits(12);
+const photoDigits = (): string => createRandomDigits(12) + createRandomDigits(12);
 
-export class Profiles {
+export class ProfileStore {
   constructor(
-    private readonly store: Store,
-    private readonly files: Files,
+    private readonly store: DatabaseHandle,
+    private readonly files: MediaStore,
   ) {}
 
   of(account: string): Profile {
@@ -54,7 +54,7 @@ export class Profiles {
   }
 
   /** In any letter case. */
-  named(nick: string): Profile | undefined {
+  findByNick(nick: string): Profile | undefined {
     return this.store.sql<Profile>('SELECT * FROM profiles WHERE nick_key = ?').get(nick.toLowerCase());
   }
 

@@ -1,19 +1,19 @@
 /** One reaction for each person and record. */
 import type { ReactionKind } from '../../../src/account/client/community-kinds';
-import { inTransaction, type Store } from '../../database/store';
-import type { StoredRecord } from './records';
+import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import type { FeedRecord } from './feed-record-store';
 
 const GOOD: readonly ReactionKind[] = ['up', 'like', 'fire', 'wow', 'rocket', 'bull'];
 const BAD: readonly ReactionKind[] = ['down', 'poop', 'clown'];
 
 /** What it adds to the author's rating: nothing when it is their own, or on news, which nobody signs. */
-function pointsOf(record: StoredRecord, account: string, kind: ReactionKind): number {
+function pointsOf(record: FeedRecord, account: string, kind: ReactionKind): number {
   if (record.account === account || (record.feed === 'news' && !record.parent)) return 0;
   return Number(GOOD.includes(kind)) - Number(BAD.includes(kind));
 }
 
-export class Reactions {
-  constructor(private readonly store: Store) {}
+export class ReactionStore {
+  constructor(private readonly store: DatabaseHandle) {}
 
   on(record: number, viewer: string | undefined): { reactions: Record<string, number>; my: string[] } {
     const kinds = this.store
@@ -27,7 +27,7 @@ export class Reactions {
     };
   }
 
-  give(record: StoredRecord, account: string, kind: ReactionKind): void {
+  give(record: FeedRecord, account: string, kind: ReactionKind): void {
     const { sql } = this.store;
     // Not REPLACE: that takes a row away without telling the triggers that keep the rating.
     inTransaction(this.store, () => {
@@ -37,7 +37,7 @@ export class Reactions {
   }
 
   /** Leaves one of another kind, which another device has given since. */
-  withdraw(record: StoredRecord, account: string, kind: ReactionKind): void {
+  withdraw(record: FeedRecord, account: string, kind: ReactionKind): void {
     this.store.sql('DELETE FROM reactions WHERE record = ? AND account = ? AND kind = ?').run(record.id, account, kind);
   }
 }

@@ -6,7 +6,7 @@ export interface Period {
   t: number;
 }
 
-export function startOf(t: number, span: number): number {
+export function startOfPeriod(t: number, span: number): number {
   return Math.floor(t / span) * span;
 }
 

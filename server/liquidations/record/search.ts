@@ -2,67 +2,67 @@
 import { HOUR } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { createYielder } from '../../database/yielder';
-import type { Filter } from '../liquidation';
-import { startOf } from './periods';
+import type { LiquidationFilter } from '../liquidation';
+import { startOfPeriod } from './periods';
 
-export const SLICE = 5000;
+export const SLICE_SIZE = 5000;
 /** Liquidations from each of these sizes on have an index of their own. */
 const SIZES = [1_000_000, 100_000, 10_000];
 
 /** Conditions for the table of single liquidations and for that of their totals alike, with `valuesOf`. */
-export function venueAndSide({ exchanges, side }: Filter): string {
+export function buildExchangeSideSql({ exchanges, side }: LiquidationFilter): string {
   const venues = exchanges ? `AND ex IN (${exchanges.map((_, place) => `:ex${place}`).join(', ')})` : '';
   return `${venues} ${side ? 'AND side = :side' : ''}`;
 }
 
-export function valuesOf({ exchanges = [], sym = '', ...filter }: Filter) {
+export function getSqlParameters({ exchanges = [], sym = '', ...filter }: LiquidationFilter) {
   return { ...filter, sym, ...Object.fromEntries(exchanges.map((ex, place) => [`ex${place}`, ex])) };
 }
 
 /** The shortest list in the order of ids that holds all that is wanted. One coin may have a fifth of everything. */
-function listFor({ sym, min }: Filter): string {
+function listFor({ sym, min }: LiquidationFilter): string {
   const size = SIZES.find((least) => least <= min) ?? 0;
   if (sym && size < 100_000) return 'liquidations INDEXED BY liquidations_of_coin WHERE sym = :sym';
   if (size) return `liquidations INDEXED BY liquidations_from_${size} WHERE usd >= ${size}`;
   return 'liquidations NOT INDEXED WHERE true';
 }
 
-export interface Slice {
+export interface IdRange {
   low: number;
   high: number;
 }
 
-export interface Walk {
+export interface SliceOptions {
   /** Only ids above the one and below the other. */
   after?: number | undefined;
   before?: number | undefined;
   newestFirst?: boolean;
 }
 
-export class Search {
+export class LiquidationSearch {
   private readonly list: string;
   private readonly values: object;
 
   constructor(
     private readonly db: Database,
-    private readonly filter: Filter,
+    private readonly filter: LiquidationFilter,
   ) {
     this.list = listFor(filter);
-    this.values = valuesOf(filter);
+    this.values = getSqlParameters(filter);
   }
 
   /** What is recorded meanwhile lies beyond the last slice. */
-  async *slices({ after = 0, before = Infinity, newestFirst = false }: Walk = {}): AsyncGenerator<Slice> {
+  async *slices({ after = 0, before = Infinity, newestFirst = false }: SliceOptions = {}): AsyncGenerator<IdRange> {
     const ids = this.db
       .prepare('SELECT min(first_id) AS low, max(last_id) AS high FROM liquidation_hours WHERE t BETWEEN ? AND ?')
-      .get(startOf(this.filter.from, HOUR), this.filter.to) as Slice | { low: null };
+      .get(startOfPeriod(this.filter.from, HOUR), this.filter.to) as IdRange | { low: null };
     if (ids.low === null) return;
     let low = Math.max(ids.low, Math.floor(after) + 1);
     let high = Math.min(ids.high, Math.ceil(before) - 1);
     const farEnd = this.db
       .prepare<object, number>(
         `SELECT id FROM ${this.list} AND id BETWEEN :low AND :high
-         ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT 1 OFFSET ${SLICE - 1}`,
+         ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT 1 OFFSET ${SLICE_SIZE - 1}`,
       )
       .pluck();
     const pause = createYielder();
@@ -76,10 +76,10 @@ export class Search {
   }
 
   /** A question about the liquidations of a slice that pass the filter. */
-  select<Row>(columns: string, tail = ''): (slice: Slice, values?: object) => Row[] {
+  select<Row>(columns: string, tail = ''): (slice: IdRange, values?: object) => Row[] {
     const statement = this.db.prepare<object, Row>(
       `SELECT ${columns} FROM ${this.list} AND id BETWEEN :low AND :high AND at BETWEEN :from AND :to AND usd >= :min
-       ${this.filter.sym ? 'AND sym = :sym' : ''} ${venueAndSide(this.filter)} ${tail}`,
+       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeSideSql(this.filter)} ${tail}`,
     );
     return (slice, values) => statement.all({ ...this.values, ...slice, ...values });
   }

@@ -2,13 +2,13 @@
 import { HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { createYielder } from '../../database/yielder';
-import type { Filter, Side } from '../liquidation';
-import { type Period, periods, startOf } from './periods';
-import type { LiquidationRecord } from './record';
-import { Search, valuesOf, venueAndSide, type Walk } from './search';
+import type { LiquidationFilter, Side } from '../liquidation';
+import { type Period, periods, startOfPeriod } from './periods';
+import type { LiquidationStore } from './liquidation-store';
+import { LiquidationSearch, getSqlParameters, buildExchangeSideSql, type SliceOptions } from './search';
 
 /** What one exchange closed on one side in a period, and the largest of that. */
-export interface Cell {
+export interface PeriodTotal {
   t: number;
   ex: string;
   side: Side;
@@ -20,7 +20,7 @@ export interface Cell {
   topSym: string;
 }
 
-export interface CoinSum {
+export interface CoinTotal {
   sym: string;
   long: number;
   short: number;
@@ -28,34 +28,39 @@ export interface CoinSum {
 }
 
 /** A piece of the span; several may tell of one period or coin. */
-export interface Piece {
-  cells: Cell[];
-  coins: CoinSum[];
+export interface PartialTotals {
+  cells: PeriodTotal[];
+  coins: CoinTotal[];
 }
 
 const SIDES = "total(usd * (side = 'long')) AS long, total(usd * (side = 'short')) AS short";
 
-async function* ofSingles(db: Database, filter: Filter, step: number, walk: Walk): AsyncGenerator<Piece> {
+async function* ofSingles(
+  db: Database,
+  filter: LiquidationFilter,
+  step: number,
+  walk: SliceOptions,
+): AsyncGenerator<PartialTotals> {
   if (filter.from > filter.to) return;
-  const search = new Search(db, filter);
-  const cells = search.select<Cell>(
+  const search = new LiquidationSearch(db, filter);
+  const cells = search.select<PeriodTotal>(
     `at / ${step} * ${step} AS t, ex, side, sum(usd) AS usd, count(*) AS n,
      max(usd) AS topUsd, id AS topId, at AS topAt, sym AS topSym`,
     'GROUP BY t, ex, side',
   );
-  const coins = search.select<CoinSum>(`sym, ${SIDES}, count(*) AS n`, 'GROUP BY sym');
+  const coins = search.select<CoinTotal>(`sym, ${SIDES}, count(*) AS n`, 'GROUP BY sym');
   for await (const slice of search.slices(walk)) yield { cells: cells(slice), coins: coins(slice) };
 }
 
-function coinsOfPeriod(filter: Filter): string {
+function coinsOfPeriod(filter: LiquidationFilter): string {
   const period = `span = :span AND t = :t AND ${filter.sym ? 'sym = :sym' : "sym > ''"}`;
   return filter.exchanges || filter.side
-    ? `SELECT sym, ${SIDES}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${venueAndSide(filter)} GROUP BY sym`
+    ? `SELECT sym, ${SIDES}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${buildExchangeSideSql(filter)} GROUP BY sym`
     : `SELECT sym, long, short, n FROM liquidation_coins WHERE ${period}`;
 }
 
-async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, number], step: number) {
-  const values = valuesOf(filter);
+async function* ofTotals(db: Database, filter: LiquidationFilter, hours: readonly [number, number], step: number) {
+  const values = getSqlParameters(filter);
   async function* rows<Row>(sql: string, wanted: readonly Period[]): AsyncGenerator<Row[]> {
     const statement = db.prepare<object, Row>(sql);
     const pause = createYielder();
@@ -66,13 +71,17 @@ async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, 
   }
   const cellsOfPeriod = `
     SELECT t, ex, side, usd, n, top_usd AS topUsd, top_id AS topId, top_at AS topAt, top_sym AS topSym
-    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${venueAndSide(filter)}`;
-  for await (const cells of rows<Cell>(cellsOfPeriod, periods(...hours, step))) yield { cells, coins: [] };
-  for await (const coins of rows<CoinSum>(coinsOfPeriod(filter), periods(...hours))) yield { cells: [], coins };
+    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeSideSql(filter)}`;
+  for await (const cells of rows<PeriodTotal>(cellsOfPeriod, periods(...hours, step))) yield { cells, coins: [] };
+  for await (const coins of rows<CoinTotal>(coinsOfPeriod(filter), periods(...hours))) yield { cells: [], coins };
 }
 
 /** No cell lies across a multiple of `step`. */
-export async function* sums(record: LiquidationRecord, filter: Filter, step = WEEK): AsyncGenerator<Piece> {
+export async function* sumLiquidations(
+  record: LiquidationStore,
+  filter: LiquidationFilter,
+  step = WEEK,
+): AsyncGenerator<PartialTotals> {
   const { db } = record;
   const since = record.since();
   if (since === undefined) return;
@@ -83,12 +92,12 @@ export async function* sums(record: LiquidationRecord, filter: Filter, step = WE
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
   // An hour that has only its totals left counts whole.
-  const singlesSince = record.singlesSince() ?? Infinity;
-  const first = startOf(from < singlesSince ? from : from + HOUR - 1, HOUR);
-  const last = startOf(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
+  const singlesSince = record.findFirstDetailedHour() ?? Infinity;
+  const first = startOfPeriod(from < singlesSince ? from : from + HOUR - 1, HOUR);
+  const last = startOfPeriod(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
   if (first >= last) return yield* ofSingles(db, filter, step, { before });
   yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, { before });
   yield* ofTotals(db, filter, [first, last], step);
-  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, { before, after: record.totalled() });
+  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, { before, after: record.lastTotalledId() });
   yield* ofSingles(db, { ...filter, from: last }, step, { before });
 }

@@ -1,14 +1,14 @@
-import { valueAtPath, listOr } from '../../../src/foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
-import { fromJson, requireRows } from '../../gathering/source-reader';
-import { type Contract, figure, messageOf, parseContract, sideOf, type Stream } from './stream';
+import { parseJsonWith, requireRows } from '../../gathering/source-reader';
+import { type Contract, figure, parseFrame, parseContract, parseSide, type LiquidationStream } from './stream';
 
 const CONTRACTS = 'https://api.bybit.com/v5/market/instruments-info?category=linear&limit=1000';
 const PAGES_AT_MOST = 5;
 const TOPICS_AT_ONCE = 10;
 
 function readContracts(answer: unknown) {
-  const traded = listOr(valueAtPath(answer, 'result', 'list')).filter(
+  const traded = arrayOrEmpty(valueAtPath(answer, 'result', 'list')).filter(
     (row) => valueAtPath(row, 'status') === 'Trading',
   );
   return {
@@ -17,13 +17,13 @@ function readContracts(answer: unknown) {
   };
 }
 
-export const bybit: Stream = {
+export const bybit: LiquidationStream = {
   ex: 'bybit',
   address: 'wss://stream.bybit.com/v5/public/linear',
   async contracts(ask) {
     const found: string[] = [];
     for (let page = 0, url = CONTRACTS; page < PAGES_AT_MOST; page++) {
-      const { names, next } = await ask.now(url, fromJson(readContracts));
+      const { names, next } = await ask.now(url, parseJsonWith(readContracts));
       found.push(...names);
       if (!next) break;
       // The cursor comes encoded for an address already.
@@ -31,7 +31,7 @@ export const bybit: Stream = {
     }
     return new Map(requireRows(found).map((name): [string, Contract] => [name, { size: 1 }]));
   },
-  byContract: true,
+  isSubscribedPerContract: true,
   subscribe: (names) =>
     Array.from({ length: Math.ceil(names.length / TOPICS_AT_ONCE) }, (_, part) => ({
       op: 'subscribe',
@@ -40,9 +40,9 @@ export const bybit: Stream = {
   ping: () => ({ op: 'ping' }),
   // A refusal here concerns ten contracts of hundreds, so it doesn't end the line.
   read: (frame) => ({
-    rows: listOr(valueAtPath(messageOf(frame), 'data')).map((row) => {
+    rows: arrayOrEmpty(valueAtPath(parseFrame(frame), 'data')).map((row) => {
       const price = figure(valueAtPath(row, 'p'));
-      const side = sideOf(valueAtPath(row, 'S'), 'Buy', 'Sell');
+      const side = parseSide(valueAtPath(row, 'S'), 'Buy', 'Sell');
       return {
         ...parseContract(valueAtPath(row, 's')),
         at: figure(valueAtPath(row, 'T')),

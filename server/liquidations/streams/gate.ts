@@ -1,21 +1,28 @@
-import { valueAtPath, listOr } from '../../../src/foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
-import { fromJson, requireRows } from '../../gathering/source-reader';
-import { type Contracts, figure, messageOf, parseContract, type Row, type Stream } from './stream';
+import { parseJsonWith, requireRows } from '../../gathering/source-reader';
+import {
+  type Contracts,
+  figure,
+  parseFrame,
+  parseContract,
+  type ParsedLiquidation,
+  type LiquidationStream,
+} from './stream';
 
 const CONTRACTS = 'https://api.gateio.ws/api/v4/futures/usdt/contracts';
 const CHANNEL = 'futures.public_liquidates';
 
 function readContracts(answer: unknown): Contracts {
   return new Map(
-    requireRows(listOr(answer)).map((row) => [
+    requireRows(arrayOrEmpty(answer)).map((row) => [
       text(valueAtPath(row, 'name')),
       { size: figure(valueAtPath(row, 'quanto_multiplier')) },
     ]),
   );
 }
 
-function rowOf(row: unknown, contracts: Contracts): Row {
+function rowOf(row: unknown, contracts: Contracts): ParsedLiquidation {
   const name = parseContract(valueAtPath(row, 'contract'));
   const [size, price] = [figure(valueAtPath(row, 'size')), figure(valueAtPath(row, 'price'))];
   const usd = Math.abs(size) * (contracts.get(name.pair)?.size ?? NaN) * price;
@@ -25,16 +32,16 @@ function rowOf(row: unknown, contracts: Contracts): Row {
 
 const seconds = () => Math.floor(Date.now() / 1000);
 
-export const gate: Stream = {
+export const gate: LiquidationStream = {
   ex: 'gate',
   address: 'wss://fx-ws.gateio.ws/v4/ws/usdt',
   // Or sizes are cut to whole contracts.
   headers: { 'X-Gate-Size-Decimal': '1' },
-  contracts: (ask) => ask.now(CONTRACTS, fromJson(readContracts)),
+  contracts: (ask) => ask.now(CONTRACTS, parseJsonWith(readContracts)),
   subscribe: () => [{ time: seconds(), channel: CHANNEL, event: 'subscribe', payload: ['!all'] }],
   ping: () => ({ time: seconds(), channel: 'futures.ping' }),
   read(frame, contracts) {
-    const message = messageOf(frame);
+    const message = parseFrame(frame);
     if (valueAtPath(message, 'channel') !== CHANNEL) return {};
     if (valueAtPath(message, 'error')) return { refused: `refused: ${text(valueAtPath(message, 'error', 'code'))}` };
     if (valueAtPath(message, 'event') !== 'update') return {};

@@ -6,4 +6,4 @@ import { htx } from './htx';
 import { okx } from './okx';
 
 /** The exchanges that publish their liquidations. */
-export const STREAMS = [binance, bybit, okx, bitget, htx, gate];
+export const LIQUIDATION_STREAMS = [binance, bybit, okx, bitget, htx, gate];

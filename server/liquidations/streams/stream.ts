@@ -13,7 +13,7 @@ export interface Contract {
 export type Contracts = ReadonlyMap<string, Contract>;
 
 /** A liquidation as it was read; a figure that wasn't there is NaN. */
-export interface Row {
+export interface ParsedLiquidation {
   at: number;
   sym: string;
   side: Side | undefined;
@@ -23,7 +23,7 @@ export interface Row {
 }
 
 export interface ParsedFrame {
-  rows?: Row[];
+  rows?: ParsedLiquidation[];
   /** What the exchange wants to be answered. */
   reply?: unknown;
   /** Why it won't send anything. */
@@ -31,21 +31,21 @@ export interface ParsedFrame {
 }
 
 /** What is sent goes as JSON, unless it is a text already. */
-export interface Stream {
+export interface LiquidationStream {
   ex: string;
   address: string;
   headers?: Readonly<Record<string, string>>;
   contracts?(ask: SourceReader): Promise<Contracts>;
   subscribe?(contracts: readonly string[]): unknown[];
   /** Each contract has to be subscribed to by itself. */
-  byContract?: true;
+  isSubscribedPerContract?: true;
   /** Without it the protocol's own is used. */
   ping?(): unknown;
   read(frame: Buffer, contracts: Contracts): ParsedFrame;
 }
 
 /** Some exchanges answer a ping with a bare word. */
-export function messageOf(frame: Buffer): unknown {
+export function parseFrame(frame: Buffer): unknown {
   const written = frame.toString();
   return written === 'pong' ? {} : JSON.parse(written);
 }
@@ -55,7 +55,7 @@ export function figure(value: unknown): number {
 }
 
 /** Exchanges name either the position or the order that closed it: the words for a long come first. */
-export function sideOf(word: unknown, long: string, short: string): Side | undefined {
+export function parseSide(word: unknown, long: string, short: string): Side | undefined {
   return word === long ? 'long' : word === short ? 'short' : undefined;
 }
 

@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
-import { STREAMS } from './index';
+import { LIQUIDATION_STREAMS } from './index';
 import { parseContract } from './stream';
 
 const CONTRACTS = new Map([
@@ -11,7 +11,10 @@ const CONTRACTS = new Map([
 
 function heard(ex: string, message: unknown) {
   const frame = Buffer.from(typeof message === 'string' ? message : JSON.stringify(message));
-  return STREAMS.find((stream) => stream.ex === ex)?.read(ex === 'htx' ? gzipSync(frame) : frame, CONTRACTS);
+  return LIQUIDATION_STREAMS.find((stream) => stream.ex === ex)?.read(
+    ex === 'htx' ? gzipSync(frame) : frame,
+    CONTRACTS,
+  );
 }
 
 const order = { s: 'SOLUSDT', S: 'SELL', q: '9', p: '190', ap: '200', z: '3', T: 7 };

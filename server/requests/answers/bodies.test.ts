@@ -3,14 +3,14 @@ import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Fastify, { type preHandlerHookHandler } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { testServer } from '../../accounts/fixture';
+import { startTestServer } from '../../accounts/fixture';
 import type { AccountServices } from '../../accounts/services';
 import { queueRequestsFairly } from '../waiting/request-queue';
-import { addErrorHandlers } from './failures';
-import { judgeLargeBodies } from '../waiting/large-bodies';
-import { HttpError } from '../kit/refusal';
+import { addErrorHandlers } from './error-handlers';
+import { limitLargeBodies } from '../waiting/large-bodies';
+import { HttpError } from '../kit/http-error';
 import { hasDisconnected, trackWaitingClients } from '../waiting/work';
-import { queueWritesFairly } from '../waiting/writes';
+import { queueWritesFairly } from '../waiting/write-limits';
 
 test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
@@ -19,7 +19,7 @@ test.each<[string, string, string?]>([
   ['more names than any device sends', `{${'"a":0,'.repeat(5000)}"b":0}`],
   ['brackets under a shouted type', '['.repeat(1000) + ']'.repeat(1000), 'Application/JSON; charset=utf-8'],
 ])('%s are refused before they hold the server up; in a text they are only signs', async (_, parts, type) => {
-  const server = await testServer();
+  const server = await startTestServer();
   const send = async (sent: string) => {
     const payload = `{"clientId":"a","text":"Hello","diagnostics":{"sent":${sent}}}`;
     const headers = { 'content-type': type ?? 'application/json' };
@@ -31,14 +31,14 @@ test.each<[string, string, string?]>([
 });
 
 test('whoever sends megabytes of brackets hears why they are refused', async () => {
-  const { address } = await testServer();
+  const { address } = await startTestServer();
   const sent = { method: 'POST', headers: { 'content-type': 'application/json' }, body: '['.repeat(5_000_000) };
   const answer = await fetch(`${address}/v1/support/tickets`, sent);
   expect([answer.status, await answer.json()]).toMatchObject([400, { code: 'bad_request' }]);
 });
 
 test('a body that doesn’t tell its length is refused, since it may come byte by byte, and is read no further', async () => {
-  const { address } = await testServer();
+  const { address } = await startTestServer();
   const { hostname, port } = new URL(address);
   const socket = connect(Number(port), hostname).on('error', () => {});
   onTestFinished(() => void socket.destroy());
@@ -72,7 +72,7 @@ async function firstAnswer(socket: ReturnType<typeof begin>): Promise<string> {
 }
 
 test('large bodies are read from members, and from others as messages to the support, a few at once', async () => {
-  const { address, as } = await testServer({ trustProxy: '127.0.0.1' });
+  const { address, as } = await startTestServer({ trustProxy: '127.0.0.1' });
   const large = 5_000_000;
   for (const path of ['/v1/voice/ideas', '/v1/profile/avatar']) {
     expect(await firstAnswer(begin(address, path, large))).toBe('401');
@@ -90,7 +90,7 @@ test.each([
   ['says again and again that much will come', 1, 12],
   ['stops half way', 12_000_000, 0],
 ])('whoever %s doesn’t keep his neighbours from their copies', async (_, came, hungUp) => {
-  const server = await testServer({ trustProxy: '127.0.0.1' });
+  const server = await startTestServer({ trustProxy: '127.0.0.1' });
   const [stranger, neighbour] = [await server.newAccount(), await server.newAccount()];
   const large = 32 * 1024 * 1024;
   const stopped = Buffer.alloc(came, 'A').fill('{"data":"', 0, Math.min(came, 9));
@@ -123,7 +123,7 @@ async function uploadServer() {
   addErrorHandlers(server);
   queueWritesFairly(server);
   trackWaitingClients(server);
-  judgeLargeBodies(server, { settings: {} } as AccountServices);
+  limitLargeBodies(server, { settings: {} } as AccountServices);
   const begun: (() => void)[] = [];
   const large = { bodyLimit: LARGE, config: { largeFromAnybody: true } } as const;
   server.post('/taken', large, async () => 'taken');

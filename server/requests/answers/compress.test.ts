@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { gunzipSync, gzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { compressAnswers } from './compress';
+import { compressResponses } from './compress';
 import { trackWaitingClients } from '../waiting/work';
 
 vi.mock(import('node:zlib'), { spy: true });
@@ -20,7 +20,7 @@ test.each([
   ['a long text that is no JSON', '/text', 'gzip', undefined],
 ])('%s', async (_, url, takes, encoding) => {
   const server = Fastify();
-  compressAnswers(server);
+  compressResponses(server);
   server.get('/list', () => LIST);
   server.get('/parts', (_request, reply) =>
     reply.type('application/json').send(Readable.from(JSON.stringify(LIST).match(/.{1,500}/g) ?? [])),
@@ -35,7 +35,7 @@ test.each([
 
 test('what many get alike is packed once, as a text and as bytes', async () => {
   const server = Fastify();
-  compressAnswers(server);
+  compressResponses(server);
   const bytes = Buffer.from(JSON.stringify(LIST));
   let first = 'a';
   server.get('/text', () => [first, ...LIST]);
@@ -54,7 +54,7 @@ test('what many get alike is packed once, as a text and as bytes', async () => {
 
 test('long texts that pack well don’t fill the memory', async () => {
   const server = Fastify();
-  compressAnswers(server);
+  compressResponses(server);
   server.get<{ Params: { page: string } }>('/:page', ({ params }) => [params.page, 'a'.repeat(5_000_000)]);
   vi.mocked(gzip).mockClear();
   const get = (page: number) => server.inject({ url: `/${page}`, headers: { 'accept-encoding': 'gzip' } });
@@ -66,7 +66,7 @@ test('whoever wants many long lists packed doesn’t keep the others from theirs
   const server = Fastify({ forceCloseConnections: true });
   onTestFinished(() => server.close());
   trackWaitingClients(server);
-  compressAnswers(server);
+  compressResponses(server);
   server.get('/:page', ({ url }) => [url, randomBytes(url.length > 5 ? 5_000_000 : 5000).toString('hex')]);
   vi.mocked(gzip).mockClear();
   const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));

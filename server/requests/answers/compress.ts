@@ -32,7 +32,7 @@ function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
 }
 
 /** Only JSON: a stream of events has to arrive as it is written, and the page's files are packed already. */
-export function compressAnswers(server: FastifyInstance): void {
+export function compressResponses(server: FastifyInstance): void {
   const packed = packOnce();
   server.addHook('onSend', async (request, reply, payload) => {
     const inParts = payload instanceof Readable;

@@ -1,6 +1,6 @@
 import Fastify from 'fastify';
 import { expect, test, vi } from 'vitest';
-import { proxiesAt, warnOfUntrustedProxy } from './proxies';
+import { createTrustedProxyCheck, warnOfUntrustedProxy } from './proxies';
 
 test.each([
   ['a proxy beside the server that no setting names', '', '172.17.0.1', { 'x-forwarded-for': '198.51.100.7' }, 1],
@@ -12,7 +12,7 @@ test.each([
   'the owner hears once of a proxy that no setting names, and of nothing else: %s',
   async (_, trustProxy, remoteAddress, headers, times) => {
     const warning = vi.spyOn(console, 'warn').mockReset().mockReturnValue();
-    const server = Fastify({ trustProxy: trustProxy ? proxiesAt(trustProxy) : false });
+    const server = Fastify({ trustProxy: trustProxy ? createTrustedProxyCheck(trustProxy) : false });
     warnOfUntrustedProxy(server);
     server.get('/', async () => 'hello');
     for (let i = 0; i < 2; i++) await server.inject({ url: '/', remoteAddress, headers });

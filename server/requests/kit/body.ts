@@ -1,25 +1,25 @@
 /** What a path may be sent: every body is checked by a schema before its handler sees it. */
 import { type Static, type TObject, type TProperties, type TSchema, Type } from 'typebox';
 import { Compile } from 'typebox/compile';
-import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
-import { recordOr } from '../../../src/foundation/untrusted';
-import { HttpError } from './refusal';
+import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
+import { recordOrEmpty } from '../../../src/foundation/type-guards';
+import { HttpError } from './http-error';
 
 /** Clients leave an empty field out, or send it as null. */
-export function Maybe<Field extends TSchema>(field: Field) {
+export function OptionalOrNull<Field extends TSchema>(field: Field) {
   return Type.Optional(Type.Union([field, Type.Null()]));
 }
 
 /** Takes a value as it came: read as a query is, a revision of null would pass for revision 0. */
 export function createValidator<Shape extends TObject>(shape: Shape): (value: unknown) => Static<Shape> {
   const compiled = Compile(shape);
-  const fields = Object.entries<TSchema & { refusedAs?: RefusalCode }>(shape.properties).map(([name, field]) => {
+  const fields = Object.entries<TSchema & { refusedAs?: ServerErrorCode }>(shape.properties).map(([name, field]) => {
     return { name, compiled: Compile(field), code: field.refusedAs ?? 'bad_request' };
   });
   return (value) => {
     if (compiled.Check(value)) return value as Static<Shape>;
     // Each by itself: the library would list every fault of a list of thousands, which takes long.
-    const record = recordOr(value);
+    const record = recordOrEmpty(value);
     const lacks = shape.required?.some((name) => !(name in record));
     const wrong = fields.find((field) => field.name in record && !field.compiled.Check(record[field.name]));
     if (lacks || !wrong) throw new HttpError(400, 'bad_request', 'The request lacks a field');
@@ -37,7 +37,7 @@ export function pickKnownFields<Shape extends TObject>(
 }
 
 /** For a field's schema: the code by which a wrong value is refused. */
-export function withErrorCode(code: RefusalCode) {
+export function withErrorCode(code: ServerErrorCode) {
   return { refusedAs: code };
 }
 

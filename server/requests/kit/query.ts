@@ -1,16 +1,16 @@
 /** What a path may be asked: every query is checked by a schema before its handler sees it. */
 import type { FastifyRequest, FastifySchemaValidationError } from 'fastify';
 import { type TProperties, Type } from 'typebox';
-import { HttpError } from './refusal';
+import { HttpError } from './http-error';
 
 /** The last moment that a date can hold. */
 const END_OF_TIME = 8.64e15;
 
 /** Milliseconds since the epoch. */
-export const Moment = Type.Number({ minimum: -END_OF_TIME, maximum: END_OF_TIME });
+export const EpochMs = Type.Number({ minimum: -END_OF_TIME, maximum: END_OF_TIME });
 /** Dollars, milliseconds, a record's id. */
 export const NonNegativeNumber = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
-export const Coin = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
+export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
 
 /** Clients tell a market that isn't served from any other refusal. */
 const SYMBOLS = new Set(['s', 'sym']);

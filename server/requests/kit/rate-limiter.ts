@@ -1,8 +1,8 @@
 import { SECOND } from '../../../src/foundation/time/durations';
-import type { RefusalCode } from '../../../src/foundation/network/failure-codes';
-import { HttpError } from './refusal';
+import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
+import { HttpError } from './http-error';
 
-/** Counts what may happen only so often. Only a kept one (`kept-tally.ts`) outlives a restart. */
+/** Counts what may happen only so often. Only a kept one (`stored-rate-limiters.ts`) outlives a restart. */
 export class RateLimiter {
   /** The key that was counted last stands last. */
   protected readonly moments = new Map<string, number[]>();
@@ -10,7 +10,7 @@ export class RateLimiter {
   constructor(
     protected readonly most: number,
     protected readonly spanMs: number,
-    private readonly refusal: { status: number; code: RefusalCode } = { status: 429, code: 'too_soon' },
+    private readonly refusal: { status: number; code: ServerErrorCode } = { status: 429, code: 'too_soon' },
   ) {}
 
   count(key: string): number {
@@ -18,13 +18,13 @@ export class RateLimiter {
   }
 
   /** Whether the key has had its share. */
-  isFull(key: string, most = this.most): boolean {
+  isLimitReached(key: string, most = this.most): boolean {
     return this.count(key) >= most;
   }
 
   /** Refuses once the key has had its share, and tells how long to wait. */
   check(key: string, most = this.most): void {
-    if (!this.isFull(key, most)) return;
+    if (!this.isLimitReached(key, most)) return;
     const counted = this.recent(key);
     const next = (counted[counted.length - most] ?? 0) + this.spanMs;
     const retryAfter = Math.max(1, Math.ceil((next - Date.now()) / SECOND));
@@ -49,7 +49,7 @@ export class RateLimiter {
     this.add(key, weight);
   }
 
-  forget(key: string): void {
+  clearKey(key: string): void {
     this.moments.delete(this.nameOf(key));
   }
 

@@ -1,7 +1,7 @@
 /** Counts that a restart must not forget: wrong guesses, and letters that have gone. */
 import { DAY } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { type Prepared, withoutDiskSync } from '../../database/prepared';
+import { type StatementCache, withoutDiskSync } from '../../database/prepared';
 import type { ServerKey } from '../../secrets';
 import { RateLimiter } from './rate-limiter';
 
@@ -13,12 +13,12 @@ export class StoredRateLimiters {
 
   constructor(
     private readonly db: Database,
-    readonly sql: Prepared,
+    readonly sql: StatementCache,
     readonly key: ServerKey,
   ) {}
 
   /** `name`: of what it counts. */
-  tally(name: string, ...how: How): RateLimiter {
+  createLimiter(name: string, ...how: How): RateLimiter {
     return new KeptTally(this, name, ...how);
   }
 
@@ -73,8 +73,8 @@ class KeptTally extends RateLimiter {
     });
   }
 
-  override forget(key: string): void {
-    super.forget(key);
+  override clearKey(key: string): void {
+    super.clearKey(key);
     const row = [this.name, this.nameOf(key)];
     this.kept.later(() => this.kept.sql('DELETE FROM tallied WHERE tally = ? AND key = ?').run(row));
   }

@@ -1,11 +1,11 @@
 /** Texts that people typed. */
-import { HttpError } from './refusal';
+import { HttpError } from './http-error';
 
 /** Such as a space of no width: a text of nothing else would be published as a blank. */
 const UNSEEN = /[\s\p{Cc}\p{Cf}]/gu;
 
 /** Trimmed, and refused when it is too short or too long. */
-export function textWithin(
+export function validateTextLength(
   typed: string | null | undefined,
   shortest: number,
   longest: number,
@@ -19,6 +19,6 @@ export function textWithin(
 }
 
 /** For a letter or a console, where a stranger's text must neither pass for our own lines nor steer the terminal. */
-export function oneLine(text: string): string {
+export function toSingleLine(text: string): string {
   return text.replace(/[\s\p{Cc}\p{Bidi_Control}]+/gu, ' ').trim();
 }

@@ -4,7 +4,7 @@ import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setImmediate as letItGo } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { Connections } from './connections';
+import { ConnectionMemoryLimiter } from './connection-memory';
 
 /** Between single bytes also some that are more than a body holds until it is read. */
 const SENT = Array.from({ length: 3000 }, (_, place) => `${place % 10}`.repeat(place % 500 === 250 ? 9000 : 1));
@@ -13,7 +13,7 @@ test.each([
   ['at once', async () => {}],
   ['late', ({ socket }: IncomingMessage) => expect.poll(() => socket.bytesRead).toBeGreaterThan(10_000)],
 ])('a body that comes byte by byte and is read %s is whole, and lies in few pieces', async (_, begin) => {
-  const connections = new Connections(
+  const connections = new ConnectionMemoryLimiter(
     () => '',
     () => false,
   );

@@ -12,7 +12,7 @@ export class CoalescingRequest extends IncomingMessage {
   private hasBegun = false;
 
   /** Once the first of it is here, or it turns out that there is none. */
-  whenBegun(goOn: () => void): void {
+  onceBodyStarted(goOn: () => void): void {
     if (this.hasBegun) goOn();
     else this.once('begun', goOn);
   }

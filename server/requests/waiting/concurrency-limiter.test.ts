@@ -2,13 +2,16 @@ import type { ServerResponse } from 'node:http';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { AsyncCache } from '../../async-cache';
-import { clientAddressOf } from '../kit/caller';
+import { clientAddressOf } from '../kit/client-info';
 import { ConcurrencyLimiter } from './concurrency-limiter';
-import { AnswerWork, runInWorkContext } from './work';
+import { ResponseWork, runInWorkContext } from './work';
 
 /** Does a job for somebody at this address, who hangs up by `destroyed`. */
 function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
-  return runInWorkContext(new AnswerWork(clientAddressOf(ip), { req: { socket: {} }, ...raw } as ServerResponse), job);
+  return runInWorkContext(
+    new ResponseWork(clientAddressOf(ip), { req: { socket: {} }, ...raw } as ServerResponse),
+    job,
+  );
 }
 
 test('a caller with many jobs delays the others by one, even when one fails, and may not line up for ever', async () => {

@@ -23,7 +23,7 @@ export class ConcurrencyLimiter {
   async take<Result>(job: () => Promise<Result>): Promise<Result> {
     const work = currentWork();
     if (work instanceof SharedWork) work.onJoin = () => this.goOn();
-    const turn = this.line.stand(work);
+    const turn = this.line.enqueue(work);
     this.goOn();
     const waiter = await turn;
     try {

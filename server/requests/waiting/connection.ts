@@ -1,7 +1,7 @@
 /** One connection of a guest or of a proxy: it answers question after question, and knows how much the server holds for it. */
 import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
-import { USUAL_BODY } from './large-bodies';
+import { LARGE_BODY_BYTES } from './large-bodies';
 import type { CoalescingRequest } from './coalescing-request';
 
 /** Of an answer that is written in parts, what the next ones are made of: more while they are packed on the way, as a cloud copy's. */
@@ -15,14 +15,14 @@ interface Question {
 }
 
 /** An answer in one piece. Many may get the very same, which lies in memory once. */
-export interface Whole {
+export interface BufferedResponse {
   bytes: number;
 }
 
 /** Node's manual doesn't name it, so it may be gone one day. The last packet of a connection that is cut then costs more. */
 type Parsed = Socket & { parser?: { onIncoming: () => number } | null };
 
-export class Connection {
+export class ClientConnection {
   /** What the server held for it when that was last asked. */
   weight = 0;
   /** What it comes to, as its head says: an upload that has just begun is no more modest than one that is nearly done. */
@@ -32,7 +32,7 @@ export class Connection {
   /** What had come on it before. */
   private past = 0;
   /** What is answered, until it begins to go: it may still have to be packed. */
-  ready: Whole | undefined;
+  ready: BufferedResponse | undefined;
 
   /** `least`: what it weighs with nothing on it. */
   constructor(
@@ -42,11 +42,11 @@ export class Connection {
   ) {}
 
   /** Who asks on it. Between two questions nobody does, and a proxy's connection is its own. */
-  get asking(): IncomingMessage | undefined {
+  get currentRequest(): IncomingMessage | undefined {
     return this.now?.request;
   }
 
-  get wasAsked(): boolean {
+  get hasHadRequest(): boolean {
     return this.now !== undefined || this.past > 0;
   }
 
@@ -54,7 +54,7 @@ export class Connection {
    * Whatever its state: a head or a body still arrives, a question waits for its turn, or nobody reads the answer.
    * `sharers`: how many wait for the very same answer.
    */
-  weigh(sharers = 1): number {
+  measureMemory(sharers = 1): number {
     const came = this.socket.bytesRead - this.past;
     this.claim = this.weight = this.least + Math.min(came, maxHeaderSize);
     if (!this.now) return this.weight;
@@ -63,7 +63,7 @@ export class Connection {
     const isKept = response.statusCode < 400 && !response.writableFinished;
     const announced = Number(request.headers['content-length'] ?? 0);
     // A fast line brings thousands of usual bodies in no time.
-    if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, USUAL_BODY));
+    if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, LARGE_BODY_BYTES));
     const unread = response.headersSent ? response.writableLength : (this.ready?.bytes ?? 0) / sharers;
     const isPacking = response.hasHeader('content-encoding') && !response.hasHeader('content-length');
     this.weight += unread + (unread > 0 && !response.writableEnded ? (isPacking ? PACKED_PARTS : NEXT_PARTS) : 0);
@@ -113,6 +113,6 @@ export class Connection {
   private answerWithoutWord({ request, response }: Question): void {
     // Else Node closes it after the answer, which is lost where some of the body still comes.
     if (response.shouldKeepAlive) response.setHeader('Connection', 'keep-alive');
-    request.whenBegun(() => this.answer(request, response));
+    request.onceBodyStarted(() => this.answer(request, response));
   }
 }

@@ -1,4 +1,4 @@
-import { HttpError } from '../kit/refusal';
+import { HttpError } from '../kit/http-error';
 import { AbandonedError, type Waiter, type Work } from './work';
 
 interface Standing {
@@ -26,7 +26,7 @@ export class FairQueue {
   }
 
   /** How much older work of the same address stands here; of several addresses the one with the least counts. */
-  olderThan(work: Work): number {
+  countOlderThan(work: Work): number {
     if (this.isEmpty) return 0;
     const older = [...this.standing]
       .filter((one) => one.work.number < work.number)
@@ -35,10 +35,10 @@ export class FairQueue {
   }
 
   /** Ends with the turn, and says whose it is. */
-  async stand(work: Work): Promise<Waiter> {
-    if (!work.isWanted) throw new AbandonedError();
+  async enqueue(work: Work): Promise<Waiter> {
+    if (!work.hasWaiters) throw new AbandonedError();
     // The first is quickly seen, and enough for most.
-    const isLong = this.standing.size >= this.most && this.olderThan(work) >= this.most;
+    const isLong = this.standing.size >= this.most && this.countOlderThan(work) >= this.most;
     if (isLong && !work.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
     return new Promise((go, end) => this.standing.add({ work, since: this.turns, go, end }));
   }

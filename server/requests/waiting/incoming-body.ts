@@ -32,12 +32,12 @@ export class IncomingBody {
   }
 
   /** In megabytes. */
-  get came(): number {
+  get receivedMegabytes(): number {
     return Math.min(this.weight, Math.ceil(lookAt(this.request).megabytes - this.first.megabytes));
   }
 
   /** Below 1 it will never be there in time. */
-  get pace(): number {
+  get relativeSpeed(): number {
     if (this.request.complete) return Infinity;
     const now = lookAt(this.request);
     const [earlier, later] = this.looks;

@@ -3,11 +3,11 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
 import { IncomingBody, MEGABYTE } from './incoming-body';
-import { clientAddressOf } from '../kit/caller';
-import { FloodError } from '../kit/refusal';
+import { clientAddressOf } from '../kit/client-info';
+import { FloodError } from '../kit/http-error';
 import { RateLimiter } from '../kit/rate-limiter';
 
-export const USUAL_BODY = 256 * 1024;
+export const LARGE_BODY_BYTES = 256 * 1024;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -19,7 +19,9 @@ declare module 'fastify' {
 /** In megabytes. */
 function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest): number {
   const length = Number(headers['content-length'] ?? 0);
-  return bodyLimit > USUAL_BODY && length > USUAL_BODY ? Math.ceil(Math.min(length, bodyLimit) / MEGABYTE) : 0;
+  return bodyLimit > LARGE_BODY_BYTES && length > LARGE_BODY_BYTES
+    ? Math.ceil(Math.min(length, bodyLimit) / MEGABYTE)
+    : 0;
 }
 
 /** What one address may send, in megabytes. Devices read the refusal differently from path to path. */
@@ -29,7 +31,7 @@ interface Share {
   status: number;
 }
 
-export function judgeLargeBodies(api: FastifyInstance, { people, settings }: AccountServices): void {
+export function limitLargeBodies(api: FastifyInstance, { people, settings }: AccountServices): void {
   const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
   const ofMembers: Share = { atOnce: most(64), inAll: new RateLimiter(most(300), MINUTE), status: 429 };
   // On a 429 a device throws the pictures of its message away.
@@ -48,7 +50,7 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Acc
     let sum = others.reduce((all, other) => all + other.weight, 0);
     const fits = () => sum === 0 || sum + weight <= atOnce;
     if (fits()) return true;
-    const paces = others.map((other) => ({ other, pace: other.pace }));
+    const paces = others.map((other) => ({ other, pace: other.relativeSpeed }));
     for (const { other, pace } of paces.toSorted((a, b) => a.pace - b.pace)) {
       if (pace >= 1 || fits()) break;
       sum -= other.weight;
@@ -74,7 +76,7 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Acc
     const arrival = new IncomingBody(weight, sender, request.raw);
     arriving.add(arrival);
     reply.raw.once('close', () => {
-      inAll.add(site, arrival.came);
+      inAll.add(site, arrival.receivedMegabytes);
       const end = (): unknown => arriving.delete(arrival);
       // What has broken off on its way was never begun.
       Promise.resolve(works.get(request)).then(end, end);
@@ -82,7 +84,7 @@ export function judgeLargeBodies(api: FastifyInstance, { people, settings }: Acc
   });
 
   api.addHook('onRoute', (route) => {
-    if ((route.bodyLimit ?? 0) <= USUAL_BODY) return;
+    if ((route.bodyLimit ?? 0) <= LARGE_BODY_BYTES) return;
     const { handler } = route;
     route.handler = function work(request, reply) {
       const result: unknown = handler.call(this, request, reply);

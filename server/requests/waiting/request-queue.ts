@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
-import { clientAddressOf } from '../kit/caller';
+import { clientAddressOf } from '../kit/client-info';
 import { hasDisconnected, type Work, currentWork } from './work';
 
 /** For so long work is begun in a turn of the event loop. */
@@ -14,7 +14,7 @@ const COME_FIRST = 100;
 
 /** New connections so far. One that was taken in a turn of the event loop says that there may be more. */
 let taken = 0;
-export const connectionsTaken = (): number => taken;
+export const getConnectionCount = (): number => taken;
 
 interface Place {
   /** Whoever has gone leaves nothing but his address's turn, so that nobody else's comes sooner or later for it. */
@@ -89,7 +89,7 @@ export async function waitForTurn<T>(value: T): Promise<T> {
   const turn =
     goingOn.get(work) ??
     new Promise<void>((goOn) => {
-      entrance.stand(work.cause ?? '', () => {
+      entrance.stand(work.clientAddress ?? '', () => {
         goingOn.delete(work);
         goOn();
       });

@@ -2,8 +2,8 @@ import rateLimit, { type FastifyRateLimitStore } from '@fastify/rate-limit';
 import type { FastifyInstance } from 'fastify';
 import { isOlderThan } from '../../../src/foundation/time/age';
 import type { Settings } from '../../settings';
-import { networkOf } from '../kit/caller';
-import { HttpError } from '../kit/refusal';
+import { getNetworkPrefix } from '../kit/client-info';
+import { HttpError } from '../kit/http-error';
 
 /** Counts the requests of each caller. The plugin's own store shuts everybody out until a clock that was put back has caught up. */
 class Windows implements FastifyRateLimitStore {
@@ -38,7 +38,7 @@ export async function limitRequestRate(api: FastifyInstance, { marketRate }: Set
     timeWindow: 2000,
     store: Windows,
     // Its own key fails on a caller who has hung up, and so has no address.
-    keyGenerator: ({ ip }) => networkOf(ip),
+    keyGenerator: ({ ip }) => getNetworkPrefix(ip),
     // To the tenth of a second: pages wait as long as this says, and then all that they wait for is late.
     errorResponseBuilder: (_, { ttl }) =>
       new HttpError(429, 'too_many', 'Too many questions from there', { retryAfter: Math.ceil(ttl / 100) / 10 }),

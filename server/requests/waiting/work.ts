@@ -1,12 +1,12 @@
 /**
  * For whom the server works just now. Work finds it in its asynchronous context, so no path has to hand it on, and none
- * can forget to: what takes long (`database/pace.ts`) stands in the line of the address that waits for it, and ends once
+ * can forget to: what takes long (`database/yielder.ts`) stands in the line of the address that waits for it, and ends once
  * nobody does.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { clientAddressOf } from '../kit/caller';
+import { clientAddressOf } from '../kit/client-info';
 
 /** The address of somebody who waits; or the work itself, when the server does it of its own accord. */
 export type Waiter = string | Work;
@@ -17,7 +17,7 @@ export abstract class Work {
   readonly number = Work.begun++;
 
   /** The address that it was begun for, also when nobody there waits any more. None when the server acts of its own accord. */
-  readonly cause: string | undefined = undefined;
+  readonly clientAddress: string | undefined = undefined;
 
   abstract waiters(): readonly Waiter[];
 
@@ -26,7 +26,7 @@ export abstract class Work {
     return false;
   }
 
-  get isWanted(): boolean {
+  get hasWaiters(): boolean {
     return this.waiters().length > 0;
   }
 }
@@ -40,12 +40,12 @@ class Chore extends Work {
 
 /** What somebody has it write has his address's turns, but comes to its end though he hangs up. */
 export class WriteWork extends Work {
-  constructor(override readonly cause: string) {
+  constructor(override readonly clientAddress: string) {
     super();
   }
 
   waiters(): string[] {
-    return [this.cause];
+    return [this.clientAddress];
   }
 
   /** Half of it may be written. */
@@ -54,16 +54,16 @@ export class WriteWork extends Work {
   }
 }
 
-export class AnswerWork extends Work {
+export class ResponseWork extends Work {
   constructor(
-    override readonly cause: string,
+    override readonly clientAddress: string,
     private readonly raw: ServerResponse,
   ) {
     super();
   }
 
   waiters(): string[] {
-    return hasDisconnected(this.raw) ? [] : [this.cause];
+    return hasDisconnected(this.raw) ? [] : [this.clientAddress];
   }
 
   override get isBegun(): boolean {
@@ -75,7 +75,7 @@ export class AnswerWork extends Work {
 export class SharedWork extends Work {
   /** Told of everybody who joins: his turn may come earlier. */
   onJoin?: () => void;
-  override readonly cause = currentClientAddress();
+  override readonly clientAddress = currentClientAddress();
   private readonly parts = [currentWork()];
 
   waiters(): Waiter[] {
@@ -102,7 +102,7 @@ export function currentWork(): Work {
 
 /** The address because of which something is done just now; none when the server acts of its own accord. */
 export function currentClientAddress(): string | undefined {
-  return current.getStore()?.cause;
+  return current.getStore()?.clientAddress;
 }
 
 export function runInWorkContext<Result>(work: Work, job: () => Result): Result {
@@ -129,6 +129,6 @@ declare module 'fastify' {
 export function trackWaitingClients(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
-    runInWorkContext(onlyAsks ? new AnswerWork(clientAddressOf(ip), raw) : new WriteWork(clientAddressOf(ip)), done);
+    runInWorkContext(onlyAsks ? new ResponseWork(clientAddressOf(ip), raw) : new WriteWork(clientAddressOf(ip)), done);
   });
 }

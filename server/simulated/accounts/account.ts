@@ -6,7 +6,7 @@ import type { Exchange } from './demo-keys';
 
 export type Side = 'buy' | 'sell';
 
-export interface Deal {
+export interface AccountTrade {
   kind: 'fill' | 'convert';
   pair: Pair;
   side: Side;
@@ -17,7 +17,7 @@ export interface Deal {
   order: number;
 }
 
-export interface Move {
+export interface BalanceChange {
   /** The last two go between the spot wallet and another one of the same account. */
   kind: 'deposit' | 'withdrawal' | 'lent' | 'returned';
   code: string;
@@ -28,10 +28,10 @@ export interface Move {
   refused?: boolean;
 }
 
-export type Stage = 'waits' | 'credited' | 'done' | 'refused';
+export type TransferStatus = 'waits' | 'credited' | 'done' | 'refused';
 
 /** No two events of an account have the same moment, so it serves as their number too. */
-export type Dated<Event> = Event & { ts: number };
+export type Timestamped<Event> = Event & { ts: number };
 
 export interface Order {
   id: number;
@@ -59,7 +59,7 @@ export interface NewOrder {
   limit?: number | undefined;
 }
 
-export type Refused = 'pair' | 'lot' | 'small' | 'funds' | 'gone';
+export type OrderRefusal = 'pair' | 'lot' | 'small' | 'funds' | 'gone';
 
 const FEE = 0.001;
 const LEAST_DOLLARS = 5;
@@ -69,15 +69,15 @@ const HELD_BACK = 30 * MINUTE;
 
 const inLots = (units: number): number => Math.floor(units * LOT + 1e-4) / LOT;
 
-export const feeCoin = ({ side, pair: { base, quote } }: Deal): string => (side === 'buy' ? base : quote);
+export const getFeeCoin = ({ side, pair: { base, quote } }: AccountTrade): string => (side === 'buy' ? base : quote);
 
 export class Account {
   /** The oldest first. */
-  readonly deals: Dated<Deal>[] = [];
-  readonly moves: Dated<Move>[] = [];
+  readonly deals: Timestamped<AccountTrade>[] = [];
+  readonly moves: Timestamped<BalanceChange>[] = [];
   readonly spot = new Map<string, number>();
   /** On OKX, the shares of coins that lie in the account for deposits, not in the one for trades. */
-  readonly apart = new Map<string, number>();
+  readonly fundingShares = new Map<string, number>();
   orders: Order[] = [];
   positions: Position[] = [];
   private last = 0;
@@ -110,7 +110,7 @@ export class Account {
   }
 
   /** A withdrawal leaves the balance at once, whatever becomes of it. */
-  move(move: Move, now: number): void {
+  move(move: BalanceChange, now: number): void {
     const { kind, code, qty, fee, takes = 0, refused } = move;
     const ts = this.moment(now);
     const comes = kind === 'deposit' || kind === 'returned';
@@ -120,7 +120,7 @@ export class Account {
     this.arrive(ts);
   }
 
-  stage({ kind, ts, takes = 0, refused }: Dated<Move>, now: number): Stage {
+  stage({ kind, ts, takes = 0, refused }: Timestamped<BalanceChange>, now: number): TransferStatus {
     if (now < ts + takes) return 'waits';
     if (refused) return 'refused';
     return kind === 'deposit' && now < ts + takes + HELD_BACK ? 'credited' : 'done';
@@ -135,8 +135,8 @@ export class Account {
   place(
     { pair: on, side, qty: wanted, sum = 0, limit }: NewOrder,
     now: number,
-    kind: Deal['kind'] = 'fill',
-  ): number | Refused {
+    kind: AccountTrade['kind'] = 'fill',
+  ): number | OrderRefusal {
     if (!on) return 'pair';
     const market = Number(price(on.at(now)));
     const waits = limit !== undefined && (side === 'buy' ? limit < market : limit > market);
@@ -152,7 +152,7 @@ export class Account {
     return order.id;
   }
 
-  cancel(id: number): number | Refused {
+  cancel(id: number): number | OrderRefusal {
     if (!this.orders.some((order) => order.id === id)) return 'gone';
     this.orders = this.orders.filter((order) => order.id !== id);
     return id;
@@ -174,7 +174,7 @@ export class Account {
   }
 
   /** All of it, or so much. */
-  redeem(position: Position | undefined, qty = position?.qty ?? 0): Refused | undefined {
+  redeem(position: Position | undefined, qty = position?.qty ?? 0): OrderRefusal | undefined {
     if (!position || position.term?.early === false) return 'gone';
     if (qty > position.qty + 1e-9) return 'funds';
     position.qty -= qty;
@@ -183,13 +183,13 @@ export class Account {
     return undefined;
   }
 
-  private execute({ id, pair: on, side, qty, px }: Order, ts: number, kind: Deal['kind']): void {
+  private execute({ id, pair: on, side, qty, px }: Order, ts: number, kind: AccountTrade['kind']): void {
     const fee = kind === 'fill' ? inLots((side === 'buy' ? qty : qty * px) * FEE) : 0;
     const deal = { kind, pair: on, side, qty, px, fee, order: id, ts };
     const sign = side === 'buy' ? 1 : -1;
     this.add(on.base, sign * qty);
     this.add(on.quote, -sign * qty * px);
-    this.add(feeCoin(deal), -fee);
+    this.add(getFeeCoin(deal), -fee);
     this.deals.push(deal);
   }
 

@@ -3,23 +3,23 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { snapshot as readBinance } from '../../../src/linked/binance/snapshot';
 import { linked } from '../../../src/linked/fixture';
-import { applySnapshot } from '../../../src/linked/history/apply';
-import { readsFrom } from '../../../src/linked/link/link';
+import { applySnapshot } from '../../../src/linked/history/apply-snapshot';
+import { getReadingStart } from '../../../src/linked/link/link';
 import type { SignedFetch } from '../../../src/linked/link/types';
 import { snapshot as readOkx } from '../../../src/linked/okx/history';
 import { tradeAnswer } from '../../../src/linked/orders/trade-result';
 import { vault } from '../../../tests/standins/host-vault';
 import { pairs } from '../coins';
-import { simulatedAccounts } from '.';
-import { demoKey, type Exchange, type Rights } from './demo-keys';
+import { createSimulatedAccounts } from '.';
+import { createDemoKey, type Exchange, type Rights } from './demo-keys';
 
 const NOW = Date.UTC(2026, 5, 10, 12);
 
 function device(ex: Exchange, rights: Rights = 'trade') {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW });
   onTestFinished(() => void vi.useRealTimers());
-  const host = vault(new Map(), { ask: simulatedAccounts(() => Date.now()), confirm: () => true }).later;
-  const { id } = JSON.parse(host.vaultSave(ex, JSON.stringify(demoKey(ex, rights))).text ?? '');
+  const host = vault(new Map(), { ask: createSimulatedAccounts(() => Date.now()), confirm: () => true }).later;
+  const { id } = JSON.parse(host.vaultSave(ex, JSON.stringify(createDemoKey(ex, rights))).text ?? '');
   const ask: SignedFetch = async (request) => {
     const { status, text } = await host.vaultCall(id, JSON.stringify(request), 1000);
     return { status, json: JSON.parse(text ?? '') };
@@ -46,7 +46,7 @@ function device(ex: Exchange, rights: Rights = 'trade') {
       const had = new Set(doc.ops);
       const prices = new Map(pairs('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
-        ? readOkx(ask, at, deep, readsFrom(doc.api))
+        ? readOkx(ask, at, deep, getReadingStart(doc.api))
         : readBinance({ ask, prices }, doc.api, at, deep));
       applySnapshot(doc, doc.api, read, () => undefined);
       read.commit?.(doc.api);

@@ -1,12 +1,12 @@
 /** Binance's private interface: trades only pair by pair, moves only window by window, and one moment written as a date. */
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
-import { refused } from '../exchanges/binance';
+import { createBinanceError } from '../exchanges/binance';
 import { type ServiceAnswer, json, number } from '../service';
-import { type Account, feeCoin, type Move, type Refused, type Stage } from './account';
+import { type Account, getFeeCoin, type BalanceChange, type OrderRefusal, type TransferStatus } from './account';
 import { type PrivateApi, type SignedRequest, txId, units } from './private-api';
 
-const REFUSED: Readonly<Record<Refused, readonly [msg: string, code: number]>> = {
+const REFUSED: Readonly<Record<OrderRefusal, readonly [msg: string, code: number]>> = {
   pair: ['Invalid symbol.', -1121],
   lot: ['Filter failure: LOT_SIZE', -1013],
   small: ['Filter failure: NOTIONAL', -1013],
@@ -14,7 +14,7 @@ const REFUSED: Readonly<Record<Refused, readonly [msg: string, code: number]>> =
   gone: ['Unknown order sent.', -2011],
 };
 const NOT_PERMITTED = json({ code: -2015, msg: 'Invalid API-key, IP, or permissions for action.' }, 401);
-const TRANSFERS = new Map<unknown, Move['kind']>([
+const TRANSFERS = new Map<unknown, BalanceChange['kind']>([
   ['MAIN_FUNDING', 'lent'],
   ['FUNDING_MAIN', 'returned'],
 ]);
@@ -34,7 +34,7 @@ function balances(account: Account) {
 
 function myTrades({ account, params }: SignedRequest): ServiceAnswer {
   const on = pair('binance', params.get('symbol'));
-  if (!on) return refused(...REFUSED.pair);
+  if (!on) return createBinanceError(...REFUSED.pair);
   const [fromId, limit] = [number(params.get('fromId')), Math.min(1000, number(params.get('limit')) ?? 500)];
   const all = account.deals.filter((deal) => deal.pair === on && deal.ts >= (fromId ?? 0));
   return json(
@@ -46,7 +46,7 @@ function myTrades({ account, params }: SignedRequest): ServiceAnswer {
       qty: units(deal.qty),
       quoteQty: units(deal.qty * deal.px),
       commission: units(deal.fee),
-      commissionAsset: feeCoin(deal),
+      commissionAsset: getFeeCoin(deal),
       time: deal.ts,
       isBuyer: deal.side === 'buy',
     })),
@@ -54,15 +54,15 @@ function myTrades({ account, params }: SignedRequest): ServiceAnswer {
 }
 
 /** The moves of a window, the newest first; null when the window is wider than Binance allows. */
-function within({ account, params, now }: SignedRequest, kind: Move['kind'] | undefined) {
+function within({ account, params, now }: SignedRequest, kind: BalanceChange['kind'] | undefined) {
   const to = number(params.get('endTime')) ?? now;
   const from = number(params.get('startTime')) ?? to - 90 * DAY;
   if (to - from > 90 * DAY) return null;
   return account.moves.filter((move) => move.kind === kind && from <= move.ts && move.ts <= to).toReversed();
 }
 
-const DEPOSITS: Readonly<Record<Stage, number>> = { waits: 0, credited: 6, done: 1, refused: 7 };
-const WITHDRAWALS: Readonly<Record<Stage, number>> = { waits: 4, credited: 6, done: 6, refused: 5 };
+const DEPOSITS: Readonly<Record<TransferStatus, number>> = { waits: 0, credited: 6, done: 1, refused: 7 };
+const WITHDRAWALS: Readonly<Record<TransferStatus, number>> = { waits: 4, credited: 6, done: 6, refused: 5 };
 
 function capital(request: SignedRequest, kind: 'deposit' | 'withdrawal'): ServiceAnswer {
   const rows = within(request, kind)?.map((move) => {
@@ -78,7 +78,7 @@ function capital(request: SignedRequest, kind: 'deposit' | 'withdrawal'): Servic
       completeTime: asDate(ts + 200_000),
     };
   });
-  return rows ? json(rows) : refused('Time interval must be within 0-90 days', -4047);
+  return rows ? json(rows) : createBinanceError('Time interval must be within 0-90 days', -4047);
 }
 
 /** Without a row, the list itself is left out. */
@@ -116,10 +116,10 @@ function earn({ account, now }: SignedRequest, locked: boolean): ServiceAnswer {
   return json({ rows, total: rows.length });
 }
 
-function ofOrder(result: number | Refused, { params, now }: SignedRequest): ServiceAnswer {
+function ofOrder(result: number | OrderRefusal, { params, now }: SignedRequest): ServiceAnswer {
   return typeof result === 'number'
     ? json({ symbol: params.get('symbol'), orderId: result, transactTime: now })
-    : refused(...REFUSED[result]);
+    : createBinanceError(...REFUSED[result]);
 }
 
 function order(request: SignedRequest): ServiceAnswer {
@@ -131,7 +131,9 @@ function order(request: SignedRequest): ServiceAnswer {
 
 function redeem({ account, params, now }: SignedRequest): ServiceAnswer {
   const position = account.positions.find(({ id }) => id === (params.get('productId') ?? params.get('positionId')));
-  return account.redeem(position) ? refused('Redeem is not allowed.', -6007) : json({ redeemId: now, success: true });
+  return account.redeem(position)
+    ? createBinanceError('Redeem is not allowed.', -6007)
+    : json({ redeemId: now, success: true });
 }
 
 const CALLS = new Map<string, PrivateApi>([
@@ -173,7 +175,7 @@ const CALLS = new Map<string, PrivateApi>([
   ['GET /sapi/v1/asset/assetDividend', () => json({ total: 0, rows: [] })],
   [
     'GET /sapi/v1/sub-account/transfer/subUserHistory',
-    () => refused('This endpoint is only for sub-accounts.', -12022),
+    () => createBinanceError('This endpoint is only for sub-accounts.', -12022),
   ],
   ['GET /sapi/v1/simple-earn/flexible/position', (request) => earn(request, false)],
   ['GET /sapi/v1/simple-earn/locked/position', (request) => earn(request, true)],
@@ -188,7 +190,7 @@ const CALLS = new Map<string, PrivateApi>([
 
 export const binancePrivateApi: PrivateApi = (request) => {
   const { signer, call } = request;
-  if (signer === 'wrong secret') return refused('Signature for this request is not valid.', -1022);
+  if (signer === 'wrong secret') return createBinanceError('Signature for this request is not valid.', -1022);
   if (signer === 'stranger' || (signer === 'read' && !call.startsWith('GET '))) return NOT_PERMITTED;
   return CALLS.get(call)?.(request) ?? { status: 404, type: 'text/html', body: '<html><body>Not Found</body></html>' };
 };

@@ -14,15 +14,15 @@ export interface DemoKey {
   pass?: string;
 }
 
-export function demoKey(ex: Exchange, rights: Rights): DemoKey {
+export function createDemoKey(ex: Exchange, rights: Rights): DemoKey {
   const key = `demo-${ex}-key-${rights}`;
   return ex === 'okx' ? { key, secret: 'demo', pass: 'demo' } : { key: key.replaceAll('-', ''), secret: 'demo' };
 }
 
-export function signerOf(ex: Exchange, { key, secret, pass }: DemoKey): Signer {
-  const rights = RIGHTS.find((one) => demoKey(ex, one).key === key);
+export function identifySigner(ex: Exchange, { key, secret, pass }: DemoKey): Signer {
+  const rights = RIGHTS.find((one) => createDemoKey(ex, one).key === key);
   if (!rights) return 'stranger';
-  const right = demoKey(ex, rights);
+  const right = createDemoKey(ex, rights);
   if (right.pass && pass !== right.pass) return 'wrong passphrase';
   return secret === right.secret ? rights : 'wrong secret';
 }

@@ -5,7 +5,7 @@ import { withBodySchema } from '../../requests/kit/body';
 import { binancePrivateApi } from './binance';
 import { SIGNERS } from './demo-keys';
 import { okxPrivateApi } from './okx';
-import { livingAccount } from './owner';
+import { createTradingAccount } from './trading-account';
 
 export const ACCOUNTS_PATH = '/simulated/accounts';
 
@@ -22,8 +22,8 @@ const Request = Type.Object({
 export type AccountRequest = Static<typeof Request>;
 export type AskAccount = (request: AccountRequest) => { status: number; text: string };
 
-export function simulatedAccounts(clock: () => number = Date.now): AskAccount {
-  const accounts = { okx: livingAccount('okx'), binance: livingAccount('binance') };
+export function createSimulatedAccounts(clock: () => number = Date.now): AskAccount {
+  const accounts = { okx: createTradingAccount('okx'), binance: createTradingAccount('binance') };
   return ({ ex, params, ...rest }) => {
     const now = clock();
     const request = { ...rest, account: accounts[ex](now), params: new URLSearchParams(params), now };
@@ -32,7 +32,7 @@ export function simulatedAccounts(clock: () => number = Date.now): AskAccount {
   };
 }
 
-export function accountsPath(): FastifyPluginAsyncTypebox {
-  const ask = simulatedAccounts();
+export function simulatedAccountRoutes(): FastifyPluginAsyncTypebox {
+  const ask = createSimulatedAccounts();
   return async (api) => void api.post(ACCOUNTS_PATH, withBodySchema(Request.properties), async ({ body }) => ask(body));
 }

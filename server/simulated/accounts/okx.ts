@@ -2,7 +2,14 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
 import { type ServiceAnswer, json, number } from '../service';
-import { type Dated, type Deal, feeCoin, type Move, type Refused, type Stage } from './account';
+import {
+  type Timestamped,
+  type AccountTrade,
+  getFeeCoin,
+  type BalanceChange,
+  type OrderRefusal,
+  type TransferStatus,
+} from './account';
 import type { Signer } from './demo-keys';
 import { type PrivateApi, type SignedRequest, txId, units } from './private-api';
 
@@ -23,7 +30,7 @@ const PERM: Partial<Record<Signer, string>> = {
   trade: 'read_only,trade',
   withdraw: 'read_only,withdraw,trade',
 };
-const REFUSED: Readonly<Record<Refused, Said>> = {
+const REFUSED: Readonly<Record<OrderRefusal, Said>> = {
   pair: ['51001', "Instrument ID doesn't exist."],
   lot: ['51121', 'Order quantity must be a multiple of the lot size.'],
   small: ['51020', 'Your order should meet or exceed the minimum order amount.'],
@@ -48,7 +55,7 @@ function page<Row extends { ts: number }>(
   return kept.toReversed().slice(0, Math.min(PAGE, limit));
 }
 
-function fill(deal: Dated<Deal>) {
+function fill(deal: Timestamped<AccountTrade>) {
   const { pair: on, side, qty, px, fee, order, ts } = deal;
   const numbers = { tradeId: String(ts).slice(2), billId: String(ts), ordId: String(order), ts: String(ts) };
   return {
@@ -58,12 +65,12 @@ function fill(deal: Dated<Deal>) {
     fillSz: text(qty),
     fillPx: text(px),
     fee: `-${text(fee)}`,
-    feeCcy: feeCoin(deal),
+    feeCcy: getFeeCoin(deal),
     ...numbers,
   };
 }
 
-function conversion({ pair: on, side, qty, px, ts }: Dated<Deal>) {
+function conversion({ pair: on, side, qty, px, ts }: Timestamped<AccountTrade>) {
   const sizes = { fillPx: text(px), fillBaseSz: text(qty), fillQuoteSz: text(qty * px) };
   return {
     instId: on.sym,
@@ -77,9 +84,9 @@ function conversion({ pair: on, side, qty, px, ts }: Dated<Deal>) {
   };
 }
 
-const STATES: Readonly<Record<Stage, string>> = { waits: '0', credited: '1', done: '2', refused: '-1' };
+const STATES: Readonly<Record<TransferStatus, string>> = { waits: '0', credited: '1', done: '2', refused: '-1' };
 
-function move(of: Dated<Move>, { account, now }: SignedRequest) {
+function move(of: Timestamped<BalanceChange>, { account, now }: SignedRequest) {
   const { kind, code, qty, fee, ts } = of;
   const own = kind === 'deposit' ? { depId: String(ts) } : { wdId: String(ts), fee: text(fee), feeCcy: code };
   return { ccy: code, amt: text(qty), txId: txId(ts), state: STATES[account.stage(of, now)], ts: String(ts), ...own };
@@ -87,7 +94,7 @@ function move(of: Dated<Move>, { account, now }: SignedRequest) {
 
 function balances({ account, now }: SignedRequest, funding: boolean) {
   const held = [...account.spot].flatMap(([ccy, qty]): [string, number][] => {
-    const apart = ccy === FUNDING ? 1 : (account.apart.get(ccy) ?? 0);
+    const apart = ccy === FUNDING ? 1 : (account.fundingShares.get(ccy) ?? 0);
     const there = qty * (funding ? apart : 1 - apart);
     return there > 1e-9 ? [[ccy, there]] : [];
   });
@@ -107,13 +114,13 @@ function balances({ account, now }: SignedRequest, funding: boolean) {
 
 function read(request: SignedRequest, path: string): readonly unknown[] | undefined {
   const { account, signer, now } = request;
-  const deals = (kind: Deal['kind'], days?: number) =>
+  const deals = (kind: AccountTrade['kind'], days?: number) =>
     page(
       account.deals.filter((one) => one.kind === kind),
       request,
       days,
     );
-  const moves = (kind: Move['kind']) =>
+  const moves = (kind: BalanceChange['kind']) =>
     page(
       account.moves.filter((one) => one.kind === kind),
       request,
@@ -173,7 +180,7 @@ function read(request: SignedRequest, path: string): readonly unknown[] | undefi
 }
 
 /** The reason of a refused order stands in its own row, under a general failure. */
-function ofOrder(result: number | Refused): ServiceAnswer {
+function ofOrder(result: number | OrderRefusal): ServiceAnswer {
   if (typeof result === 'number') return answer([{ ordId: String(result), clOrdId: '', sCode: '0', sMsg: '' }]);
   const [sCode, sMsg] = REFUSED[result];
   return json({ code: '1', msg: 'All operations failed', data: [{ ordId: '', clOrdId: '', sCode, sMsg }] });

@@ -1,10 +1,10 @@
 /** The sites that count the whole market: its capitalisation, its mood, and the totals of the Bitcoin funds. */
 import { DAY, HOUR, SECOND, WEEK } from '../../../src/foundation/time/durations';
-import { FUTURES, pricePathOf } from '../coins';
-import { json, number, type Service } from '../service';
+import { FUTURES, getPricePath } from '../coins';
+import { json, number, type SimulatedService } from '../service';
 import { PricePath } from '../price-path';
 import { createRandom } from '../random';
-import { fundDays } from './funds';
+import { generateEtfFlows } from './funds';
 
 const FIRST_COUNT = Date.UTC(2013, 3, 29);
 const FIRST_MOOD = Date.UTC(2018, 1, 1);
@@ -29,7 +29,7 @@ function midnights(from: number, now: number): number[] {
 
 /** Within a day the price is asked to the second; at a midnight the day's bar knows it for less. */
 function worth(t: number): { bitcoin: number; all: number } {
-  const [price = 0, rest = 0] = [pricePathOf('BTC'), others].map((path) =>
+  const [price = 0, rest = 0] = [getPricePath('BTC'), others].map((path) =>
     t % DAY ? path.at(t) : path.bar(t, t + DAY).o,
   );
   return { bitcoin: price * BITCOINS, all: price * BITCOINS * (1 + rest) };
@@ -61,7 +61,7 @@ function largestCoins(now: number) {
   });
 }
 
-export const coinGecko: Service = ({ path, now }) => {
+export const coinGecko: SimulatedService = ({ path, now }) => {
   if (path === '/api/v3/coins/markets') return json(largestCoins(now));
   if (path !== '/api/v3/global') return undefined;
   const { all, bitcoin } = worth(now);
@@ -69,7 +69,7 @@ export const coinGecko: Service = ({ path, now }) => {
     data: {
       active_cryptocurrencies: 18_000 + (Math.floor(now / DAY) % 900),
       total_market_cap: { usd: all },
-      total_volume: { usd: pricePathOf('BTC').bar(now - DAY, now).v * (bitcoin / BITCOINS) * 45 },
+      total_volume: { usd: getPricePath('BTC').bar(now - DAY, now).v * (bitcoin / BITCOINS) * 45 },
       market_cap_percentage: { btc: (bitcoin / all) * 100, eth: ETHER_SHARE * 100 },
       market_cap_change_percentage_24h_usd: (all / worth(now - DAY).all - 1) * 100,
       updated_at: Math.floor(now / SECOND),
@@ -77,7 +77,7 @@ export const coinGecko: Service = ({ path, now }) => {
   });
 };
 
-export const coinMarketCap: Service = ({ path, query, now }) => {
+export const coinMarketCap: SimulatedService = ({ path, query, now }) => {
   const from = query.get('range') === 'all' ? FIRST_COUNT : now - 30 * DAY;
   const status = { error_code: '0', error_message: 'SUCCESS' };
   if (path === '/data-api/v4/global-metrics/quotes/historical') {
@@ -88,7 +88,7 @@ export const coinMarketCap: Service = ({ path, query, now }) => {
     return json({ data: { points }, status });
   }
   if (path !== '/data-api/v3/etf/overview/netflow/chart') return undefined;
-  const points = fundDays(now)
+  const points = generateEtfFlows(now)
     .filter(({ t }) => t >= from)
     .map(({ t, total }) => ({ value: total * 1.2e6, btcValue: total * 1e6, timestamp: String(t) }));
   return json({ data: { points, aggregation: 'daily' }, status });
@@ -100,7 +100,7 @@ function mood(t: number): number {
   return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createRandom(`mood/${t}`)() - 0.5));
 }
 
-export const moodIndex: Service = ({ path, query, now }) => {
+export const fearAndGreedSite: SimulatedService = ({ path, query, now }) => {
   if (path !== '/fng/') return undefined;
   const days = midnights(FIRST_MOOD, now).toReversed();
   const data = days.slice(0, (number(query.get('limit')) ?? 1) || undefined).map((t, place) => {

@@ -1,9 +1,9 @@
 /** The flows of the spot Bitcoin funds, and the web page with their table. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
-import { pricePathOf } from '../coins';
-import type { Service } from '../service';
+import { getPricePath } from '../coins';
+import type { SimulatedService } from '../service';
 import { createRandom, normal } from '../random';
-import { HOURS, sessions } from '../sessions';
+import { TRADING_HOURS, sessions } from '../trading-hours';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
 const LATE_LAUNCH = Date.UTC(2024, 6, 31);
@@ -37,11 +37,11 @@ function sum(values: readonly (number | null | undefined)[]): number {
 }
 
 /** The trading days that have ended. Money follows the price. */
-export function fundDays(now: number): FundDay[] {
-  const ended = sessions(HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
+export function generateEtfFlows(now: number): FundDay[] {
+  const ended = sessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {
     const t = start - (start % DAY);
-    const { o, c } = pricePathOf('BTC').bar(t, t + DAY);
+    const { o, c } = getPricePath('BTC').bar(t, t + DAY);
     const luck = createRandom(`funds/${t}`);
     const flows = FUNDS.map(([fund, size, lean]) => {
       const flow = size < 10 && luck() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + normal(luck) * 0.6);
@@ -65,10 +65,10 @@ function row(tag: 'th' | 'td', cells: readonly string[]): string {
 
 const DAYS_SHOWN: Readonly<Record<string, number>> = { '/btc/': 15, '/bitcoin-etf-flow-all-data/': Infinity };
 
-export const flowTable: Service = ({ path, now }) => {
+export const etfFlowSite: SimulatedService = ({ path, now }) => {
   const shown = DAYS_SHOWN[path];
   if (!shown) return undefined;
-  const days = fundDays(now);
+  const days = generateEtfFlows(now);
   const sums = FUNDS.map((_, column) => sum(days.map(({ flows }) => flows[column])));
   const rows = [
     row('th', ['&nbsp;', ...FUNDS.map(() => '<img alt="">'), '&nbsp;Total']),

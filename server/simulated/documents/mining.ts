@@ -1,6 +1,6 @@
 /** A chain of blocks that come at an even pace, and a difficulty that has grown for years. */
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
-import { json, type Service } from '../service';
+import { json, type SimulatedService } from '../service';
 import { createRandom, normal } from '../random';
 
 const BLOCKS = 2016;
@@ -48,7 +48,7 @@ function mining(from: number, now: number, period: number) {
   });
 }
 
-export const blockExplorer: Service = ({ path, now }) => {
+export const blockExplorer: SimulatedService = ({ path, now }) => {
   const tip = heightAt(now);
   const period = Math.floor(tip / BLOCKS);
   const next = (period + 1) * BLOCKS;

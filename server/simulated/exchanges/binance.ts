@@ -5,14 +5,14 @@ import {
   type ServiceAnswer,
   type ServiceRequest,
   candles,
-  day24,
+  getDailyTicker,
   json,
   number,
   price,
-  type Service,
-  type TimedBar,
+  type SimulatedService,
+  type SimulatedCandle,
 } from '../service';
-import { latestTrades } from './trades';
+import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1s': '1s',
@@ -26,29 +26,31 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1w': '1W',
 };
 
-export function refused(msg: string, code: number): ServiceAnswer {
+export function createBinanceError(msg: string, code: number): ServiceAnswer {
   return json({ code, msg }, 400);
 }
 
-export function klineRow({ t, end, o, h, l, c, v }: TimedBar) {
+export function toBinanceKline({ t, end, o, h, l, c, v }: SimulatedCandle) {
   return [t, price(o), price(h), price(l), price(c), amount(v), end - 1, amount((v * (o + c)) / 2)];
 }
 
 export function aggregatedTrades(found: Pair, { query, now }: ServiceRequest) {
-  return latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).map(({ id, t, p, q, buy }) => ({
-    a: id,
-    p: price(p),
-    q: amount(q),
-    f: id,
-    l: id,
-    T: t,
-    m: !buy,
-    M: true,
-  }));
+  return generateLatestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).map(
+    ({ id, t, p, q, buy }) => ({
+      a: id,
+      p: price(p),
+      q: amount(q),
+      f: id,
+      l: id,
+      T: t,
+      m: !buy,
+      M: true,
+    }),
+  );
 }
 
 function ticker(found: Pair, now: number) {
-  const day = day24(found, now);
+  const day = getDailyTicker(found, now);
   return {
     symbol: found.sym,
     priceChange: price(Math.abs(day.c - day.o)),
@@ -64,7 +66,7 @@ function ticker(found: Pair, now: number) {
   };
 }
 
-export const binance: Service = (asked) => {
+export const binance: SimulatedService = (asked) => {
   const { path, query, now } = asked;
   const onlyTraded = query.get('symbolStatus') === 'TRADING';
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
@@ -72,8 +74,9 @@ export const binance: Service = (asked) => {
     return json(wanted.map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
   }
   const found = pair('binance', query.get('symbol'));
-  if (!found) return refused('Invalid symbol.', -1121);
-  if (found.closed && onlyTraded) return refused('The symbol is not in the status that was asked for.', -1220);
+  if (!found) return createBinanceError('Invalid symbol.', -1121);
+  if (found.closed && onlyTraded)
+    return createBinanceError('The symbol is not in the status that was asked for.', -1220);
   switch (path) {
     case '/api/v3/ticker/price':
       return json({ symbol: found.sym, price: price(found.at(now)) });
@@ -83,7 +86,7 @@ export const binance: Service = (asked) => {
       return json(aggregatedTrades(found, asked));
     case '/api/v3/klines': {
       const tf = INTERVALS[query.get('interval') ?? ''];
-      if (!tf) return refused('Invalid interval.', -1120);
+      if (!tf) return createBinanceError('Invalid interval.', -1120);
       const from = number(query.get('startTime'));
       const limit = Math.min(1000, number(query.get('limit')) ?? 500);
       const span = {
@@ -92,7 +95,7 @@ export const binance: Service = (asked) => {
         limit,
         keep: from === undefined ? 'newest' : 'oldest',
       } as const;
-      return json(candles(found, tf, span, now).map(klineRow));
+      return json(candles(found, tf, span, now).map(toBinanceKline));
     }
     default:
       return undefined;

@@ -1,6 +1,15 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
-import { amount, asianDays, candles, day24, json, number, price, type Service } from '../service';
+import {
+  amount,
+  getSingaporeDayOffset,
+  candles,
+  getDailyTicker,
+  json,
+  number,
+  price,
+  type SimulatedService,
+} from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1m': '1m',
@@ -14,7 +23,7 @@ const INTERVALS: Readonly<Record<string, string>> = {
 };
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
     openPrice: price(day.o),
@@ -29,7 +38,7 @@ function ticker(listed: Pair, now: number) {
   };
 }
 
-export const bingx: Service = ({ path, query, now }) => {
+export const bingx: SimulatedService = ({ path, query, now }) => {
   const answer = (data: unknown) => json({ code: 0, timestamp: now, data });
   const symbol = query.get('symbol');
   const found = pair('bingx', symbol);
@@ -47,7 +56,7 @@ export const bingx: Service = ({ path, query, now }) => {
         to: number(query.get('endTime')),
         limit,
         keep: 'newest',
-        early: query.get('timeZone') === '0' ? 0 : asianDays(tf),
+        early: query.get('timeZone') === '0' ? 0 : getSingaporeDayOffset(tf),
       } as const;
       return answer(
         candles(found, tf, span, now)

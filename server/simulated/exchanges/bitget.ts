@@ -1,6 +1,15 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
-import { amount, asianDays, candles, day24, json, number, price, type Service } from '../service';
+import {
+  amount,
+  getSingaporeDayOffset,
+  candles,
+  getDailyTicker,
+  json,
+  number,
+  price,
+  type SimulatedService,
+} from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m',
@@ -24,7 +33,7 @@ function answer(data: unknown, now: number) {
 }
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
     open: price(day.o),
@@ -39,7 +48,7 @@ function ticker(listed: Pair, now: number) {
   };
 }
 
-export const bitget: Service = ({ path, query, now }) => {
+export const bitget: SimulatedService = ({ path, query, now }) => {
   const symbol = query.get('symbol');
   const found = pair('bitget', symbol);
   if (symbol !== null && !found) {
@@ -65,7 +74,7 @@ export const bitget: Service = ({ path, query, now }) => {
         to: number(query.get('endTime')),
         limit,
         keep: 'newest',
-        early: granularity.endsWith('utc') ? 0 : asianDays(tf),
+        early: granularity.endsWith('utc') ? 0 : getSingaporeDayOffset(tf),
       } as const;
       return answer(
         candles(found, tf, span, now).map(({ t, o, h, l, c, v }) => {

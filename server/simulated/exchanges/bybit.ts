@@ -1,6 +1,6 @@
 import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../service';
-import { latestTrades } from './trades';
+import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1': '1m',
@@ -22,7 +22,7 @@ function refused(retMsg: string, now: number) {
 }
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
     lastPrice: price(day.c),
@@ -35,7 +35,7 @@ function ticker(listed: Pair, now: number) {
   };
 }
 
-export const bybit: Service = ({ path, query, now }) => {
+export const bybit: SimulatedService = ({ path, query, now }) => {
   const found = pair('bybit', query.get('symbol'));
   if (!found && (query.has('symbol') || path !== '/v5/market/tickers')) return refused('Not supported symbols', now);
   switch (path) {
@@ -67,7 +67,7 @@ export const bybit: Service = ({ path, query, now }) => {
     case '/v5/market/recent-trade':
       if (!found) return refused('Not supported symbols', now);
       return answer(
-        latestTrades(found, now, Math.min(60, number(query.get('limit')) ?? 60))
+        generateLatestTrades(found, now, Math.min(60, number(query.get('limit')) ?? 60))
           .toReversed()
           .map(({ id, t, p, q, buy }) => ({
             execId: String(id),

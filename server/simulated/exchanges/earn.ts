@@ -1,6 +1,6 @@
 /** The staking and savings products on MEXC's site. */
 import { pairs } from '../coins';
-import { json, type Service } from '../service';
+import { json, type SimulatedService } from '../service';
 import { createRandom } from '../random';
 
 const TERMS = [0, 14, 30, 90];
@@ -29,7 +29,7 @@ function productsOf(currency: string, now: number) {
   });
 }
 
-export const earn: Service = ({ path, now }) => {
+export const earn: SimulatedService = ({ path, now }) => {
   if (path !== '/api/financialactivity/financial/products/list/V2') return undefined;
   const coins = ['USDT', ...new Set(pairs('mexc').map(({ base }) => base))].slice(0, OFFERED);
   return json({

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../service';
+import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
 
 const INTERVALS: Readonly<Record<string, readonly [tf: string, seconds: number]>> = {
   '1m': ['1m', 60],
@@ -18,7 +18,7 @@ function refused(label: string, message: string) {
 }
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   return {
     currency_pair: listed.sym,
     last: price(day.c),
@@ -30,7 +30,7 @@ function ticker(listed: Pair, now: number) {
   };
 }
 
-export const gate: Service = ({ path, query, now }) => {
+export const gate: SimulatedService = ({ path, query, now }) => {
   const symbol = query.get('currency_pair');
   const found = pair('gate', symbol);
   if (symbol !== null && !found) return refused('INVALID_CURRENCY_PAIR', `invalid currency_pair ${symbol}`);

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from '../coins';
-import { asianDays, candles, day24, json, number, price, type Service } from '../service';
+import { getSingaporeDayOffset, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m',
@@ -13,12 +13,12 @@ const INTERVALS: Readonly<Record<string, string>> = {
 };
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   const [open, high, low, close] = [day.o, day.h, day.l, day.c].map((value) => Number(price(value)));
   return { symbol: listed.sym, open, high, low, close, amount: day.v, vol: day.turnover };
 }
 
-export const htx: Service = ({ path, query, now }) => {
+export const htx: SimulatedService = ({ path, query, now }) => {
   if (path === '/market/tickers') {
     return json({ status: 'ok', ts: now, data: pairs('htx').map((listed) => ticker(listed, now)) });
   }
@@ -43,7 +43,7 @@ export const htx: Service = ({ path, query, now }) => {
         ch: `market.${found.sym}.kline.${query.get('period')}`,
         status: 'ok',
         ts: now,
-        data: candles(found, tf, { limit, keep: 'newest', early: asianDays(tf) }, now)
+        data: candles(found, tf, { limit, keep: 'newest', early: getSingaporeDayOffset(tf) }, now)
           .toReversed()
           .map(({ t, o, h, l, c, v }) => {
             const [open, high, low, close] = [o, h, l, c].map((value) => Number(price(value)));

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../service';
+import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m',
@@ -17,7 +17,7 @@ function answer(data: unknown) {
 }
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
     last: price(day.c),
@@ -30,7 +30,7 @@ function ticker(listed: Pair, now: number) {
   };
 }
 
-export const kucoin: Service = ({ path, query, now }) => {
+export const kucoin: SimulatedService = ({ path, query, now }) => {
   if (path === '/api/v1/market/allTickers') {
     return answer({ time: now, ticker: pairs('kucoin').map((listed) => ticker(listed, now)) });
   }

@@ -1,8 +1,8 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { aggregatedTrades, klineRow, refused } from './binance';
+import { aggregatedTrades, toBinanceKline, createBinanceError } from './binance';
 import { pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../service';
-import { latestTrades } from './trades';
+import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1m': '1m',
@@ -17,18 +17,18 @@ const INTERVALS: Readonly<Record<string, string>> = {
 /** Whatever limit is asked for. */
 const PAGE = 500;
 
-export const mexc: Service = (asked) => {
+export const mexc: SimulatedService = (asked) => {
   const { path, query, now } = asked;
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
     return json(pairs('mexc').map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
   }
   const found = pair('mexc', query.get('symbol'));
-  if (!found) return refused('Invalid symbol.', -1121);
+  if (!found) return createBinanceError('Invalid symbol.', -1121);
   switch (path) {
     case '/api/v3/ticker/price':
       return json({ symbol: found.sym, price: price(found.at(now)) });
     case '/api/v3/ticker/24hr': {
-      const day = day24(found, now);
+      const day = getDailyTicker(found, now);
       // Unlike others, this exchange gives its "percent" as a fraction.
       return json({
         symbol: found.sym,
@@ -57,7 +57,7 @@ export const mexc: Service = (asked) => {
       );
     case '/api/v3/trades':
       return json(
-        latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500))
+        generateLatestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500))
           .toReversed()
           .map(({ t, p, q, buy }) => ({
             id: null,
@@ -71,7 +71,7 @@ export const mexc: Service = (asked) => {
       );
     case '/api/v3/klines': {
       const tf = INTERVALS[query.get('interval') ?? ''];
-      if (!tf) return refused('Invalid interval.', -1121);
+      if (!tf) return createBinanceError('Invalid interval.', -1121);
       const from = number(query.get('startTime'));
       const limit = Math.min(PAGE, number(query.get('limit')) ?? PAGE);
       const span = {
@@ -80,7 +80,7 @@ export const mexc: Service = (asked) => {
         limit,
         keep: from === undefined ? 'newest' : 'oldest',
       } as const;
-      return json(candles(found, tf, span, now).map(klineRow));
+      return json(candles(found, tf, span, now).map(toBinanceKline));
     }
     default:
       return undefined;

@@ -1,6 +1,6 @@
 import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, day24, json, number, price, type Service } from '../service';
-import { latestTrades } from './trades';
+import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1s': '1s',
@@ -23,7 +23,7 @@ function answer(data: readonly unknown[]) {
 }
 
 function ticker(listed: Pair, now: number) {
-  const day = day24(listed, now);
+  const day = getDailyTicker(listed, now);
   return {
     instType: 'SPOT',
     instId: listed.sym,
@@ -37,7 +37,7 @@ function ticker(listed: Pair, now: number) {
   };
 }
 
-export const okx: Service = ({ path, query, now }) => {
+export const okx: SimulatedService = ({ path, query, now }) => {
   if (path === '/api/v5/market/tickers') return answer(pairs('okx').map((listed) => ticker(listed, now)));
   const found = pair('okx', query.get('instId'));
   if (!found)
@@ -45,7 +45,7 @@ export const okx: Service = ({ path, query, now }) => {
   if (path === '/api/v5/market/ticker') return answer([ticker(found, now)]);
   if (path === '/api/v5/market/trades') {
     return answer(
-      latestTrades(found, now, Math.min(500, number(query.get('limit')) ?? 100))
+      generateLatestTrades(found, now, Math.min(500, number(query.get('limit')) ?? 100))
         .toReversed()
         .map(({ id, t, p, q, buy }) => ({
           instId: found.sym,

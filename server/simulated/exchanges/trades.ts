@@ -35,7 +35,7 @@ function ofSecond(pair: Pair, start: number): Trade[] {
 }
 
 /** The latest trades, oldest first. */
-export function latestTrades(pair: Pair, now: number, limit: number): Trade[] {
+export function generateLatestTrades(pair: Pair, now: number, limit: number): Trade[] {
   const found: Trade[][] = [];
   let count = 0;
   const last = Math.floor(now / 1000) * 1000;

@@ -1,22 +1,24 @@
 /** Large trades as if somebody had written them down: they follow the moves of the price. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
-import type { BigTrade, TradeRecord } from '../../big-trades';
+import type { BigTrade, BigTradeSource } from '../../big-trades';
 import { createYielder } from '../../database/yielder';
-import { type Future, FUTURES } from '../coins';
+import { type FuturesMarket, FUTURES } from '../coins';
 import { createRandom, normal } from '../random';
-import { priceAt, unrest } from './moves';
+import { estimatePriceAt, getHourlyVolatility } from './volatility';
 
 const KEEP_DAYS = 90;
 const SMALLEST = 50_000;
 
-function tradesOf({ base, path, turnover }: Future, start: number): BigTrade[] {
+function tradesOf({ base, path, turnover }: FuturesMarket, start: number): BigTrade[] {
   const luck = createRandom(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
-  const count = Math.floor(Math.min(120, depth * 30 * (0.4 + luck()) * Math.max(0.5, unrest(path, start))));
+  const count = Math.floor(
+    Math.min(120, depth * 30 * (0.4 + luck()) * Math.max(0.5, getHourlyVolatility(path, start))),
+  );
   return Array.from({ length: count }, () => Math.floor(luck() * HOUR))
     .toSorted((a, b) => a - b)
     .map((moment) => {
-      const { price, rising } = priceAt(path, start + moment);
+      const { price, rising } = estimatePriceAt(path, start + moment);
       const usd = Math.round(SMALLEST + 60_000 * depth * Math.exp(normal(luck) * 1.2));
       return [start + moment, rising === luck() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(luck() * 30)];
     });
@@ -24,11 +26,11 @@ function tradesOf({ base, path, turnover }: Future, start: number): BigTrade[] {
 
 const since = () => Math.floor(Date.now() / HOUR) * HOUR - KEEP_DAYS * DAY;
 
-export const simulatedTrades: TradeRecord = {
+export const simulatedBigTrades: BigTradeSource = {
   since,
   keepDays: KEEP_DAYS,
   source: 'Binance Futures',
-  smallest: SMALLEST,
+  minUsd: SMALLEST,
   async *trades(coin, from, to) {
     const future = FUTURES.find(({ base }) => base === coin);
     if (!future) return;

@@ -1,6 +1,6 @@
 /** The futures that three exchanges list: their streams can't be heard or understood without these lists. */
-import { json, type Service } from '../service';
-import { COINS } from './liquidations';
+import { json, type SimulatedService } from '../service';
+import { LIQUIDATION_COINS } from './liquidations';
 
 const SIZES = new Map([
   ['BTC', 0.0001],
@@ -9,7 +9,7 @@ const SIZES = new Map([
 ]);
 
 /** Coins in one contract. */
-export function sizeOf(coin: string): number {
+export function getContractSize(coin: string): number {
   return SIZES.get(coin) ?? 10;
 }
 
@@ -20,16 +20,20 @@ const LISTS: Readonly<Record<string, (coins: readonly string[]) => unknown>> = {
   }),
   '/api/v5/public/instruments': (coins) => ({
     code: '0',
-    data: coins.map((coin) => ({ instId: `${coin}-USDT-SWAP`, ctType: 'linear', ctVal: String(sizeOf(coin)) })),
+    data: coins.map((coin) => ({
+      instId: `${coin}-USDT-SWAP`,
+      ctType: 'linear',
+      ctVal: String(getContractSize(coin)),
+    })),
   }),
   '/api/v4/futures/usdt/contracts': (coins) =>
-    coins.map((coin) => ({ name: `${coin}_USDT`, quanto_multiplier: String(sizeOf(coin)) })),
+    coins.map((coin) => ({ name: `${coin}_USDT`, quanto_multiplier: String(getContractSize(coin)) })),
 };
 
 /** An exchange that answers its path for the list of futures too. */
-export function withFutures(spot: Service): Service {
+export function withFutures(spot: SimulatedService): SimulatedService {
   return (asked) => {
     const list = LISTS[asked.path];
-    return list ? json(list(COINS.map(({ base }) => base))) : spot(asked);
+    return list ? json(list(LIQUIDATION_COINS.map(({ base }) => base))) : spot(asked);
   };
 }

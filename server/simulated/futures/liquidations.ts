@@ -5,11 +5,11 @@
 import { setImmediate } from 'node:timers/promises';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
-import { startOf } from '../../liquidations/record/periods';
-import { KEEP_DAYS } from '../../liquidations/record/record';
-import { FUTURES, pricePathOf } from '../coins';
-import { type Chance, createRandom, normal } from '../random';
-import { priceAt, unrest } from './moves';
+import { startOfPeriod } from '../../liquidations/record/periods';
+import { KEEP_DAYS } from '../../liquidations/record/liquidation-store';
+import { FUTURES, getPricePath } from '../coins';
+import { type RandomSource, createRandom, normal } from '../random';
+import { estimatePriceAt, getHourlyVolatility } from './volatility';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
 const DOLLARS_AN_HOUR = 7e6;
@@ -29,17 +29,17 @@ const LIVE: Grain = { slot: MINUTE, perHour: 1200, spread: 1.9, bar: MINUTE };
 const LATELY: Grain = { slot: HOUR, perHour: 60, spread: 1.4, bar: MINUTE };
 const LONG_AGO: Grain = { slot: HOUR, perHour: 7, spread: 0.9, bar: HOUR };
 
-export const COINS = FUTURES.toSorted((a, b) => b.turnover - a.turnover).slice(0, 20);
-const TURNOVER = COINS.reduce((sum, { turnover }) => sum + turnover, 0);
+export const LIQUIDATION_COINS = FUTURES.toSorted((a, b) => b.turnover - a.turnover).slice(0, 20);
+const TURNOVER = LIQUIDATION_COINS.reduce((sum, { turnover }) => sum + turnover, 0);
 
-function coinBy(luck: Chance) {
+function coinBy(luck: RandomSource) {
   let left = luck() * TURNOVER;
-  return COINS.find(({ turnover }) => (left -= turnover) < 0);
+  return LIQUIDATION_COINS.find(({ turnover }) => (left -= turnover) < 0);
 }
 
 function drawn(start: number, { slot, perHour, spread, bar }: Grain): ReportedLiquidation[] {
   const luck = createRandom(`liquidations/${slot}/${start}`);
-  const wild = Math.min(3, 0.3 + unrest(pricePathOf('BTC'), startOf(start, HOUR)));
+  const wild = Math.min(3, 0.3 + getHourlyVolatility(getPricePath('BTC'), startOfPeriod(start, HOUR)));
   const count = Math.round(((perHour * slot) / HOUR) * wild * (0.5 + luck()));
   return Array.from({ length: count }, () => start + Math.floor(luck() * slot))
     .toSorted((a, b) => a - b)
@@ -47,7 +47,7 @@ function drawn(start: number, { slot, perHour, spread, bar }: Grain): ReportedLi
       const coin = coinBy(luck);
       const ex = EXCHANGES[Math.floor(luck() * EXCHANGES.length)];
       if (!coin || !ex) return [];
-      const { price, rising } = priceAt(coin.path, at, bar);
+      const { price, rising } = estimatePriceAt(coin.path, at, bar);
       const usd = 10 + Math.round((DOLLARS_AN_HOUR / perHour) * wild * Math.exp(spread * (normal(luck) - spread / 2)));
       // Whoever bet on a rise is closed while the price falls.
       const side = rising === luck() < 0.8 ? 'short' : 'long';
@@ -56,18 +56,19 @@ function drawn(start: number, { slot, perHour, spread, bar }: Grain): ReportedLi
 }
 
 /** After one moment and up to another, oldest first. */
-export function happened(after: number, to: number, grain = LIVE): ReportedLiquidation[] {
+export function generateLiquidations(after: number, to: number, grain = LIVE): ReportedLiquidation[] {
   const found: ReportedLiquidation[] = [];
-  for (let start = startOf(after, grain.slot); start <= to; start += grain.slot) found.push(...drawn(start, grain));
+  for (let start = startOfPeriod(after, grain.slot); start <= to; start += grain.slot)
+    found.push(...drawn(start, grain));
   return found.filter(({ at }) => at > after && at <= to);
 }
 
-export async function* missed(since = 0): AsyncGenerator<ReportedLiquidation[]> {
+export async function* generateMissedLiquidations(since = 0): AsyncGenerator<ReportedLiquidation[]> {
   const now = Date.now();
   let batch: ReportedLiquidation[] = [];
-  for (let from = Math.max(since, startOf(now - KEEP_DAYS * DAY, HOUR)); from < now;) {
-    const to = Math.min(now, startOf(from, HOUR) + HOUR);
-    batch.push(...happened(from, to, now - to < HOUR ? LIVE : now - to < 2 * DAY ? LATELY : LONG_AGO));
+  for (let from = Math.max(since, startOfPeriod(now - KEEP_DAYS * DAY, HOUR)); from < now;) {
+    const to = Math.min(now, startOfPeriod(from, HOUR) + HOUR);
+    batch.push(...generateLiquidations(from, to, now - to < HOUR ? LIVE : now - to < 2 * DAY ? LATELY : LONG_AGO));
     from = to;
     if (batch.length < MADE_AT_ONCE && from < now) continue;
     yield batch;

@@ -2,9 +2,9 @@
 import { gzipSync } from 'node:zlib';
 import { SECOND } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
-import type { Connect } from '../../outside/socket';
-import { sizeOf } from './contracts';
-import { happened } from './liquidations';
+import type { ConnectSocket } from '../../outside/socket';
+import { getContractSize } from './contracts';
+import { generateLiquidations } from './liquidations';
 
 interface Voice {
   ex: string;
@@ -16,7 +16,7 @@ interface Voice {
 }
 
 const coins = ({ usd, price }: ReportedLiquidation) => usd / price;
-const contracts = (told: ReportedLiquidation) => coins(told) / sizeOf(told.sym);
+const contracts = (told: ReportedLiquidation) => coins(told) / getContractSize(told.sym);
 
 const VOICES: Readonly<Record<string, Voice | undefined>> = {
   'fstream.binance.com': {
@@ -95,7 +95,7 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
   },
 };
 
-export const simulatedStreams: Connect = (address, _headers, ears) => {
+export const connectSimulatedStream: ConnectSocket = (address, _headers, ears) => {
   const voice = VOICES[new URL(address).hostname];
   if (!voice) throw new Error(`The simulated market has no stream at ${address}`);
   const { ex, topic, pong, tell, pack = (text) => Buffer.from(text) } = voice;
@@ -107,7 +107,7 @@ export const simulatedStreams: Connect = (address, _headers, ears) => {
   const timer = setInterval(() => {
     const now = Date.now();
     // After the machine has slept, too, a stream repeats nothing.
-    for (const told of happened(Math.max(toldTo, now - 30 * SECOND), now)) {
+    for (const told of generateLiquidations(Math.max(toldTo, now - 30 * SECOND), now)) {
       if (told.ex === ex && asked.includes(topic?.(told) ?? '')) say(tell(told));
     }
     toldTo = now;

@@ -1,7 +1,7 @@
 /** Bitcoin and Litecoin: an address's sums, and its transactions in pages of 25 with their change. */
 import { createHash } from 'node:crypto';
 import { valid } from '../../../src/linked/link/chains';
-import { json, type Service } from '../service';
+import { json, type SimulatedService } from '../service';
 import { transfers } from './holdings';
 
 const PAGE = 25;
@@ -26,7 +26,7 @@ function transactions(address: string, code: string, now: number) {
   return all.toReversed();
 }
 
-export function esplora(chain: 'btc' | 'ltc'): Service {
+export function esplora(chain: 'btc' | 'ltc'): SimulatedService {
   return ({ path, now }) => {
     const [, address, listed, after] = /^\/address\/([^/]+)(\/txs\/chain)?(?:\/(\w+))?$/.exec(path) ?? [];
     if (!address) return undefined;

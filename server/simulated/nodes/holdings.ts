@@ -1,6 +1,6 @@
 /** Every address has a past, made of the address itself. What it holds is the sum of it, and the clock adds to it. */
 import { DAY } from '../../../src/foundation/time/durations';
-import { pricePathOf } from '../coins';
+import { getPricePath } from '../coins';
 import { createRandom } from '../random';
 
 const FIRST = Date.UTC(2025, 0, 1);
@@ -14,7 +14,7 @@ export interface Transfer {
 
 /** The oldest first. `owner` is the address, with whatever tells this holding from its others. */
 export function transfers(owner: string, code: string, now: number): Transfer[] {
-  const px = code === 'USDT' ? 1 : pricePathOf(code).at(FIRST);
+  const px = code === 'USDT' ? 1 : getPricePath(code).at(FIRST);
   const all: Transfer[] = [];
   for (let turn = 0, held = 0; ; turn++) {
     const next = createRandom(`${owner}/${code}/${turn}`);
@@ -34,6 +34,6 @@ export function balance(owner: string, code: string, decimals: number, now: numb
 }
 
 /** An address has only some of a network's tokens. */
-export function holds(owner: string, code: string): boolean {
+export function holdsToken(owner: string, code: string): boolean {
   return createRandom(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
 }

@@ -1,32 +1,32 @@
 /** The public nodes of the wallets' networks, each under its name. */
 import type { FastifyPluginAsync } from 'fastify';
 import { EVM } from '../../../src/linked/wallet/evm-tokens';
-import type { ServiceAnswer, Service } from '../service';
+import type { ServiceAnswer, SimulatedService } from '../service';
 import { esplora } from './esplora';
 import { ton, tonReserve, tron } from './rest';
 import { evm, solana } from './rpc';
 
 export const NODES_PATH = '/simulated/nodes';
 
-const NODES = new Map<string, Service>([
+const NODES = new Map<string, SimulatedService>([
   ...Object.entries({ btc: esplora('btc'), ltc: esplora('ltc'), tron, sol: solana, ton, tonReserve }),
   ...EVM.map((network) => [network.id, evm(network)] as const),
 ]);
 
 /** `address` begins with the node's name. */
-export function askNode(address: string, body: unknown, now: number): ServiceAnswer {
+export function queryNode(address: string, body: unknown, now: number): ServiceAnswer {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
   const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });
   return answer ?? { status: 404, type: 'text/plain', body: 'Not found' };
 }
 
-export const nodesPath: FastifyPluginAsync = async (api) => {
+export const simulatedNodeRoutes: FastifyPluginAsync = async (api) => {
   api.route({
     method: ['GET', 'POST'],
     url: `${NODES_PATH}/*`,
     async handler({ url, body }, reply) {
-      const answer = askNode(url.slice(`${api.prefix}${NODES_PATH}/`.length), body, Date.now());
+      const answer = queryNode(url.slice(`${api.prefix}${NODES_PATH}/`.length), body, Date.now());
       return reply.code(answer.status).type(answer.type).send(answer.body);
     },
   });

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import type { Nodes } from '../../../src/linked/wallet/nodes';
+import type { NodeClient } from '../../../src/linked/wallet/node-client';
 import { snapshot } from '../../../src/linked/wallet/snapshot';
-import { askNode } from '.';
+import { queryNode } from '.';
 
 const NOW = Date.UTC(2026, 5, 10);
 
-const ask = async (url: string, body?: unknown): Promise<unknown> => JSON.parse(String(askNode(url, body, NOW).body));
-const nodes: Nodes = { of: (id) => [id], get: ask, post: ask };
+const ask = async (url: string, body?: unknown): Promise<unknown> => JSON.parse(String(queryNode(url, body, NOW).body));
+const nodes: NodeClient = { of: (id) => [id], get: ask, post: ask };
 const read = (chain: string, addr: string) => snapshot({ chain, addr }, NOW, true, 0, nodes);
 
 test.each([

@@ -1,9 +1,9 @@
 /** Tron and TON, whose services answer plain addresses. Each wallet there also holds a token that only poses as a dollar. */
 import { valid } from '../../../src/linked/link/chains';
-import { json, type Service } from '../service';
+import { json, type SimulatedService } from '../service';
 import { balance } from './holdings';
 
-export const tron: Service = ({ path, now }) => {
+export const tron: SimulatedService = ({ path, now }) => {
   const address = /^\/v1\/accounts\/([^/]+)$/.exec(path)?.[1];
   if (!address) return undefined;
   if (!valid('tron', address))
@@ -21,7 +21,7 @@ export const tron: Service = ({ path, now }) => {
   return json({ data: [account], success: true, meta: { at: now, page_size: 1 } });
 };
 
-export const ton: Service = ({ path, now }) => {
+export const ton: SimulatedService = ({ path, now }) => {
   const [, address, tokens] = /^\/v2\/accounts\/([^/]+)(\/jettons)?$/.exec(path) ?? [];
   if (!address) return undefined;
   if (!valid('ton', address)) return json({ error: `can't decode address ${address}` }, 400);
@@ -35,7 +35,7 @@ export const ton: Service = ({ path, now }) => {
   });
 };
 
-export const tonReserve: Service = ({ path, query, now }) => {
+export const tonReserve: SimulatedService = ({ path, query, now }) => {
   if (path !== '/api/v2/getAddressBalance') return undefined;
   const address = query.get('address') ?? '';
   if (!valid('ton', address)) return json({ ok: false, error: 'Incorrect address', code: 416 }, 416);

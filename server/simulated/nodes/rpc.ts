@@ -1,17 +1,17 @@
 /** The networks whose nodes speak JSON-RPC: a failure comes with status 200, and a batch in any order. */
-import { recordOr } from '../../../src/foundation/untrusted';
+import { recordOrEmpty } from '../../../src/foundation/type-guards';
 import { valid } from '../../../src/linked/link/chains';
-import { parsed, type Row, textOf } from '../../../src/linked/link/fields';
+import { parsed, type ResponseRow, toText } from '../../../src/linked/link/parse-fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-tokens';
-import { json, type Service } from '../service';
-import { balance, holds } from './holdings';
+import { json, type SimulatedService } from '../service';
+import { balance, holdsToken } from './holdings';
 
 /** Undefined when the parameters are wrong. */
 type Method = (method: unknown, first: unknown, now: number) => unknown;
 
-function node(run: Method): Service {
+function node(run: Method): SimulatedService {
   return ({ body, now }) => {
-    const one = ({ id, method, params }: Row) => {
+    const one = ({ id, method, params }: ResponseRow) => {
       const result = run(method, Array.isArray(params) ? params[0] : undefined, now);
       return {
         jsonrpc: '2.0',
@@ -20,23 +20,23 @@ function node(run: Method): Service {
       };
     };
     const asked = parsed(body);
-    return json(Array.isArray(asked) ? asked.map(recordOr).map(one).toReversed() : one(recordOr(asked)));
+    return json(Array.isArray(asked) ? asked.map(recordOrEmpty).map(one).toReversed() : one(recordOrEmpty(asked)));
   };
 }
 
-export function evm({ id, coin, tokens }: EvmNetwork): Service {
+export function evm({ id, coin, tokens }: EvmNetwork): SimulatedService {
   return node((method, first, now) => {
     if (method === 'eth_getBalance')
       return valid('evm', first)
-        ? `0x${balance(`${id}/${textOf(first).toLowerCase()}`, coin, 18, now).toString(16)}`
+        ? `0x${balance(`${id}/${toText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
         : undefined;
     if (method !== 'eth_call') return undefined;
-    const { to, data } = recordOr(first);
+    const { to, data } = recordOrEmpty(first);
     const token = tokens.find(([, contract]) => contract === to);
     if (!token) return '0x';
     const [code, contract, decimals, pricedAs = code] = token;
-    const owner = `${contract}/${textOf(data).slice(-40)}`;
-    return `0x${(holds(owner, code) ? balance(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
+    const owner = `${contract}/${toText(data).slice(-40)}`;
+    return `0x${(holdsToken(owner, code) ? balance(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
   });
 }
 
@@ -48,8 +48,8 @@ const MINTS = [
   ['FreeAirdrop11111111111111111111111111111111', 'USDT', 9],
 ] as const;
 
-export const solana: Service = node((method, first, now) => {
-  const address = textOf(first);
+export const solana: SimulatedService = node((method, first, now) => {
+  const address = toText(first);
   const context = { slot: Math.floor(now / 400) };
   if (!valid('sol', address)) return undefined;
   if (method === 'getBalance') return { context, value: Number(balance(address, 'SOL', 9, now)) };

@@ -2,28 +2,33 @@
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
 import { openCommunityData, type CommunityData } from '../../community/data';
-import { inTransaction } from '../../database/store';
-import { Articles } from '../../library/articles';
-import { randomText } from '../../secrets';
-import { ARTICLES, type Name, PEOPLE, POSTS } from './texts';
+import { inTransaction } from '../../database/handle';
+import { ArticleStore } from '../../library/article-store';
+import { createRandomToken } from '../../secrets';
+import { SAMPLE_ARTICLES, type SampleName, SAMPLE_PEOPLE, SAMPLE_POSTS } from './texts';
 
 const OUTLET = { name: 'Sample News', url: 'https://example.com/' };
 
 const mailOf = (nick: string): string => `${nick.toLowerCase()}@samples.invalid`;
 
 /** No password fits these accounts, and no letter reaches them. */
-function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): Record<Name, string> {
-  const ids = Object.entries(PEOPLE).map(([nick, profile]) => {
-    const password = { authKey: randomText(), salt: randomText(16), iter: 600_000, keyPw: randomText(60) };
-    const { id } = accounts.create(mailOf(nick), password, randomText());
+function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): Record<SampleName, string> {
+  const ids = Object.entries(SAMPLE_PEOPLE).map(([nick, profile]) => {
+    const password = {
+      authKey: createRandomToken(),
+      salt: createRandomToken(16),
+      iter: 600_000,
+      keyPw: createRandomToken(60),
+    };
+    const { id } = accounts.create(mailOf(nick), password, createRandomToken());
     profiles.change(id, { nick, ...profile });
     return [nick, id];
   });
   return Object.fromEntries(ids);
 }
 
-function addPosts({ records, reactions }: CommunityData, ids: Record<Name, string>): void {
-  for (const { by, hoursAgo, important, reactions: given = [], replies = [], ...content } of POSTS) {
+function addPosts({ records, reactions }: CommunityData, ids: Record<SampleName, string>): void {
+  for (const { by, hoursAgo, important, reactions: given = [], replies = [], ...content } of SAMPLE_POSTS) {
     const source = content.feed === 'news' ? OUTLET : undefined;
     const post = records.add({ ...content, source, account: ids[by], at: Date.now() - hoursAgo * HOUR, print: '' });
     if (important) records.mark(post.id, 'important', true);
@@ -37,14 +42,14 @@ function addPosts({ records, reactions }: CommunityData, ids: Record<Name, strin
 }
 
 /** Once: samples that an admin has deleted stay away. */
-export function addSamples(office: AccountServices): void {
+export function addSampleContent(office: AccountServices): void {
   if (office.sql('SELECT 1 FROM profiles').get()) return;
   const square = openCommunityData(office);
-  const articles = new Articles(office);
+  const articles = new ArticleStore(office);
   inTransaction(office, () => {
     const ids = addPeople(office, square);
     addPosts(square, ids);
-    for (const article of ARTICLES)
+    for (const article of SAMPLE_ARTICLES)
       articles.add(ids.Sample_Anna, { ...article, cover: null, status: 'published' }, null);
   });
 }

@@ -1,7 +1,7 @@
 /** What the feeds and the library begin with on the simulated market. Every title and name says that it is a sample. */
-import type { Feed, ReactionKind } from '../../../src/account/client/community-kinds';
+import type { FeedKind, ReactionKind } from '../../../src/account/client/community-kinds';
 
-export const PEOPLE = {
+export const SAMPLE_PEOPLE = {
   Sample_Anna: {
     about: 'A sample profile. I buy a little every Friday and look at the chart once a week.',
     tickers: '["BTC","ETH","GOLD"]',
@@ -17,23 +17,23 @@ export const PEOPLE = {
   Пример_Ольга: { about: 'Это пример профиля. Записываю каждую сделку с первого дня.', tickers: '["BTC","TON"]' },
 };
 
-export type Name = keyof typeof PEOPLE;
+export type SampleName = keyof typeof SAMPLE_PEOPLE;
 
 interface Sample {
-  feed: Feed;
-  by: Name;
+  feed: FeedKind;
+  by: SampleName;
   hoursAgo: number;
   title: string;
   text: string;
   symbols?: string[];
   important?: boolean;
-  reactions?: [Name, ReactionKind][];
+  reactions?: [SampleName, ReactionKind][];
   /** Each answers the one before it. */
-  replies?: [Name, string][];
+  replies?: [SampleName, string][];
 }
 
 /** Oldest first. */
-export const POSTS: readonly Sample[] = [
+export const SAMPLE_POSTS: readonly Sample[] = [
   {
     feed: 'news',
     by: 'Sample_Anna',
@@ -107,7 +107,7 @@ export const POSTS: readonly Sample[] = [
   },
 ];
 
-export const ARTICLES = [
+export const SAMPLE_ARTICLES = [
   {
     title: 'Sample: why a deposit is not a profit',
     summary: 'A portfolio can grow while every asset in it falls. How to tell new money from a return.',

@@ -15,5 +15,5 @@ export const REACTIONS = [
   ['bear', '🐻'],
 ] as const;
 
-export type Feed = (typeof FEEDS)[number];
+export type FeedKind = (typeof FEEDS)[number];
 export type ReactionKind = (typeof REACTIONS)[number][0];

@@ -1,11 +1,11 @@
 /** A failed request in the person's words. */
 import { T, withReason } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
-import { recordOr } from '../../foundation/untrusted';
-import type { OwnFailure, ExplainedRefusal } from '../../foundation/network/failure-codes';
-import type { ServerError } from '../failure';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import type { ClientErrorCode, UserFacingErrorCode } from '../../foundation/network/error-codes';
+import type { ServerError } from '../server-error';
 
-const TEXTS: Readonly<Record<ExplainedRefusal | OwnFailure, string>> = {
+const TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string>> = {
   login_format: 'Имя: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква',
   login_mixed: 'В имени буквы одного алфавита: только латиница или только кириллица',
   login_reserved: 'Такое имя занято служебными именами — выберите другое',
@@ -76,7 +76,7 @@ const TEXTS: Readonly<Record<ExplainedRefusal | OwnFailure, string>> = {
 const PHRASES: ReadonlyMap<unknown, string> = new Map(Object.entries(TEXTS));
 
 /** The field of the answer that says more. */
-const DETAILS: ReadonlyMap<unknown, string> = new Map<ExplainedRefusal, string>([
+const DETAILS: ReadonlyMap<unknown, string> = new Map<UserFacingErrorCode, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],
 ]);
@@ -90,7 +90,7 @@ function waitText(seconds: unknown): string {
 }
 
 function knownText(phrase: string, { code, retryAfter, body }: Partial<ServerError>): string {
-  const said = recordOr(body);
+  const said = recordOrEmpty(body);
   const need = said['need'] == null ? '…' : num(Number(said['need']), 0);
   const text = T(phrase, { t: waitText(retryAfter), n: need });
   const detail = said[DETAILS.get(code) ?? ''];
@@ -98,7 +98,7 @@ function knownText(phrase: string, { code, retryAfter, body }: Partial<ServerErr
 }
 
 export function errorText(failed: unknown): string {
-  const error: Partial<ServerError> = recordOr(failed);
+  const error: Partial<ServerError> = recordOrEmpty(failed);
   const { offline, code, status, message = '' } = error;
   if (offline) return message;
   // A day's share is used up for hours, and an address's turns for a moment.

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { net, type AnswerError } from '../../foundation/net';
+import { net, type ResponseError } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { server } from '../server';
-import { setSession } from './record';
+import { setSession } from './account-record';
 
 const MAIN = 'https://main.example';
 const FORMER = 'https://former.example';
@@ -12,7 +12,7 @@ const IDA = { token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', 
 const asked = vi.spyOn(net, 'requestJson');
 
 /** A server may say any code. */
-function refusal(more: Partial<Record<keyof AnswerError, unknown>>): Error {
+function refusal(more: Partial<Record<keyof ResponseError, unknown>>): Error {
   return Object.assign(new Error('refused'), more);
 }
 

@@ -3,10 +3,10 @@ import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { failure, type ServerError } from '../failure';
-import { baseFailed, baseOk, config, enabled, tryBases } from './addresses';
-import { setConnected } from './reach';
-import { account, sessionLost, signedIn } from './record';
+import { createError, type ServerError } from '../server-error';
+import { baseFailed, baseOk, config, enabled, tryBases } from './server-addresses';
+import { setServerConnected } from './server-connection';
+import { account, handleSessionEnded, signedIn } from './account-record';
 
 export const API = 'v1';
 const TIMEOUT = 15_000;
@@ -59,12 +59,12 @@ export function sessionHeaders(token = account().token): Record<string, string> 
 }
 
 /** Nothing came back, or not from the server itself. */
-export function unanswered({ status }: ServerError): boolean {
+export function isServerUnreachable({ status }: ServerError): boolean {
   return status === undefined || GATEWAY.has(status);
 }
 
 export function cancelled(): ServerError {
-  return failure('cancelled', T('Сессия завершена — войдите снова'));
+  return createError('cancelled', T('Сессия завершена — войдите снова'));
 }
 
 function endsSession({ status, code }: ServerError, path: string): boolean {
@@ -92,22 +92,22 @@ async function ask<Answer>(
     if (isOver && !forAnybody) throw cancelled();
     if ('answer' in outcome) {
       baseOk(address);
-      setConnected(true);
+      setServerConnected(true);
       QZ.notice?.heard(null, path);
       return outcome.answer;
     }
     const { error } = outcome;
-    if (!error.code && unanswered(error)) {
+    if (!error.code && isServerUnreachable(error)) {
       baseFailed(address);
       if (!last) continue;
-      setConnected(false);
+      setServerConnected(false);
       // What the browser says of it is no sentence for a person.
       throw error.status ? error : new Error(T('Нет связи с сервером приложения'), { cause: error });
     }
-    if (error.status) setConnected(true);
+    if (error.status) setServerConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);
     if (session && !isOver && token === undefined && (ends || session !== ending) && endsSession(error, path))
-      sessionLost();
+      handleSessionEnded();
     throw error;
   }
   throw Object.assign(new Error(T('Сервер приложения пока не подключён')), { offline: true });
@@ -136,7 +136,7 @@ export async function authed<Answer = unknown>(
   body?: unknown,
   options?: RequestOptions,
 ): Promise<Answer> {
-  if (enabled() && !signedIn()) throw failure('register_required', T('Войдите в аккаунт'), { status: 403 });
+  if (enabled() && !signedIn()) throw createError('register_required', T('Войдите в аккаунт'), { status: 403 });
   return request<Answer>(method, path, body, options);
 }
 

@@ -1,18 +1,18 @@
 /** The account's page in the settings: who is signed in, how the copy stands, and the ways out. */
-import { settingBlock, settingLink, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { settingContentRow, settingLink, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { type User, user } from '../client/record';
-import { sync } from '../cloud/channel';
-import { type Security, security } from '../session/changes';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { type User, user } from '../client/account-record';
+import { sync } from '../cloud/live-sync';
+import { type AccountSecurity, security } from '../session/account-changes';
 import { changePasswordSheet, mailSheet } from '../sheets/changes';
 import { deleteAccountSheet } from '../sheets/deletion';
-import { cloudChoice } from './choice';
-import { cloudRecoveries, cloudRestore } from './kept-copies';
-import { askToSignOut } from './sign-out';
-import { type Me, syncWords } from './sync-words';
+import { cloudChoice } from './conflict-choice';
+import { cloudRecoveries, cloudRestore } from './restore-sheets';
+import { confirmAndSignOut } from './sign-out';
+import { type AccountStateOrNone, describeSyncStatus } from './sync-status-text';
 import { $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { isoAt } from '../../foundation/time/clock';
@@ -21,8 +21,8 @@ import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const action = (name: string): Markup => html`data-acc="${name}"`;
 
-function syncLine(me: Me): Markup {
-  const [text, tone] = syncWords(me);
+function syncLine(me: AccountStateOrNone): Markup {
+  const [text, tone] = describeSyncStatus(me);
   return html`<span class="sync-line ${tone}">${text}</span>`;
 }
 
@@ -37,13 +37,13 @@ function profileRow(who: User): Markup {
   return settingLink({ key: 'accprofile', lead: photo, title, note }, action('profile'));
 }
 
-function syncRows(me: Me): Part {
+function syncRows(me: AccountStateOrNone): MarkupPart {
   const { conflict, newer, errorCode } = sync.status();
   const help = html`<button type="button" class="icon-btn" ${action('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
   const choice = html`<button type="button" class="btn primary" ${action('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
   return [
     settingRow(
-      { key: 'accsync', lead: settingSign('cloud', true), title: T('Синхронизация'), note: syncLine(me) },
+      { key: 'accsync', lead: settingIcon('cloud', true), title: T('Синхронизация'), note: syncLine(me) },
       help,
     ),
     (conflict || newer || errorCode === 'decrypt') && html`<div class="sync-choice">${choice}</div>`,
@@ -51,10 +51,10 @@ function syncRows(me: Me): Part {
 }
 
 function link(name: string, sign: string, title: string, note: string, key?: string): Markup {
-  return settingLink({ ...(key && { key }), lead: settingSign(sign), title, note }, action(name));
+  return settingLink({ ...(key && { key }), lead: settingIcon(sign), title, note }, action(name));
 }
 
-function page(me: Me): Markup {
+function page(me: AccountStateOrNone): Markup {
   const who = user();
   if (!who) return html``;
   const mailNote = who.mail ? T('Почта для входа — сменить') : T('Чтобы задать новый пароль, если забудете');
@@ -71,7 +71,7 @@ function page(me: Me): Markup {
     link('mail', 'mail', who.mail || T('Привязать почту'), mailNote, 'accmail'),
     link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново'), 'accpw'),
     link('everywhere', 'phone', T('Выйти на всех устройствах'), devices, 'accout'),
-    settingBlock(ways, 'accdel'),
+    settingContentRow(ways, 'accdel'),
   ]}`;
 }
 
@@ -91,7 +91,7 @@ export function syncHelp(): void {
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
   // In end-to-end mode a reset brings no data back, and nobody may rely on it.
-  const tell = ({ e2e }: Security): unknown => e2e && setText($('p:last-child', body), ownKey);
+  const tell = ({ e2e }: AccountSecurity): unknown => e2e && setText($('p:last-child', body), ownKey);
   void security().then(tell, () => {});
 }
 
@@ -104,8 +104,8 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
   ['mail', mailSheet],
   ['profile', () => QZ.profile?.mine()],
   ['delete', deleteAccountSheet],
-  ['logout', (done) => askToSignOut(false, done)],
-  ['everywhere', (done) => askToSignOut(true, done)],
+  ['logout', (done) => confirmAndSignOut(false, done)],
+  ['everywhere', (done) => confirmAndSignOut(true, done)],
 ]);
 
 /** Whether the press was one of the page's own. `done` follows a sign-out or a deletion. */

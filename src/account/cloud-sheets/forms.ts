@@ -1,6 +1,6 @@
 import { account, syncHelp } from './account-page';
-import { cloudChoice } from './choice';
-import { cloudRecoveries, cloudRestore } from './kept-copies';
+import { cloudChoice } from './conflict-choice';
+import { cloudRecoveries, cloudRestore } from './restore-sheets';
 import './cloud-sheets.css';
 
 export const cloudForms = { account, syncHelp, cloudChoice, cloudRecoveries, cloudRestore };

@@ -2,8 +2,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
-import { sync } from '../cloud/channel';
-import { askToSignOut } from './sign-out';
+import { sync } from '../cloud/live-sync';
+import { confirmAndSignOut } from './sign-out';
 
 const BOTH = 'Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.';
 const HERE = 'Без аккаунта данные хранятся только на этом устройстве.';
@@ -32,7 +32,7 @@ test.each([
   vi.spyOn(sync, 'isAhead').mockReturnValue(isAhead);
   vi.spyOn(sync, 'flush').mockResolvedValue(undefined);
   vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), ...status } as ReturnType<typeof sync.status>);
-  void askToSignOut(false, () => {});
+  void confirmAndSignOut(false, () => {});
   await vi.waitFor(() => expect(document.querySelector('.confirm-sheet .sub')?.textContent).toBe(text));
 });
 
@@ -44,7 +44,7 @@ test('whoever signs out while the connection hangs hears within a minute that th
   vi.spyOn(sync, 'flush').mockReturnValue(new Promise(() => {}));
   vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), savedAt, dirty: true, busy: true });
   let told = '';
-  void askToSignOut(false, () => (told = document.querySelector('.toast')?.textContent ?? ''));
+  void confirmAndSignOut(false, () => (told = document.querySelector('.toast')?.textContent ?? ''));
   await vi.advanceTimersByTimeAsync(3000);
   document.querySelector<HTMLElement>('.confirm-sheet .btn.primary')?.click();
   await vi.advanceTimersByTimeAsync(MINUTE);

@@ -2,13 +2,13 @@
 import { T } from '../../foundation/i18n';
 import { SECOND } from '../../foundation/time/durations';
 import { waitAtMost } from '../../foundation/time/waiting';
-import { underOverlay } from '../../foundation/ui/loading';
+import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import { sync } from '../cloud/channel';
-import { logout } from '../session/changes';
-import { redrawAfterAccountChange } from '../sheets/after';
-import { ageWords, syncWords } from './sync-words';
+import { sync } from '../cloud/live-sync';
+import { logout } from '../session/account-changes';
+import { redrawAfterAccountChange } from '../sheets/after-sign-in';
+import { formatSyncAge, describeSyncStatus } from './sync-status-text';
 
 /** How long the question waits for what can still go up, ms. */
 const LONGEST_BEFORE = 2000;
@@ -28,7 +28,7 @@ function remains(everywhere: boolean): string {
       ? T('Без аккаунта данные хранятся только на этом устройстве.')
       : T('Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.');
   if (!isBehind) return text;
-  return `${text} ${savedAt && !conflict ? ageWords() : syncWords()[0]}`;
+  return `${text} ${savedAt && !conflict ? formatSyncAge() : describeSyncStatus()[0]}`;
 }
 
 function agrees(everywhere: boolean): Promise<boolean> {
@@ -41,7 +41,9 @@ function agrees(everywhere: boolean): Promise<boolean> {
 /** Why it isn't in the account. An upload that still waits for its answer has nothing more to hope for. */
 function failureWords(): string {
   const { busy, error } = sync.status();
-  return busy ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') }) : syncWords()[0];
+  return busy
+    ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') })
+    : describeSyncStatus()[0];
 }
 
 function farewell(everywhere: boolean, heard: boolean): string {
@@ -52,10 +54,10 @@ function farewell(everywhere: boolean, heard: boolean): string {
 }
 
 /** It ends signed out, whatever the server answers. The page redraws meanwhile, so the veil holds off a second press. */
-export async function askToSignOut(everywhere: boolean, done: () => void): Promise<void> {
-  if (sync.isAhead()) await underOverlay(() => waitAtMost(LONGEST_BEFORE, sync.flush()));
+export async function confirmAndSignOut(everywhere: boolean, done: () => void): Promise<void> {
+  if (sync.isAhead()) await withLoadingOverlay(() => waitAtMost(LONGEST_BEFORE, sync.flush()));
   if (!(await agrees(everywhere))) return;
-  const [left, heard] = await underOverlay(async () => {
+  const [left, heard] = await withLoadingOverlay(async () => {
     await waitAtMost(LONGEST_UPLOAD, sync.flush());
     // A choice that waits is the next sign-in's.
     const hasFailed = hasUnsent() && !sync.status().conflict;

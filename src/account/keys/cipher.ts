@@ -1,14 +1,14 @@
 /** The platform's cryptography, as far as the account needs it. A page that isn't served securely has none. */
 import { base64ToBytes, bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { failure } from '../failure';
+import { createError } from '../server-error';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
 const IV_BYTES = 12;
 
 function platform(): Crypto {
-  if (!globalThis.crypto?.subtle) throw failure('no_crypto', T('Шифрование недоступно на этом устройстве'));
+  if (!globalThis.crypto?.subtle) throw createError('no_crypto', T('Шифрование недоступно на этом устройстве'));
   return globalThis.crypto;
 }
 
@@ -28,7 +28,7 @@ export function hex(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-export function joined(head: ArrayLike<number>, tail: Uint8Array): Bytes {
+export function joinByteArrays(head: ArrayLike<number>, tail: Uint8Array): Bytes {
   const whole = new Uint8Array(head.length + tail.length);
   whole.set(head);
   whole.set(tail, head.length);
@@ -36,7 +36,7 @@ export function joined(head: ArrayLike<number>, tail: Uint8Array): Bytes {
 }
 
 /** PBKDF2 with HMAC-SHA-256, 256 bits. */
-export async function stretch(secret: Bytes, salt: Bytes, iterations: number): Promise<Bytes> {
+export async function deriveKeyPbkdf2(secret: Bytes, salt: Bytes, iterations: number): Promise<Bytes> {
   const { subtle } = platform();
   const key = await subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits']);
   return new Uint8Array(await subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt, iterations }, key, 256));
@@ -57,7 +57,7 @@ function aesKey(secret: Bytes, use: KeyUsage): Promise<CryptoKey> {
 export async function encrypt(secret: Bytes, plain: Bytes): Promise<Bytes> {
   const iv = random(IV_BYTES);
   const box = await platform().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(secret, 'encrypt'), plain);
-  return joined(iv, new Uint8Array(box));
+  return joinByteArrays(iv, new Uint8Array(box));
 }
 
 export async function decrypt(secret: Bytes, box: Bytes): Promise<Bytes> {
@@ -66,11 +66,11 @@ export async function decrypt(secret: Bytes, box: Bytes): Promise<Bytes> {
 }
 
 /** A wrong key and a damaged text can't be told apart, so whatever goes wrong on the way is one failure. */
-export async function deciphered<Value>(work: () => Promise<Value>): Promise<Value> {
+export async function withDecryptError<Value>(work: () => Promise<Value>): Promise<Value> {
   platform();
   try {
     return await work();
   } catch {
-    throw failure('decrypt', T('Не получилось расшифровать копию — пароль не подходит к ней'));
+    throw createError('decrypt', T('Не получилось расшифровать копию — пароль не подходит к ней'));
   }
 }

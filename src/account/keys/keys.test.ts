@@ -4,12 +4,12 @@ import { gcm } from '@noble/ciphers/aes.js';
 import { afterEach, expect, test, vi } from 'vitest';
 import { utf8Decode, utf8Encode } from '../../foundation/bytes';
 import { errorText } from '../client/error-text';
-import { b64url, fromB64url, hex, random, sign, stretch } from './cipher';
-import { keys, newDataKey, newKeySet, unwrap, wrap } from './password';
+import { b64url, fromB64url, hex, random, sign, deriveKeyPbkdf2 } from './cipher';
+import { keys, generateDataKey, createPasswordRecord, unwrap, wrap } from './password';
 import { open, seal } from './seal';
 
 const SALT = 'q83vEjRWeJCrze8SNFZ4_-';
-const KEY = newDataKey();
+const KEY = generateDataKey();
 const base64 = (...parts: Iterable<number>[]): string =>
   Buffer.from(parts.flatMap((part) => [...part])).toString('base64');
 
@@ -19,7 +19,7 @@ test.each([
   ['passwd', 'salt', 1, '55ac046e56e3089fec1691c22544b605f94185216dde0465e68b9d57c20dacbc'],
   ['Password', 'NaCl', 80_000, '4ddcd8f60b98be21830cee5ef22701f9641a4418d04c0414aeff08876b34ab56'],
 ])('PBKDF2 of %s is that of RFC 7914', async (password, salt, rounds, expected) => {
-  expect(hex(await stretch(utf8Encode(password), utf8Encode(salt), rounds))).toBe(expected);
+  expect(hex(await deriveKeyPbkdf2(utf8Encode(password), utf8Encode(salt), rounds))).toBe(expected);
 });
 
 test.each([
@@ -82,7 +82,7 @@ test('whatever is wrong with a blob, it fails as "decrypt"', async () => {
       iv,
       box('[7]').map((byte, at) => (at === 1 ? byte ^ 1 : byte)),
     ),
-    await seal(newDataKey(), [7]),
+    await seal(generateDataKey(), [7]),
     '',
     null as never,
   ])
@@ -95,6 +95,6 @@ test('a platform without a compressor seals plainly; one without cryptography sa
   const blob = await seal(KEY, value);
   expect(await open(KEY, blob)).toBe(value);
   vi.stubGlobal('crypto', {});
-  for (const work of [() => newKeySet('password', KEY), () => seal(KEY, 1), () => open(KEY, blob)])
+  for (const work of [() => createPasswordRecord('password', KEY), () => seal(KEY, 1), () => open(KEY, blob)])
     expect(await work().catch(errorText)).toBe('Шифрование недоступно на этом устройстве');
 });

@@ -4,8 +4,19 @@
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { failure } from '../failure';
-import { b64url, type Bytes, deciphered, decrypt, encrypt, fromB64url, hex, random, sign, stretch } from './cipher';
+import { createError } from '../server-error';
+import {
+  b64url,
+  type Bytes,
+  withDecryptError,
+  decrypt,
+  encrypt,
+  fromB64url,
+  hex,
+  random,
+  sign,
+  deriveKeyPbkdf2,
+} from './cipher';
 
 export const KDF_ITER = 600_000;
 /** The server names the rounds: with fewer it could guess the password, with more it could stall the device. */
@@ -23,7 +34,7 @@ export interface PasswordKeys {
 }
 
 /** All that the server keeps of a password. */
-export interface KeySet {
+export interface PasswordRecord {
   authKey: string;
   salt: string;
   iter: number;
@@ -32,8 +43,8 @@ export interface KeySet {
 
 export async function keys(password: string, salt: string, rounds: number): Promise<PasswordKeys> {
   if (typeof salt !== 'string' || !Number.isInteger(rounds) || rounds < FEWEST_ROUNDS || rounds > MOST_ROUNDS)
-    throw failure('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
-  const master = await stretch(utf8Encode(password.normalize('NFC')), fromB64url(salt), rounds);
+    throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
+  const master = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), fromB64url(salt), rounds);
   return { auth: hex(await sign(master, utf8Encode(AUTH_LABEL))), data: await sign(master, utf8Encode(DATA_LABEL)) };
 }
 
@@ -42,20 +53,20 @@ export async function wrap(passwordKey: Bytes, dataKey: Bytes): Promise<string> 
 }
 
 export function unwrap(passwordKey: Bytes, keyPw: string): Promise<Bytes> {
-  return deciphered(() => decrypt(passwordKey, fromB64url(keyPw)));
+  return withDecryptError(() => decrypt(passwordKey, fromB64url(keyPw)));
 }
 
 /** As base64url. */
-export function newDataKey(): string {
+export function generateDataKey(): string {
   return b64url(random(32));
 }
 
 /** Whether the keys were made of this password. */
-export async function madeOf(password: string, { authKey, salt, iter }: KeySet): Promise<boolean> {
+export async function isPasswordOf(password: string, { authKey, salt, iter }: PasswordRecord): Promise<boolean> {
   return (await keys(password, salt, iter)).auth === authKey;
 }
 
-export async function newKeySet(password: string, dataKey: string): Promise<KeySet> {
+export async function createPasswordRecord(password: string, dataKey: string): Promise<PasswordRecord> {
   const salt = b64url(random(16));
   const { auth, data } = await keys(password, salt, KDF_ITER);
   return { authKey: auth, salt, iter: KDF_ITER, keyPw: await wrap(data, fromB64url(dataKey)) };

@@ -1,6 +1,6 @@
 /** Any value under the data key: a version, a byte of flags and the encrypted JSON, all in base64. */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from '../../foundation/bytes';
-import { type Bytes, deciphered, decrypt, encrypt, fromB64url, joined } from './cipher';
+import { type Bytes, withDecryptError, decrypt, encrypt, fromB64url, joinByteArrays } from './cipher';
 
 const VERSION = 1;
 const GZIP = 1;
@@ -23,11 +23,11 @@ async function packed(plain: Bytes): Promise<Bytes | null> {
 export async function seal(dataKey: string, value: unknown): Promise<string> {
   const plain = utf8Encode(JSON.stringify(value));
   const small = await packed(plain);
-  return bytesToBase64(joined([VERSION, small ? GZIP : 0], await encrypt(fromB64url(dataKey), small ?? plain)));
+  return bytesToBase64(joinByteArrays([VERSION, small ? GZIP : 0], await encrypt(fromB64url(dataKey), small ?? plain)));
 }
 
 export function open(dataKey: string, blob: string): Promise<unknown> {
-  return deciphered(async () => {
+  return withDecryptError(async () => {
     const bytes = base64ToBytes(blob);
     const [version, flags = 0] = bytes;
     if (version !== VERSION) throw new Error('Another version');

@@ -6,7 +6,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import './lock.css';
 import { $, haptic, setText, $$, el } from '../../foundation/ui/elements';
 import { closestTarget } from '../../foundation/ui/click-delegation';
-import { motionReduced } from '../../foundation/ui/motion/reduced';
+import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 export interface KeypadOptions {
   length: number;
@@ -41,7 +41,7 @@ export class Keypad {
       <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
     setInnerHtml(host, html``);
     host.append(this.pad);
-    this.nameSigns();
+    this.labelIconKeys();
     this.pad.addEventListener('click', (event) => {
       const key = closestTarget(event, '[data-pin]')?.dataset['pin'];
       if (key) this.press(key);
@@ -49,13 +49,13 @@ export class Keypad {
   }
 
   /** For a screen reader, in the language of now. */
-  nameSigns(): void {
+  labelIconKeys(): void {
     $('[data-pin=finger]', this.pad)?.setAttribute('aria-label', T('Отпечаток пальца'));
     $('[data-pin=Backspace]', this.pad)?.setAttribute('aria-label', T('Стереть'));
   }
 
   /** Digits and Backspace of a keyboard, unless they are typed into a field. Answers whether it took the key. */
-  takes(event: KeyboardEvent): boolean {
+  handleKey(event: KeyboardEvent): boolean {
     const inField = event.target instanceof Element && event.target.matches('input, textarea, select');
     if (inField || event.ctrlKey || event.metaKey || !/^(?:\d|Backspace)$/.test(event.key)) return false;
     event.preventDefault();
@@ -103,7 +103,7 @@ export class Keypad {
     this.clear();
     this.say(text);
     haptic();
-    if (motionReduced()) return;
+    if (prefersReducedMotion()) return;
     $('.pin-dots', this.pad)?.animate({ translate: ['0', '-10px', '8px', '-6px', '3px', '0'] }, 320);
   }
 }

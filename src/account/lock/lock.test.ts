@@ -2,22 +2,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { paused, resumed, start } from './away';
-import { askFinger } from './finger';
+import { paused, resumed, start } from './auto-lock';
+import { askForFingerprint } from './fingerprint';
 import {
   after,
-  amend,
+  updateLockRecord,
   bio,
   countWrongPin,
-  forgetWrongPins,
-  isTooSimple,
+  resetWrongPinCount,
+  isWeakPin,
   on,
   removePin,
   savePin,
   setAfter,
   verify,
-  waitLeft,
-} from './record';
+  getPinRetryDelay,
+} from './pin-record';
 import { lockNow } from './screen';
 
 vi.mock('./screen', () => ({ lockNow: vi.fn<() => void>() }));
@@ -39,7 +39,7 @@ afterEach(() => {
 
 test('a changed PIN keeps the fingerprint and the delay; a record of another version is no lock', async () => {
   expect([bio(), after()]).toEqual([false, 60]);
-  amend({ bio: true });
+  updateLockRecord({ bio: true });
   setAfter(300);
   await savePin('135790');
   expect([await verify('135790'), await verify('2580'), bio(), after()]).toEqual([true, false, true, 300]);
@@ -48,7 +48,7 @@ test('a changed PIN keeps the fingerprint and the delay; a record of another ver
 });
 
 test('runs and repeats are too simple, a run that wraps is not', () => {
-  expect(['0000', '3456', '876543', '8901', '2580'].map(isTooSimple)).toEqual([true, true, true, false, false]);
+  expect(['0000', '3456', '876543', '8901', '2580'].map(isWeakPin)).toEqual([true, true, true, false, false]);
 });
 
 test.each([true, false])(
@@ -57,34 +57,34 @@ test.each([true, false])(
     if (!writes) vi.spyOn(store, 'saveAux').mockReturnValue(false);
     const seconds = Array.from({ length: 12 }, () => {
       countWrongPin();
-      return waitLeft() / 1000;
+      return getPinRetryDelay() / 1000;
     });
     expect(seconds).toEqual([0, 0, 0, 0, 30, 60, 120, 240, 480, 960, 1920, 1920]);
-    forgetWrongPins();
-    expect(waitLeft()).toBe(0);
+    resetWrongPinCount();
+    expect(getPinRetryDelay()).toBe(0);
   },
 );
 
 test.each([-86_400_000, 86_400_000])('a clock set by %i ms neither ends a wait nor makes it longer', (by) => {
   for (let i = 0; i < 5; i++) countWrongPin();
   setClock(by);
-  expect(waitLeft()).toBe(30_000);
+  expect(getPinRetryDelay()).toBe(30_000);
   later(30_000);
-  expect(waitLeft()).toBe(0);
+  expect(getPinRetryDelay()).toBe(0);
 });
 
 test('a wait goes on after a kill, wherever the clock was set meanwhile', async () => {
   for (let i = 0; i < 6; i++) countWrongPin();
   later(20_000);
-  expect(waitLeft()).toBe(40_000);
+  expect(getPinRetryDelay()).toBe(40_000);
   setClock(86_400_000);
   vi.resetModules();
-  const restarted = await import('./record');
-  expect(restarted.waitLeft()).toBe(40_000);
+  const restarted = await import('./pin-record');
+  expect(restarted.getPinRetryDelay()).toBe(40_000);
   later(40_000);
-  expect(restarted.waitLeft()).toBe(0);
+  expect(restarted.getPinRetryDelay()).toBe(0);
   vi.resetModules();
-  expect((await import('./record')).waitLeft()).toBe(0);
+  expect((await import('./pin-record')).getPinRetryDelay()).toBe(0);
 });
 
 test.each([
@@ -112,7 +112,7 @@ test.each([
   setAfter(0);
   const ends: ((answer: { status: number; text: null }) => void)[] = [];
   vi.spyOn(native, 'call').mockReturnValue(new Promise((done) => ends.push(done)));
-  const asked = askFinger();
+  const asked = askForFingerprint();
   const end = (): Promise<unknown> => {
     ends[0]?.({ status: 0, text: null });
     return asked;
@@ -135,7 +135,7 @@ test.each([
     paused();
     return { status } as never;
   });
-  await askFinger();
+  await askForFingerprint();
   vi.advanceTimersByTime(away);
   resumed();
   expect(lockNow).toHaveBeenCalledTimes(locks);

@@ -1,10 +1,10 @@
 /** Setting, changing and removing the PIN. Wrong tries here start no wait: the app is open already. */
 import { T } from '../../foundation/i18n';
-import { html, type Part, setInnerHtml } from '../../foundation/text/markup';
+import { html, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { askFinger, fingerOpens } from './finger';
+import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
 import { Keypad, type KeypadOptions } from './keypad';
-import { isTooSimple, on, pinLength, removePin, savePin, verify } from './record';
+import { isWeakPin, on, pinLength, removePin, savePin, verify } from './pin-record';
 import { $$ } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { toast } from '../../foundation/ui/toasts';
@@ -23,13 +23,13 @@ class PinSheet {
   ) {
     const onKey = (event: KeyboardEvent): void => {
       if (this.sheet.closed) removeEventListener('keydown', onKey, true);
-      else if (this.keypad?.takes(event)) event.stopPropagation();
+      else if (this.keypad?.handleKey(event)) event.stopPropagation();
     };
     addEventListener('keydown', onKey, true);
     this.sheet = openSheet({ title, cls: 'pin-sheet', onClose: () => removeEventListener('keydown', onKey, true) });
   }
 
-  private step(status: string, options: KeypadOptions, beside?: Part): void {
+  private step(status: string, options: KeypadOptions, beside?: MarkupPart): void {
     const { body } = this.sheet;
     setInnerHtml(
       body,
@@ -56,7 +56,7 @@ class PinSheet {
     this.step(T('Введите текущий код'), {
       length: pinLength(),
       onPin: async (pin) => ((await verify(pin)) ? go() : this.keypad?.refuse(T('Неверный код'))),
-      onFinger: byFinger && (async () => (await askFinger()) && go()),
+      onFinger: byFinger && (async () => (await askForFingerprint()) && go()),
     });
   }
 
@@ -70,7 +70,7 @@ class PinSheet {
       'len',
     );
     const onPin = (pin: string): void =>
-      isTooSimple(pin) ? this.keypad?.refuse(T('Слишком простой код — выберите другой')) : this.askAgain(success, pin);
+      isWeakPin(pin) ? this.keypad?.refuse(T('Слишком простой код — выберите другой')) : this.askAgain(success, pin);
     this.step(T('Придумайте код из {n} цифр', { n: length }), { length, onPin }, lengths);
     for (const button of $$('[data-len]', this.sheet.body)) {
       button.addEventListener('click', () => this.askNew(success, Number(button.dataset['len'])));
@@ -101,6 +101,6 @@ export function change(done?: Done): Sheet {
 
 export function disable(done?: Done): Sheet {
   const steps = new PinSheet(T('Отключить код'), done);
-  steps.askCurrent(() => steps.finish(removePin(), T('Код для входа отключён')), fingerOpens());
+  steps.askCurrent(() => steps.finish(removePin(), T('Код для входа отключён')), canUnlockByFingerprint());
   return steps.sheet;
 }

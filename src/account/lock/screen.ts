@@ -3,14 +3,14 @@ import { logo } from '../../app/look/logo';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { coverPage } from './cover';
-import { askFinger, fingerOpens } from './finger';
-import { forgot } from './forgot';
+import { hidePageUnderLock } from './hide-page';
+import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
+import { forgot } from './reset-pin';
 import { Keypad } from './keypad';
-import { countWrongPin, forgetWrongPins, on, pinLength, verify, waitLeft } from './record';
+import { countWrongPin, resetWrongPinCount, on, pinLength, verify, getPinRetryDelay } from './pin-record';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { $, setText, el } from '../../foundation/ui/elements';
-import { closePop } from '../../foundation/ui/menus/floating';
+import { closePop } from '../../foundation/ui/menus/popover';
 
 const FINGER_IN = 350;
 const FADE = 220;
@@ -25,7 +25,7 @@ class LockScreen {
   private readonly keypad = new Keypad($('.lock-pad', this.element) ?? this.element, {
     length: pinLength(),
     onPin: (pin) => this.tryPin(pin),
-    onFinger: fingerOpens() && (() => this.tryFinger()),
+    onFinger: canUnlockByFingerprint() && (() => this.tryFinger()),
   });
   private readonly uncover: () => void;
   /** At a start the lock stands before the language's file has come. */
@@ -35,23 +35,23 @@ class LockScreen {
   constructor() {
     closePop();
     document.body.append(this.element);
-    this.uncover = coverPage((event) => this.keypad.takes(event));
+    this.uncover = hidePageUnderLock((event) => this.keypad.handleKey(event));
     this.element.focus();
     $('.link', this.element)?.addEventListener('click', () => forgot(() => this.unlock()));
     this.write();
-    if (fingerOpens()) setTimeout(() => void this.tryFinger(), FINGER_IN);
+    if (canUnlockByFingerprint()) setTimeout(() => void this.tryFinger(), FINGER_IN);
   }
 
   private write(): void {
     setText($('.title', this.element), T('Введите код'));
     setText($('.link', this.element), T('Забыли код?'));
-    this.keypad.nameSigns();
+    this.keypad.labelIconKeys();
     this.showWait();
   }
 
   /** Answers whether a wait runs; it counts itself down then. */
   private showWait(): boolean {
-    const left = waitLeft();
+    const left = getPinRetryDelay();
     clearTimeout(this.ticker);
     this.keypad.shut = left > 0;
     this.element.classList.toggle('waiting', left > 0);
@@ -65,17 +65,17 @@ class LockScreen {
     if (await verify(pin)) return this.unlock();
     countWrongPin();
     this.keypad.refuse(T('Неверный код'));
-    if (waitLeft() > 0) this.showWait();
+    if (getPinRetryDelay() > 0) this.showWait();
   }
 
   private async tryFinger(): Promise<void> {
-    if (shown === this && waitLeft() === 0 && (await askFinger())) this.unlock();
+    if (shown === this && getPinRetryDelay() === 0 && (await askForFingerprint())) this.unlock();
   }
 
   private unlock(): void {
     if (shown !== this) return;
     shown = null;
-    forgetWrongPins();
+    resetWrongPinCount();
     clearTimeout(this.ticker);
     this.leaveLanguage();
     while ($('.sheet.over-lock:not([inert])') && closeTopSheet());

@@ -1,11 +1,11 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { category, categoryCalled, renameCategory } from '../../diary/document/categories';
+import { category, findOrCreateCategory, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
-import { categoryDeletion } from '../../forms/holdings/delete-category';
+import { prepareCategoryDeletion } from '../../forms/holdings/delete-category';
 import { deepCopy } from '../../foundation/helpers';
-import { copyOf, doc, op, unlistedCategories } from './fixture';
+import { createTestBackup, doc, op, findUnlistedCategories } from './fixture';
 import { merge } from './merge';
 
 const d = '2026-03-05';
@@ -24,13 +24,13 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
   add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
   edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
   remove: ({ ops }, _, pick) => ops.splice(pick, 1),
-  found: (diary, _, pick) => categoryCalled(diary, nameAt(pick)),
+  found: (diary, _, pick) => findOrCreateCategory(diary, nameAt(pick)),
   rename: (diary, cat, pick, n) =>
     renameCategory(diary, cat, category(diary, nameAt(pick)) ? `Name ${n}` : nameAt(pick)),
   close(diary, cat, pick, n) {
     const heir = diary.categories.find(({ name }) => name !== cat);
     const standing = { doc: diary, now: moment(n), price: () => 1 };
-    if (heir) applyChange(diary, categoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
+    if (heir) applyChange(diary, prepareCategoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
   },
   sellOut(diary, _, pick) {
     const id = diary.assets[pick]?.id;
@@ -51,7 +51,7 @@ function after(from: Diary, list: Changes, since: number) {
     const { name = '' } = diary.categories[pick % diary.categories.length] ?? {};
     change(diary, name, pick, since + place);
   }
-  return copyOf(diary);
+  return createTestBackup(diary);
 }
 
 /** The order of a list is each device's own. */
@@ -70,7 +70,7 @@ test('whatever changed: one side’s changes come as they are, a merge is settle
 
       const merged = merge(base, local, remote);
       expect(content(merge(remote, merged, remote))).toEqual(content(merged));
-      expect(unlistedCategories(merged.db, d)).toEqual([]);
+      expect(findUnlistedCategories(merged.db, d)).toEqual([]);
     }),
     { numRuns: 500 },
   );

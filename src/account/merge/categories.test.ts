@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { categoryCalled, renameCategory } from '../../diary/document/categories';
-import { DocIndex } from '../../diary/document/doc-index';
-import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
-import { walkLedger } from '../../diary/ledger/ledger';
+import { findOrCreateCategory, renameCategory } from '../../diary/document/categories';
+import { DiaryIndex } from '../../diary/document/diary-index';
+import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
+import { replayLedger } from '../../diary/ledger/ledger';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
-import { categoryDeletion, type DeletionMode } from '../../forms/holdings/delete-category';
-import { partsIn } from '../../forms/holdings/moves';
+import { prepareCategoryDeletion, type DeletionMode } from '../../forms/holdings/delete-category';
+import { getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
-import { copyOf, doc, op } from './fixture';
+import { createTestBackup, doc, op } from './fixture';
 import { merge } from './merge';
 
 type Step = (diary: Diary) => unknown;
@@ -25,7 +25,7 @@ const base = doc('main', {
 const deletes =
   (hour: number, mode: DeletionMode, name = 'X', heir = 'Y'): Step =>
   (diary) =>
-    applyChange(diary, categoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, name, heir, mode));
+    applyChange(diary, prepareCategoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, name, heir, mode));
 const adds =
   (hour: number): Step =>
   (diary) =>
@@ -34,13 +34,13 @@ const adds =
 function after(steps: Step[]) {
   const diary = deepCopy(base);
   for (const step of steps) step(diary);
-  return copyOf(diary);
+  return createTestBackup(diary);
 }
 
 /** What each category of the list holds, and the whole portfolio. */
 function units(diary: Diary): Record<string, number | undefined> {
-  const { alloc, q } = walkLedger(new DocIndex(diary), '2026-03-06').final;
-  const held = diary.categories.flatMap(({ name }) => partsIn(alloc, name).map((part) => [name, part.q]));
+  const { alloc, q } = replayLedger(new DiaryIndex(diary), '2026-03-06').final;
+  const held = diary.categories.flatMap(({ name }) => getHoldingsInCategory(alloc, name).map((part) => [name, part.q]));
   return { ...Object.fromEntries(held), all: q['SOL'] };
 }
 
@@ -51,8 +51,8 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
   ['on one, after an entry on the other', [deletes(10, 'drop')], [adds(9)], { Y: 35, all: 35 }],
   ['on one, before an entry on the other', [deletes(10, 'drop')], [adds(11)], { X: 5, Y: 30, all: 35 }],
 ])('a category deleted %s', (_, one, other, wanted) => {
-  expect(units(merge(copyOf(base), after(one), after(other)).db)).toEqual(wanted);
-  expect(units(merge(copyOf(base), after(other), after(one)).db)).toEqual(wanted);
+  expect(units(merge(createTestBackup(base), after(one), after(other)).db)).toEqual(wanted);
+  expect(units(merge(createTestBackup(base), after(other), after(one)).db)).toEqual(wanted);
 });
 
 const renames =
@@ -61,7 +61,7 @@ const renames =
     renameCategory(diary, 'X', to);
 const edits: Step = (diary) => Object.assign(diary.ops[0] ?? {}, { qty: 12 });
 const removes: Step = (diary) => diary.ops.shift();
-const makesX: Step = (diary) => categoryCalled(diary, 'X');
+const makesX: Step = (diary) => findOrCreateCategory(diary, 'X');
 const makesZ: Step = (diary) => diary.categories.push({ name: 'Z', plan: 0, color: '' });
 const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
 
@@ -88,7 +88,10 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
     { Fund: 10, Z: 30, all: 40 },
   ],
 ])('a category’s new name undoes nothing of the other side: %s', (_, one, other, wanted) => {
-  for (const { db } of [merge(copyOf(base), after(one), after(other)), merge(copyOf(base), after(other), after(one))]) {
+  for (const { db } of [
+    merge(createTestBackup(base), after(one), after(other)),
+    merge(createTestBackup(base), after(other), after(one)),
+  ]) {
     expect(units(db)).toEqual(wanted);
   }
 });
@@ -101,7 +104,7 @@ test.each<[string, Step, number]>([
   const side = (change: Step) => {
     const diary = deepCopy(agreed.db);
     change(diary);
-    return copyOf(diary);
+    return createTestBackup(diary);
   };
   const takeName: [Step, string][] = [
     [makesX, 'Y'],
@@ -114,7 +117,7 @@ test.each<[string, Step, number]>([
 });
 
 test('a category that was renamed on both sides stays one, under this device’s name', () => {
-  const { db } = merge(copyOf(base), after([renames('V')]), after([renames('W'), edits]));
+  const { db } = merge(createTestBackup(base), after([renames('V')]), after([renames('W'), edits]));
   expect(units(db)).toEqual({ V: 12, Y: 30, all: 42 });
   expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
 });
@@ -122,7 +125,7 @@ test('a category that was renamed on both sides stays one, under this device’s
 test('a renamed category keeps its plan and goes on paying where the other device has made one of its new name', () => {
   const renamed = after([(diary) => renameCategory(diary, 'Fund', 'Z')]);
   const made = after([makesZ, (diary) => diary.ops.push(deposit('c', 'Z', 5), deposit('d', 'Fund', 2))]);
-  for (const { db } of [merge(copyOf(base), renamed, made), merge(copyOf(base), made, renamed)]) {
+  for (const { db } of [merge(createTestBackup(base), renamed, made), merge(createTestBackup(base), made, renamed)]) {
     expect(db.categories).toEqual([{ name: 'Z', fund: true }, { name: 'X' }, { name: 'Y' }]);
     expect(units(db)).toEqual({ Z: 7, X: 10, Y: 30, all: 47 });
   }
@@ -131,7 +134,7 @@ test('a renamed category keeps its plan and goes on paying where the other devic
 test.each(CATEGORY_FIELDS)('what another device entered by a former name in %s follows the new one', (field) => {
   const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
   for (const steps of [[enters], [makesZ, enters]]) {
-    const { db } = merge(copyOf(base), after([renames('Z')]), after(steps));
+    const { db } = merge(createTestBackup(base), after([renames('Z')]), after(steps));
     expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
   }
 });
@@ -151,6 +154,9 @@ test.each([
   ['uses', 'renames', 'deletes'],
 ])('of three devices one %s a category, the next %s it, the last %s it: no unit is left without one', (...order) => {
   const [first, ...others] = order.map((side) => after(SIDES[side] ?? []));
-  const { db } = others.reduce((account, device) => merge(copyOf(base), device, account), first ?? copyOf(base));
+  const { db } = others.reduce(
+    (account, device) => merge(createTestBackup(base), device, account),
+    first ?? createTestBackup(base),
+  );
   expect(units(db)).toEqual({ Z: 5, Y: 40, all: 45 });
 });

@@ -2,15 +2,15 @@
  * Earlier versions close days worse, and may join such a day with one that was closed well. A copy says whether its writer
  * knows better: else what it tells otherwise than this device is looked through once more (`rules` of a day).
  */
-import { isRecord, listOr } from '../../foundation/untrusted';
-import { same } from './canonical';
-import { type Copy, entriesOf, type Entry, type Loose } from './copy';
+import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
+import { same } from './canonical-json';
+import { type BackupData, listPortfolioRecords, type PortfolioRecord, type UnknownRecord } from './backup-data';
 
-const daysOf = ({ days }: Loose): Loose[] => listOr(days).filter(isRecord);
+const daysOf = ({ days }: UnknownRecord): UnknownRecord[] => arrayOrEmpty(days).filter(isRecord);
 
-function doubted({ db }: Entry, here: Loose | undefined): Loose {
+function doubted({ db }: PortfolioRecord, here: UnknownRecord | undefined): UnknownRecord {
   const known = new Map(daysOf(here ?? {}).map((day) => [day['d'], day]));
-  const isNew = (day: Loose): boolean => 'rules' in day && !same(day, known.get(day['d']));
+  const isNew = (day: UnknownRecord): boolean => 'rules' in day && !same(day, known.get(day['d']));
   if (!daysOf(db).some(isNew)) return db;
   const days = daysOf(db).map((day) => {
     const { rules: _, ...unproven } = day;
@@ -20,12 +20,12 @@ function doubted({ db }: Entry, here: Loose | undefined): Loose {
 }
 
 /** The copy itself stays as it is. */
-export function withDaysToRecheck(copy: Copy & { closes?: unknown }, here: () => Copy): Copy {
+export function markDaysForRecheck(copy: BackupData & { closes?: unknown }, here: () => BackupData): BackupData {
   if (copy.closes) return copy;
-  const own = new Map(entriesOf(here()).map(({ id, db }) => [id, db]));
-  const entries = entriesOf(copy);
+  const own = new Map(listPortfolioRecords(here()).map(({ id, db }) => [id, db]));
+  const entries = listPortfolioRecords(copy);
   const [db, ...others] = entries.map((one) => doubted(one, own.get(one.id)));
   if ([db, ...others].every((one, place) => one === entries[place]?.db)) return copy;
   const portfolios = others.map((one, place) => ({ ...entries[place + 1], db: one }));
-  return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as Copy;
+  return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as BackupData;
 }

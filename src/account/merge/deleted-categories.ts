@@ -1,23 +1,28 @@
 /** A category's deletion is a record in `formerCats`, and the operations of that very moment, which emptied it. */
-import { colorBeside } from '../../diary/document/categories';
-import { CATEGORY_FIELDS } from '../../diary/document/op-fields';
+import { pickCategoryColor } from '../../diary/document/categories';
+import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import type { Category } from '../../diary/types';
-import { listOr, recordOr } from '../../foundation/untrusted';
-import { same } from './canonical';
-import { type Loose, without } from './copy';
-import { currentNames } from './references';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { same } from './canonical-json';
+import { type UnknownRecord, omitKeys } from './backup-data';
+import { createCategoryNameLookup } from './references';
 
-const listed = (doc: Loose, key: string): Loose[] => listOr(doc[key]).map(recordOr);
-const named = (doc: Loose, key: string, name: unknown): Loose[] =>
+const listed = (doc: UnknownRecord, key: string): UnknownRecord[] => arrayOrEmpty(doc[key]).map(recordOrEmpty);
+const named = (doc: UnknownRecord, key: string, name: unknown): UnknownRecord[] =>
   listed(doc, key).filter((one) => one['name'] === name);
 
-function byMoment(a: Loose, b: Loose): number {
+function byMoment(a: UnknownRecord, b: UnknownRecord): number {
   return String(a['d']).localeCompare(String(b['d'])) || Number(a['t']) - Number(b['t']);
 }
 
-function withoutDeletion(merged: Loose, side: Loose, undone: Loose, kept: Loose): Loose {
+function withoutDeletion(
+  merged: UnknownRecord,
+  side: UnknownRecord,
+  undone: UnknownRecord,
+  kept: UnknownRecord,
+): UnknownRecord {
   const its = new Set(listed(side, 'ops').flatMap((op) => (byMoment(op, undone) === 0 ? [op['id']] : [])));
-  const isUndone = (gone: Loose): boolean =>
+  const isUndone = (gone: UnknownRecord): boolean =>
     gone['name'] === undone['name'] && byMoment(gone, undone) === 0 && byMoment(gone, kept) !== 0;
   return {
     ...merged,
@@ -27,7 +32,12 @@ function withoutDeletion(merged: Loose, side: Loose, undone: Loose, kept: Loose)
 }
 
 /** Deleted on both sides, its funds would leave twice. The later deletion stays: both sides' entries lie before it. */
-export function deletedOnce(merged: Loose, base: Loose, local: Loose, remote: Loose): Loose {
+export function dropDuplicateDeletions(
+  merged: UnknownRecord,
+  base: UnknownRecord,
+  local: UnknownRecord,
+  remote: UnknownRecord,
+): UnknownRecord {
   let result = merged;
   for (const { name } of listed(base, 'categories')) {
     const known = named(base, 'formerCats', name).length;
@@ -42,9 +52,9 @@ export function deletedOnce(merged: Loose, base: Loose, local: Loose, remote: Lo
 }
 
 /** The last moment at which anything may have been put into each category, as far as the diary names it. */
-function lastUses(doc: Loose, nameOf: (name: string) => string): Map<string, Loose> {
-  const last = new Map<string, Loose>();
-  const note = (given: unknown, moment: Loose): void => {
+function lastUses(doc: UnknownRecord, nameOf: (name: string) => string): Map<string, UnknownRecord> {
+  const last = new Map<string, UnknownRecord>();
+  const note = (given: unknown, moment: UnknownRecord): void => {
     const name = nameOf(String(given ?? ''));
     const known = last.get(name);
     if (!known || byMoment(moment, known) > 0) last.set(name, moment);
@@ -54,18 +64,18 @@ function lastUses(doc: Loose, nameOf: (name: string) => string): Map<string, Loo
     for (const key of CATEGORY_FIELDS) if (key !== 'fromCat' || !op['asset']) note(op[key], op);
   }
   for (const gone of listed(doc, 'formerCats')) note(gone['heir'], gone);
-  const baseline = recordOr(doc['baseline']);
-  for (const name of Object.keys(recordOr(baseline['alloc']))) note(name, baseline);
+  const baseline = recordOrEmpty(doc['baseline']);
+  for (const name of Object.keys(recordOrEmpty(baseline['alloc']))) note(name, baseline);
   // What an asset earns goes there at any time.
   for (const { cat } of listed(doc, 'assets')) note(cat, { d: '9999-12-31' });
   return last;
 }
 
 /** The categories that a side has, or has deleted, and the merged diary doesn't list, by the names that they would have there. */
-function lostCategories(merged: Loose, sides: readonly Loose[]): Map<string, Loose> {
-  const nameNow = currentNames(merged);
-  const lost = new Map<string, Loose>();
-  const color = colorBeside(listed(merged, 'categories') as unknown as Category[]);
+function lostCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
+  const nameNow = createCategoryNameLookup(merged);
+  const lost = new Map<string, UnknownRecord>();
+  const color = pickCategoryColor(listed(merged, 'categories') as unknown as Category[]);
   const deleted = sides.flatMap((side) => listed(side, 'formerCats')).map(({ name }) => ({ name, plan: 0, color }));
   for (const one of [...deleted, ...sides.flatMap((side) => listed(side, 'categories'))]) {
     const name = nameNow(String(one['name'])) ?? String(one['name']);
@@ -78,10 +88,14 @@ function lostCategories(merged: Loose, sides: readonly Loose[]): Map<string, Loo
  * Each category that something lies in is in the list. One side may have deleted it while the other went on using it, or have
  * restored an older file, which lacks the category or its deletion. What neither side knows is listed when the diary opens.
  */
-export function withUsedCategories(merged: Loose, local: Loose, remote: Loose): Loose {
+export function restoreUsedCategories(
+  merged: UnknownRecord,
+  local: UnknownRecord,
+  remote: UnknownRecord,
+): UnknownRecord {
   const lost = lostCategories(merged, [remote, local]);
   if (lost.size === 0) return merged;
-  const [nameNow, nameThen] = [merged, { ...merged, categories: [...lost.values()] }].map(currentNames);
+  const [nameNow, nameThen] = [merged, { ...merged, categories: [...lost.values()] }].map(createCategoryNameLookup);
   const uses = lastUses(merged, (name) => nameNow?.(name) ?? nameThen?.(name) ?? name);
   const deletions = new Map(listed(merged, 'formerCats').map((gone) => [gone['name'], gone]));
   const used = [...lost].filter(([name]) => {
@@ -89,6 +103,6 @@ export function withUsedCategories(merged: Loose, local: Loose, remote: Loose): 
     return use && (!gone || byMoment(use, gone) > 0);
   });
   // The role of the fund has gone to its heir.
-  const back = used.map(([, one]) => without(one, ['fund']));
-  return back.length > 0 ? { ...merged, categories: [...listOr(merged['categories']), ...back] } : merged;
+  const back = used.map(([, one]) => omitKeys(one, ['fund']));
+  return back.length > 0 ? { ...merged, categories: [...arrayOrEmpty(merged['categories']), ...back] } : merged;
 }

@@ -1,30 +1,36 @@
 /** The merge of one portfolio's document. */
-import { recordOr } from '../../foundation/untrusted';
-import { bestDay } from './closed-days';
-import { type Loose } from './copy';
-import { deletedOnce, withUsedCategories } from './deleted-categories';
-import { withKeptEnds } from './ended-stakes';
-import { STAMPS } from './fingerprint';
-import { firings, laterFired, momentOf } from './firings';
-import { underNewNames, withNamedAssets } from './references';
-import { underOneName } from './renamed-categories';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { createDayMergeRule } from './merge-closed-days';
+import { type UnknownRecord } from './backup-data';
+import { dropDuplicateDeletions, restoreUsedCategories } from './deleted-categories';
+import { keepStakesEnded } from './ended-stakes';
+import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
+import { mergeAlertHistory, pickLaterFiring, momentOf } from './alert-history';
+import { applyCategoryRenames, restoreReferencedAssets } from './references';
+import { unifyCategoryNames } from './renamed-categories';
 import {
-  changedSide,
+  takeChangedSide,
   field,
-  fuller,
+  pickMoreDetailed,
   holding,
-  listBy,
-  listById,
+  createListMerger,
+  mergeListsById,
   mergeKeys,
   mine,
-  nested,
-  orDeleted,
-  personFirst,
-  type Rule,
-  whole,
-} from './rules';
+  mergeNested,
+  allowDeletion,
+  preferUserChanges,
+  type MergeRule,
+  mergeAsWhole,
+} from './merge-rules';
 import { mergeSettings } from './settings';
-import { alertData, assetData, linkData, opData, stakeData } from './user-data';
+import {
+  extractUserAlertData,
+  extractUserAssetData,
+  extractLinkIdentity,
+  extractUserOpData,
+  extractUserStakeData,
+} from './user-data';
 
 const idOf = field('id');
 const dayOf = field('d');
@@ -34,60 +40,64 @@ function byDay(a: unknown, b: unknown): number {
   return Number(one > other) - Number(one < other);
 }
 
-function sorted(list: ReturnType<typeof listBy>, order: (a: unknown, b: unknown) => number): Rule {
+function sorted(list: ReturnType<typeof createListMerger>, order: (a: unknown, b: unknown) => number): MergeRule {
   return (base, local, remote) => list(base, local, remote).toSorted(order);
 }
 
 /** A name may be given, and deleted, more than once. */
-const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOr(gone)['name'])}`;
+const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
-const usual = orDeleted(nested(2));
+const usual = allowDeletion(mergeNested(2));
 /** A category's plan may come from one side and its colour from the other, also of one that each has made by itself. */
-const byField = nested(1);
+const byField = mergeNested(1);
 
 /** A day's correction grows with each reading of that day, so the later one has found what the other had. */
 function laterRead(one: unknown, other: unknown): unknown {
-  const [a, b] = [recordOr(one), recordOr(other)];
+  const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];
   const later = a['type'] === 'adjust' ? momentOf(a) - momentOf(b) : 0;
-  return later ? (later > 0 ? one : other) : fuller(one, other);
+  return later ? (later > 0 ? one : other) : pickMoreDetailed(one, other);
 }
 
 /** What each device read from the same account is the account's word, and no edit. */
-const asRead: Rule = (_, local, remote) =>
-  recordOr(local)['api'] && recordOr(remote)['api'] ? laterRead(local, remote) : local;
-const opsOfAccount = orDeleted(listBy(idOf, personFirst(opData, asRead, laterRead)));
+const asRead: MergeRule = (_, local, remote) =>
+  recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? laterRead(local, remote) : local;
+const opsOfAccount = allowDeletion(createListMerger(idOf, preferUserChanges(extractUserOpData, asRead, laterRead)));
 
-const OF_BOTH: Readonly<Record<string, Rule>> = {
+const OF_BOTH: Readonly<Record<string, MergeRule>> = {
   settings: mergeSettings,
-  ops: listById,
-  alerts: listBy(idOf, personFirst(alertData, undefined, laterFired)),
-  assets: listBy(idOf, personFirst(assetData, asRead)),
-  stakes: listBy(idOf, personFirst(stakeData)),
-  categories: listBy(field('name'), { both: (base = { plan: 0 }, local, remote) => byField(base, local, remote) }),
-  formerCats: sorted(listBy(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
-  alertLog: firings,
+  ops: mergeListsById,
+  alerts: createListMerger(idOf, preferUserChanges(extractUserAlertData, undefined, pickLaterFiring)),
+  assets: createListMerger(idOf, preferUserChanges(extractUserAssetData, asRead)),
+  stakes: createListMerger(idOf, preferUserChanges(extractUserStakeData)),
+  categories: createListMerger(field('name'), {
+    both: (base = { plan: 0 }, local, remote) => byField(base, local, remote),
+  }),
+  formerCats: sorted(createListMerger(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
+  alertLog: mergeAlertHistory,
   // Its day, units and their owners are one statement.
-  baseline: whole,
-  inflowEdits: holding('extra', listById, nested(1)),
+  baseline: mergeAsWhole,
+  inflowEdits: holding('extra', mergeListsById, mergeNested(1)),
 };
 
-const RULES = new Map<string, Rule>([
-  ...Object.entries(OF_BOTH).map(([key, rule]) => [key, orDeleted(rule)] as const),
-  ...STAMPS.map((key) => [key, mine] as const),
+const RULES = new Map<string, MergeRule>([
+  ...Object.entries(OF_BOTH).map(([key, rule]) => [key, allowDeletion(rule)] as const),
+  ...VOLATILE_DOCUMENT_FIELDS.map((key) => [key, mine] as const),
   // Taken off its account on one device, the portfolio stays so, however often another one has read that since.
-  ['api', orDeleted(nested(2), personFirst(linkData).untouched)],
+  ['api', allowDeletion(mergeNested(2), preferUserChanges(extractLinkIdentity).untouched)],
 ]);
 
-export function mergeDocuments(agreed: unknown, here: Loose, there: Loose): Loose {
-  const [base, local, remote] = underOneName([recordOr(agreed), here, there]);
+export function mergeDocuments(agreed: unknown, here: UnknownRecord, there: UnknownRecord): UnknownRecord {
+  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(agreed), here, there]);
   const isLinked = local['api'] && remote['api'];
-  const days = orDeleted(sorted(listBy(dayOf, { both: changedSide(bestDay(local, remote)) }), byDay));
-  const ruleOf = (key: string): Rule => {
+  const days = allowDeletion(
+    sorted(createListMerger(dayOf, { both: takeChangedSide(createDayMergeRule(local, remote)) }), byDay),
+  );
+  const ruleOf = (key: string): MergeRule => {
     if (key === 'days') return days;
     return key === 'ops' && isLinked ? opsOfAccount : (RULES.get(key) ?? usual);
   };
   const merged = mergeKeys(base, local, remote, ruleOf);
-  const withEnds = withKeptEnds(deletedOnce(merged, base, local, remote), base, local, remote);
-  const withAssets = withNamedAssets(withEnds, local, remote);
-  return underNewNames(withUsedCategories(withAssets, local, remote));
+  const withEnds = keepStakesEnded(dropDuplicateDeletions(merged, base, local, remote), base, local, remote);
+  const withAssets = restoreReferencedAssets(withEnds, local, remote);
+  return applyCategoryRenames(restoreUsedCategories(withAssets, local, remote));
 }

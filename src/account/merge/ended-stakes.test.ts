@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { bookOf, diary, op } from '../../diary/fixture';
-import { openDoc } from '../../diary/opening/open';
-import type { Diary, Op } from '../../diary/types';
+import { computeDiaryOn, diary, op } from '../../diary/fixture';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import type { Diary, Operation } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
-import { assetDeletion } from '../../forms/holdings/delete-asset';
+import { prepareAssetDeletion } from '../../forms/holdings/delete-asset';
 import { deepCopy } from '../../foundation/helpers';
-import { copyOf } from './fixture';
+import { createTestBackup } from './fixture';
 import { merge } from './merge';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-13T15:00') }));
@@ -17,7 +17,7 @@ type Deed = () => unknown;
 function after(from: Diary, deed: Deed): Diary {
   engine.set(deepCopy(from));
   deed();
-  return deepCopy(openDoc());
+  return deepCopy(requireOpenDiary());
 }
 
 const running = diary({
@@ -25,14 +25,18 @@ const running = diary({
   stakes: [{ id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'D' }],
 });
 const writesOff: Deed = () => {
-  applyChange(openDoc(), assetDeletion({ doc: openDoc(), now: Date.now(), price: () => 9 }, 'ETH'));
+  applyChange(
+    requireOpenDiary(),
+    prepareAssetDeletion({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }, 'ETH'),
+  );
   engine.replay();
 };
-const last = (): Op => openDoc().ops.at(-1) as Op;
+const last = (): Operation => requireOpenDiary().ops.at(-1) as Operation;
 const takesBack: Deed = () => engine.removeOp(last().id);
-const earlier = (): Partial<Op> => ({ t: last().t - 3_600_000, time: '14:00' });
-const changesStake: Deed = () => Object.assign(openDoc().stakes[0] ?? {}, { note: String(Math.random()) });
-const endsStake: Deed = () => Object.assign(openDoc().stakes[0] ?? {}, { ended: '2024-03-13', endedAt: Date.now() });
+const earlier = (): Partial<Operation> => ({ t: last().t - 3_600_000, time: '14:00' });
+const changesStake: Deed = () => Object.assign(requireOpenDiary().stakes[0] ?? {}, { note: String(Math.random()) });
+const endsStake: Deed = () =>
+  Object.assign(requireOpenDiary().stakes[0] ?? {}, { ended: '2024-03-13', endedAt: Date.now() });
 
 test.each<[string, before: Deed, one: Deed, other: Deed]>([
   ['taken back, and given a note', writesOff, takesBack, () => engine.updateOp({ ...last(), note: 'x' })],
@@ -42,17 +46,19 @@ test.each<[string, before: Deed, one: Deed, other: Deed]>([
 ])('no stake earns on nothing where the write-off of its coins was %s', (_, before, one, other) => {
   const agreed = after(running, before);
   const [here, there] = [after(agreed, one), after(agreed, other)];
-  expect(merge(copyOf(agreed), copyOf(here), copyOf(agreed)).db.stakes).toEqual(here.stakes);
-  const merged = merge(copyOf(agreed), copyOf(here), copyOf(there));
+  expect(merge(createTestBackup(agreed), createTestBackup(here), createTestBackup(agreed)).db.stakes).toEqual(
+    here.stakes,
+  );
+  const merged = merge(createTestBackup(agreed), createTestBackup(here), createTestBackup(there));
   // It has heard of the first device's change only, and has changed the stake since.
-  const third = copyOf(after(here, changesStake));
+  const third = createTestBackup(after(here, changesStake));
   for (const { db } of [
     merged,
-    merge(copyOf(agreed), copyOf(there), copyOf(here)),
-    merge(copyOf(here), third, merged),
-    merge(copyOf(here), merged, third),
+    merge(createTestBackup(agreed), createTestBackup(there), createTestBackup(here)),
+    merge(createTestBackup(here), third, merged),
+    merge(createTestBackup(here), merged, third),
   ])
-    expect(bookOf(db, '2024-04-01').walk.final.q['ETH']).toBe(0);
+    expect(computeDiaryOn(db, '2024-04-01').walk.final.q['ETH']).toBe(0);
 });
 
 test('a stake that somebody has ended is over, whatever another device has changed of it meanwhile', () => {
@@ -61,5 +67,7 @@ test('a stake that somebody has ended is over, whatever another device has chang
     [here, there],
     [there, here],
   ] as const)
-    expect(merge(copyOf(running), copyOf(one), copyOf(other)).db.stakes).toMatchObject([{ ended: '2024-03-13' }]);
+    expect(merge(createTestBackup(running), createTestBackup(one), createTestBackup(other)).db.stakes).toMatchObject([
+      { ended: '2024-03-13' },
+    ]);
 });

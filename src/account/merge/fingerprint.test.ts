@@ -1,10 +1,10 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { digest, same } from './canonical';
-import { counts, isEmpty } from './copy';
+import { hashCanonicalJson, same } from './canonical-json';
+import { counts, isEmpty } from './backup-data';
 import { fingerprint } from './fingerprint';
-import { copyOf, doc, op } from './fixture';
+import { createTestBackup, doc, op } from './fixture';
 
 /** The text itself, written the slow way. */
 function canonical(value: unknown): string {
@@ -26,7 +26,7 @@ test('the walk hashes exactly the canonical text, and sameness is its equality',
   const value = fc.jsonValue({ stringUnit: 'binary' }).map((one) => JSON.parse(JSON.stringify(one)) as unknown);
   fc.assert(
     fc.property(value, value, (a, b) => {
-      expect(digest(a)).toBe(hashed(canonical(a)));
+      expect(hashCanonicalJson(a)).toBe(hashed(canonical(a)));
       expect(same(a, JSON.parse(canonical(a)))).toBe(true);
       expect(same(a, b)).toBe(canonical(a) === canonical(b));
     }),
@@ -38,7 +38,7 @@ test('the walk hashes exactly the canonical text, and sameness is its equality',
       ],
     },
   );
-  expect(digest({ a: undefined, b: 1 })).toBe(digest({ b: 1 }));
+  expect(hashCanonicalJson({ a: undefined, b: 1 })).toBe(hashCanonicalJson({ b: 1 }));
 });
 
 const main = (more = {}) => doc('main', { ops: [op('a')], ...more });
@@ -47,29 +47,45 @@ const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { memb
 function afterReading(last: number, more = {}): string {
   const api = { ex: 'okx', last, lastOk: last, n: last, marks: [[last, { BTC: 1 }]], bal: { BTC: 1 + last / 1e15 } };
   return fingerprint(
-    copyOf(main(), doc('p1', { api, assets: [{ id: 'BTC', apiPx: { p: last, ts: last } }], ...more })),
+    createTestBackup(main(), doc('p1', { api, assets: [{ id: 'BTC', apiPx: { p: last, ts: last } }], ...more })),
   );
 }
 
-const usual = fingerprint(copyOf(main(), doc('p1'), sum()));
+const usual = fingerprint(createTestBackup(main(), doc('p1'), sum()));
 
 test.each([
-  ['another portfolio is open', copyOf(sum(), doc('p1'), main()), true],
-  ['a tick and a save', copyOf(main({ live: { ts: 5 }, updatedAt: 9, lastBackup: 9 }), doc('p1'), sum()), true],
-  ['rates of the moment', copyOf(main({ settings: { fxBest: {}, fxLive: {}, server: {} } }), doc('p1'), sum()), true],
-  // The open portfolio may have no day that would take it along, and another one needs it.
-  ['a word of the exchangers', copyOf(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), false],
+  ['another portfolio is open', createTestBackup(sum(), doc('p1'), main()), true],
   [
-    'a closed portfolio’s old alerts',
-    copyOf(main(), doc('p1', { alerts: [{}], settings: { lang: 'de' } }), sum()),
+    'a tick and a save',
+    createTestBackup(main({ live: { ts: 5 }, updatedAt: 9, lastBackup: 9 }), doc('p1'), sum()),
     true,
   ],
-  ['a sum was added up again', copyOf(main(), doc('p1'), sum({ built: 7, info: [{}], missing: ['x'] })), true],
-  ['a sum’s members', copyOf(main(), doc('p1'), sum({ members: ['p1'] })), false],
-  ['an alert', copyOf(main({ alerts: [{ id: 'r' }] }), doc('p1'), sum()), false],
-  ['a setting', copyOf(main({ settings: { lang: 'de' } }), doc('p1'), sum()), false],
-  ['a closed portfolio’s name', copyOf(main(), doc('p1', { settings: { portfolioName: 'B' } }), sum()), false],
-  ['a closed portfolio’s operation', copyOf(main(), doc('p1', { ops: [op('b')] }), sum()), false],
+  [
+    'rates of the moment',
+    createTestBackup(main({ settings: { fxBest: {}, fxLive: {}, server: {} } }), doc('p1'), sum()),
+    true,
+  ],
+  // The open portfolio may have no day that would take it along, and another one needs it.
+  ['a word of the exchangers', createTestBackup(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), false],
+  [
+    'a closed portfolio’s old alerts',
+    createTestBackup(main(), doc('p1', { alerts: [{}], settings: { lang: 'de' } }), sum()),
+    true,
+  ],
+  [
+    'a sum was added up again',
+    createTestBackup(main(), doc('p1'), sum({ built: 7, info: [{}], missing: ['x'] })),
+    true,
+  ],
+  ['a sum’s members', createTestBackup(main(), doc('p1'), sum({ members: ['p1'] })), false],
+  ['an alert', createTestBackup(main({ alerts: [{ id: 'r' }] }), doc('p1'), sum()), false],
+  ['a setting', createTestBackup(main({ settings: { lang: 'de' } }), doc('p1'), sum()), false],
+  [
+    'a closed portfolio’s name',
+    createTestBackup(main(), doc('p1', { settings: { portfolioName: 'B' } }), sum()),
+    false,
+  ],
+  ['a closed portfolio’s operation', createTestBackup(main(), doc('p1', { ops: [op('b')] }), sum()), false],
 ])('the fingerprint after: %s', (_, copy, stays) => {
   expect(fingerprint(copy) === usual).toBe(stays);
 });
@@ -81,7 +97,7 @@ test('an account that is read every few minutes changes the copy once a day, or 
 });
 
 test('notes are no history, and an entry may be a bare document', () => {
-  expect(isEmpty(copyOf(doc('main', { ops: [op('n', { type: 'note' })] })))).toBe(true);
+  expect(isEmpty(createTestBackup(doc('main', { ops: [op('n', { type: 'note' })] })))).toBe(true);
   const bare = { db: doc('p1', { days: [{ d: '2026-03-01' }] }), portfolios: [main() as never] };
   expect(counts(bare)).toEqual({ days: 1, ops: 1, portfolios: 2 });
 });

@@ -1,48 +1,59 @@
 /** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
-import { fieldsOf, ownSettings, partOfApp, RATES_OF_NOW } from '../../diary/registry/owners';
+import {
+  listFieldsOwnedBy,
+  pickPortfolioSettings,
+  pickAppData,
+  CURRENT_RATE_SETTINGS,
+} from '../../diary/registry/data-ownership';
 import type { Settings } from '../../diary/settings';
-import type { ApiLink } from '../../diary/types';
+import type { AccountLink } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { listOr, recordOr } from '../../foundation/untrusted';
-import { digest } from './canonical';
-import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { hashCanonicalJson } from './canonical-json';
+import {
+  type BackupData,
+  listPortfolioRecords,
+  type PortfolioRecord,
+  type UnknownRecord,
+  omitKeys,
+} from './backup-data';
 
 /** This device's own, or the rates of the moment. */
-const VOLATILE: readonly (keyof Settings)[] = ['server', ...RATES_OF_NOW];
+const VOLATILE: readonly (keyof Settings)[] = ['server', ...CURRENT_RATE_SETTINGS];
 /** They change with every tick or save. */
-export const STAMPS = [...fieldsOf('now'), 'lastBackup'];
+export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBackup'];
 
 /** What each reading of an account notes anew, though nothing has happened there. It goes up with the next change. */
-const OF_READING: readonly (keyof ApiLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
+const OF_READING: readonly (keyof AccountLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
 
 /** The others hear once a day that it's still being read. */
-function withoutReading(link: unknown): Loose {
-  return { ...without(link, OF_READING), read: Math.floor(Number(recordOr(link)['last']) / DAY) };
+function withoutReading(link: unknown): UnknownRecord {
+  return { ...omitKeys(link, OF_READING), read: Math.floor(Number(recordOrEmpty(link)['last']) / DAY) };
 }
 
 /** What belongs to this portfolio alone. Of a sum, how its last adding-up went is each device's own. */
-export function stripped({ id, db }: Entry): Loose {
-  const { members, created } = recordOr(db['sum']);
+export function extractComparableData({ id, db }: PortfolioRecord): UnknownRecord {
+  const { members, created } = recordOrEmpty(db['sum']);
   return {
-    ...without(db, [...STAMPS, ...fieldsOf('app')]),
-    settings: ownSettings(recordOr(db['settings'])),
-    assets: listOr(db['assets']).map((asset) => without(asset, ['apiPx'])),
+    ...omitKeys(db, [...VOLATILE_DOCUMENT_FIELDS, ...listFieldsOwnedBy('app')]),
+    settings: pickPortfolioSettings(recordOrEmpty(db['settings'])),
+    assets: arrayOrEmpty(db['assets']).map((asset) => omitKeys(asset, ['apiPx'])),
     api: db['api'] ? withoutReading(db['api']) : undefined,
     sum: db['sum'] ? { members, created } : undefined,
     pfId: id,
   };
 }
 
-export function byId(copy: Copy): Entry[] {
-  return entriesOf(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
+export function byId(copy: BackupData): PortfolioRecord[] {
+  return listPortfolioRecords(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
 /** `dataOf`: what counts of a portfolio. */
-export function fingerprint(copy: Copy, dataOf = stripped): string {
-  const { settings, ...lists } = partOfApp(recordOr(copy.db));
-  return digest([
+export function fingerprint(copy: BackupData, dataOf = extractComparableData): string {
+  const { settings, ...lists } = pickAppData(recordOrEmpty(copy.db));
+  return hashCanonicalJson([
     byId(copy).map(dataOf),
-    without(settings, VOLATILE),
+    omitKeys(settings, VOLATILE),
     ...Object.values(lists).map((list) => list ?? []),
   ]);
 }

@@ -1,12 +1,12 @@
 /** Small diaries for the tests of the merge and the synchroniser. */
 import { newDb } from '../../diary/document/document';
 import { category } from '../../diary/document/categories';
-import { DocIndex } from '../../diary/document/doc-index';
-import { walkLedger } from '../../diary/ledger/ledger';
-import type { Diary, Op } from '../../diary/types';
-import type { BackupObject } from './copy';
+import { DiaryIndex } from '../../diary/document/diary-index';
+import { replayLedger } from '../../diary/ledger/ledger';
+import type { Diary, Operation } from '../../diary/types';
+import type { BackupObject } from './backup-data';
 
-export function op(id: string, more: Partial<Op> = {}): Op {
+export function op(id: string, more: Partial<Operation> = {}): Operation {
   return { id, d: '2026-03-02', t: 1, type: 'deposit', asset: 'USDT', qty: 1, ...more };
 }
 
@@ -23,14 +23,14 @@ export function doc(pfId: string, { settings, ...more }: Record<string, unknown>
 }
 
 /** The first one is open. */
-export function copyOf(db: Diary, ...others: Diary[]): BackupObject {
+export function createTestBackup(db: Diary, ...others: Diary[]): BackupObject {
   const portfolios = others.map((one) => ({ id: one.pfId ?? '', name: one.settings.portfolioName, db: one }));
   return { app: 'Jovimar', exportedAt: '', db, ...(portfolios.length > 0 && { portfolios }) };
 }
 
 /** The names under which units lie that no category of the list bears. */
-export function unlistedCategories(diary: Diary, day = '2026-03-06'): string[] {
-  const { alloc } = walkLedger(new DocIndex(diary), day).final;
+export function findUnlistedCategories(diary: Diary, day = '2026-03-06'): string[] {
+  const { alloc } = replayLedger(new DiaryIndex(diary), day).final;
   const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));
   return held.filter((name) => !category(diary, name));
 }

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
-import { entriesOf } from './copy';
+import { listPortfolioRecords } from './backup-data';
 import { fingerprint } from './fingerprint';
-import { copyOf, doc, op } from './fixture';
+import { createTestBackup, doc, op } from './fixture';
 import { merge } from './merge';
 
 type Part = Record<string, unknown>;
@@ -267,7 +267,7 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
 };
 
 test.each(Object.entries(CASES))('%s', (_, parts) => {
-  const [base, local, remote, wanted] = parts.map((part) => copyOf(doc('main', part)));
+  const [base, local, remote, wanted] = parts.map((part) => createTestBackup(doc('main', part)));
   const given = JSON.stringify([base, local, remote]);
   expect(JSON.parse(JSON.stringify(merge(base, local, remote).db))).toEqual(JSON.parse(JSON.stringify(wanted?.db)));
   expect(JSON.stringify([base, local, remote])).toBe(given);
@@ -278,13 +278,15 @@ describe('portfolios', () => {
 
   test('each merges with itself and the shared part with the shared part, whichever is open', () => {
     const merged = merge(
-      copyOf(x(), y()),
-      copyOf(x({ ops: [a, b], alerts: ids('1'), settings: { theme: 'light' } }), y()),
-      copyOf(y({ ops: [a, c], alerts: ids('2'), settings: { lang: 'de', portfolioName: 'Y' } }), x()),
+      createTestBackup(x(), y()),
+      createTestBackup(x({ ops: [a, b], alerts: ids('1'), settings: { theme: 'light' } }), y()),
+      createTestBackup(y({ ops: [a, c], alerts: ids('2'), settings: { lang: 'de', portfolioName: 'Y' } }), x()),
     );
     const open = x({ ops: [a, b], alerts: ids('1', '2'), settings: { theme: 'light', lang: 'de' } });
     expect(merged.db).toEqual(open);
-    expect(fingerprint(merged)).toBe(fingerprint(copyOf(open, y({ ops: [a, c], settings: { portfolioName: 'Y' } }))));
+    expect(fingerprint(merged)).toBe(
+      fingerprint(createTestBackup(open, y({ ops: [a, c], settings: { portfolioName: 'Y' } }))),
+    );
   });
 
   test.each([
@@ -298,10 +300,10 @@ describe('portfolios', () => {
     ['got a report', { days: [report('2026-03-02')] }, ['x', 'y']],
     ['was renamed', { settings: { portfolioName: 'New' } }, ['x', 'y']],
   ])('one that was deleted on one side, and on the other %s', (_, change, left) => {
-    const [base, deleted, kept] = [copyOf(x(), y()), copyOf(x()), copyOf(y(change), x())];
+    const [base, deleted, kept] = [createTestBackup(x(), y()), createTestBackup(x()), createTestBackup(y(change), x())];
     for (const merged of [merge(base, deleted, kept), merge(base, kept, deleted)]) {
       expect(
-        entriesOf(merged)
+        listPortfolioRecords(merged)
           .map(({ id }) => id)
           .toSorted(),
       ).toEqual(left);
@@ -309,7 +311,7 @@ describe('portfolios', () => {
   });
 
   test('when each side deleted the other’s last one, this device keeps its own', () => {
-    expect(merge(copyOf(x(), y()), copyOf(x()), copyOf(y())).db).toEqual(x());
+    expect(merge(createTestBackup(x(), y()), createTestBackup(x()), createTestBackup(y())).db).toEqual(x());
     expect(merge(null, null, null)).toEqual({ exportedAt: expect.any(String), db: {} });
   });
 });

@@ -1,41 +1,53 @@
 /** Puts together what this device and the account changed since the copy that both last agreed on. */
-import { FIRST_PORTFOLIO } from '../../diary/registry/registry';
-import { ownSettings, partOfApp } from '../../diary/registry/owners';
-import { isRecord, recordOr } from '../../foundation/untrusted';
-import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
+import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
+import { pickPortfolioSettings, pickAppData } from '../../diary/registry/data-ownership';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import {
+  type BackupObject,
+  type BackupData,
+  listPortfolioRecords,
+  type PortfolioRecord,
+  type UnknownRecord,
+  omitKeys,
+} from './backup-data';
 import { mergeDocuments } from './document';
-import { type ListRule, mergeLists } from './rules';
-import { isAsLeft, lastByHand } from './user-data';
+import { type ListMergeRule, mergeLists } from './merge-rules';
+import { isUnchangedByUser, getLastManualActionTime } from './user-data';
 
-type Side = Partial<Copy> | null | undefined;
+type Side = Partial<BackupData> | null | undefined;
 
-const PORTFOLIOS: ListRule<Entry> = {
+const PORTFOLIOS: ListMergeRule<PortfolioRecord> = {
   keyOf: ({ id }) => id,
-  both: (base, local, remote): Entry => ({
+  both: (base, local, remote): PortfolioRecord => ({
     id: local.id,
     name: local.name ?? remote.name,
     db: mergeDocuments(base?.db, local.db, remote.db),
   }),
-  untouched: isAsLeft,
+  untouched: isUnchangedByUser,
 };
 
 /** The app's settings and the alerts travel with whichever portfolio is open. */
-const sharedPart = (side: Side): Loose => partOfApp(recordOr(side?.db));
+const sharedPart = (side: Side): UnknownRecord => pickAppData(recordOrEmpty(side?.db));
 
-function withShared(db: Loose, shared: Loose): Loose {
-  const settings = { ...ownSettings(recordOr(db['settings'])), ...recordOr(shared['settings']) };
+function withShared(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
+  const settings = { ...pickPortfolioSettings(recordOrEmpty(db['settings'])), ...recordOrEmpty(shared['settings']) };
   return { ...db, ...shared, ...(shared['settings'] !== undefined && { settings }) };
 }
 
 /** The result shares records with the three that it is made of. */
 export function merge(base: Side, local: Side, remote: Side): BackupObject {
-  const mine = entriesOf(local);
+  const mine = listPortfolioRecords(local);
   // Each side may have deleted what the other kept; a diary without any portfolio can't be opened.
-  const [open = mine[0], ...others] = mergeLists(entriesOf(base), mine, entriesOf(remote), PORTFOLIOS);
+  const [open = mine[0], ...others] = mergeLists(
+    listPortfolioRecords(base),
+    mine,
+    listPortfolioRecords(remote),
+    PORTFOLIOS,
+  );
   const db = withShared(open?.db ?? {}, mergeDocuments(sharedPart(base), sharedPart(local), sharedPart(remote)));
-  if (open && open.id !== (db['pfId'] ?? FIRST_PORTFOLIO)) db['pfId'] = open.id;
+  if (open && open.id !== (db['pfId'] ?? DEFAULT_PORTFOLIO_ID)) db['pfId'] = open.id;
   return {
-    ...without(local, ['portfolios']),
+    ...omitKeys(local, ['portfolios']),
     exportedAt: new Date().toISOString(),
     db,
     ...(others.length > 0 && { portfolios: others }),
@@ -46,32 +58,35 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
  * The copy, and of one without a diary what else a person made there: alerts, favourites, and a demo account for who has none.
  * What the exchangers said is true for every diary.
  */
-export function joinedBy(copy: Copy, bare: Copy): Copy {
+export function addNonDiaryData(copy: BackupData, bare: BackupData): BackupData {
   const [own, { settings, ...lists }] = [sharedPart(copy), sharedPart(bare)];
-  const { watchlist, paper, heard } = recordOr(settings);
-  const isTraded = lastByHand(recordOr(own['settings'])['paper']) > 0;
+  const { watchlist, paper, heard } = recordOrEmpty(settings);
+  const isTraded = getLastManualActionTime(recordOrEmpty(own['settings'])['paper']) > 0;
   const more = { ...lists, settings: { watchlist, ...(isRecord(heard) && { heard }), ...(!isTraded && { paper }) } };
-  return { ...copy, db: withShared(copy.db as unknown as Loose, mergeDocuments(null, own, more)) } as unknown as Copy;
+  return {
+    ...copy,
+    db: withShared(copy.db as unknown as UnknownRecord, mergeDocuments(null, own, more)),
+  } as unknown as BackupData;
 }
 
 /** What a person makes beside a diary: alerts, favourites and a demo account. */
-export function besideDiary(side: Side): Loose {
+export function extractNonDiaryData(side: Side): UnknownRecord {
   const { settings, ...lists } = sharedPart(side);
-  const { watchlist, paper } = recordOr(settings);
+  const { watchlist, paper } = recordOrEmpty(settings);
   return { ...lists, settings: { watchlist, paper } };
 }
 
 /** Of that, what was made or changed after somebody had left it so. */
-export function madeSince(left: Loose, now: Side): Loose {
-  return mergeDocuments(left, besideDiary(now), { alerts: [], alertLog: [], settings: {} });
+export function extractNonDiaryChanges(left: UnknownRecord, now: Side): UnknownRecord {
+  return mergeDocuments(left, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }
 
 /** Every portfolio gets exactly the open one's shared part, so no setting that was removed comes back with an old file. */
-export function sharedByAll(copy: Copy): Copy {
+export function shareSettingsWithAll(copy: BackupData): BackupData {
   const shared = sharedPart(copy);
-  const [, ...others] = entriesOf(copy);
+  const [, ...others] = listPortfolioRecords(copy);
   return {
     ...copy,
     portfolios: others.map((one) => ({ ...one, db: withShared(one.db, shared) })),
-  } as unknown as Copy;
+  } as unknown as BackupData;
 }

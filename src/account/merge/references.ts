@@ -1,30 +1,32 @@
 /** An entry made on one device may name what the other has deleted or renamed meanwhile. */
-import { ASSET_FIELDS, CATEGORY_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
-import { listOr, recordOr } from '../../foundation/untrusted';
-import { own } from './canonical';
-import { type Loose } from './copy';
-import { field } from './rules';
+import { ASSET_FIELDS, CATEGORY_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { own } from './canonical-json';
+import { type UnknownRecord } from './backup-data';
+import { field } from './merge-rules';
 
 const idOf = field('id');
 const MOST_RENAMINGS = 10;
 
 /** Whether an operation or a stake is about an asset. */
-export function isAbout(given: unknown, id: string): boolean {
-  const record = recordOr(given);
+export function hasAssetReference(given: unknown, id: string): boolean {
+  const record = recordOrEmpty(given);
   return (
     ASSET_FIELDS.some((field) => record[field] === id) ||
-    UNIT_FIELDS.some((field) => Object.hasOwn(recordOr(record[field]), id))
+    UNIT_FIELDS.some((field) => Object.hasOwn(recordOrEmpty(record[field]), id))
   );
 }
 
-function naming(doc: Loose, id: string): unknown[] {
-  return [...listOr(doc['ops']), ...listOr(doc['stakes'])].filter((record) => isAbout(record, id));
+function naming(doc: UnknownRecord, id: string): unknown[] {
+  return [...arrayOrEmpty(doc['ops']), ...arrayOrEmpty(doc['stakes'])].filter((record) =>
+    hasAssetReference(record, id),
+  );
 }
 
 /** What the deleting side's own records name, it has deleted knowingly. */
-function stillNeeded(merged: Loose, holder: Loose, deleter: Loose): unknown[] {
-  const kept = new Set(listOr(merged['assets']).map(idOf));
-  return listOr(holder['assets']).filter((asset) => {
+function stillNeeded(merged: UnknownRecord, holder: UnknownRecord, deleter: UnknownRecord): unknown[] {
+  const kept = new Set(arrayOrEmpty(merged['assets']).map(idOf));
+  return arrayOrEmpty(holder['assets']).filter((asset) => {
     const id = idOf(asset);
     if (id === undefined || kept.has(id)) return false;
     const known = new Set(naming(deleter, id).map(idOf));
@@ -33,15 +35,21 @@ function stillNeeded(merged: Loose, holder: Loose, deleter: Loose): unknown[] {
 }
 
 /** An asset that an operation or a stake names stays. */
-export function withNamedAssets(merged: Loose, local: Loose, remote: Loose): Loose {
+export function restoreReferencedAssets(
+  merged: UnknownRecord,
+  local: UnknownRecord,
+  remote: UnknownRecord,
+): UnknownRecord {
   const needed = [...stillNeeded(merged, local, remote), ...stillNeeded(merged, remote, local)];
-  return needed.length > 0 ? { ...merged, assets: [...listOr(merged['assets']), ...needed] } : merged;
+  return needed.length > 0 ? { ...merged, assets: [...arrayOrEmpty(merged['assets']), ...needed] } : merged;
 }
 
 /** Answers what a document calls a category by now; nothing when it has none of that name. Deleted ones bear theirs. */
-export function currentNames(doc: Loose): (former: string) => string | undefined {
-  const aliases = recordOr(doc['catAlias']);
-  const names = new Set<unknown>([...listOr(doc['categories']), ...listOr(doc['formerCats'])].map(field('name')));
+export function createCategoryNameLookup(doc: UnknownRecord): (former: string) => string | undefined {
+  const aliases = recordOrEmpty(doc['catAlias']);
+  const names = new Set<unknown>(
+    [...arrayOrEmpty(doc['categories']), ...arrayOrEmpty(doc['formerCats'])].map(field('name')),
+  );
   return (former) => {
     let name: unknown = former;
     for (let step = 0; step < MOST_RENAMINGS && !names.has(name); step++) name = own(aliases, String(name));
@@ -50,10 +58,10 @@ export function currentNames(doc: Loose): (former: string) => string | undefined
 }
 
 /** From each name that no category has any more to the name that it has now. */
-function newNames(doc: Loose): Map<unknown, string> {
-  const nameNow = currentNames(doc);
+function newNames(doc: UnknownRecord): Map<unknown, string> {
+  const nameNow = createCategoryNameLookup(doc);
   const renamed = new Map<unknown, string>();
-  for (const former of Object.keys(recordOr(doc['catAlias']))) {
+  for (const former of Object.keys(recordOrEmpty(doc['catAlias']))) {
     const name = nameNow(former);
     if (name !== undefined && name !== former) renamed.set(former, name);
   }
@@ -61,25 +69,25 @@ function newNames(doc: Loose): Map<unknown, string> {
 }
 
 /** Units bought into a category's former name would lie in no category at all. */
-export function underNewNames(merged: Loose): Loose {
+export function applyCategoryRenames(merged: UnknownRecord): UnknownRecord {
   const renamed = newNames(merged);
   if (renamed.size === 0) return merged;
   const follow = (given: unknown): unknown => {
-    const record = recordOr(given);
+    const record = recordOrEmpty(given);
     const stale = CATEGORY_FIELDS.filter((key) => renamed.has(record[key]));
     return stale.length > 0
       ? { ...record, ...Object.fromEntries(stale.map((key) => [key, renamed.get(record[key])])) }
       : given;
   };
   const inherit = (given: unknown): unknown => {
-    const gone = recordOr(given);
+    const gone = recordOrEmpty(given);
     const heir = renamed.get(gone['heir']);
     return heir === undefined ? given : { ...gone, heir };
   };
   return {
     ...merged,
-    ops: listOr(merged['ops']).map(follow),
-    assets: listOr(merged['assets']).map(follow),
-    ...(merged['formerCats'] !== undefined && { formerCats: listOr(merged['formerCats']).map(inherit) }),
+    ops: arrayOrEmpty(merged['ops']).map(follow),
+    assets: arrayOrEmpty(merged['assets']).map(follow),
+    ...(merged['formerCats'] !== undefined && { formerCats: arrayOrEmpty(merged['formerCats']).map(inherit) }),
   };
 }

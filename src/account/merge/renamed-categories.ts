@@ -2,17 +2,17 @@
  * A category's new name is written into every record that names it. Told apart from what the person did to those records,
  * it neither outdoes the other side's edits nor brings back what that side deleted.
  */
-import { category, renameCategory, takeOver } from '../../diary/document/categories';
+import { category, renameCategory, reassignCategoryHistory } from '../../diary/document/categories';
 import { bare } from '../../diary/opening/document-shape';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
-import { listOr, recordOr } from '../../foundation/untrusted';
-import { type Loose } from './copy';
-import { momentOf } from './firings';
-import { currentNames } from './references';
-import { field } from './rules';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { type UnknownRecord } from './backup-data';
+import { momentOf } from './alert-history';
+import { createCategoryNameLookup } from './references';
+import { field } from './merge-rules';
 
-type Sides = [base: Loose, local: Loose, remote: Loose];
+type Sides = [base: UnknownRecord, local: UnknownRecord, remote: UnknownRecord];
 
 interface Renaming {
   /** What the base, this device and the other side call it. */
@@ -23,20 +23,22 @@ interface Renaming {
 const nameOf = field('name');
 
 /** Answers what a side calls a category of the base. A deleted one may have given up its name there: its moment tells it apart. */
-function namesIn(side: Loose, base: Loose): (former: string) => string | undefined {
-  const current = currentNames(side);
-  const deletions = new Map(listOr(side['formerCats']).map((gone) => [momentOf(gone), nameOf(gone)]));
-  const deleted = new Map(listOr(base['formerCats']).map((gone) => [nameOf(gone), deletions.get(momentOf(gone))]));
-  for (const one of listOr(base['categories'])) deleted.delete(nameOf(one));
+function namesIn(side: UnknownRecord, base: UnknownRecord): (former: string) => string | undefined {
+  const current = createCategoryNameLookup(side);
+  const deletions = new Map(arrayOrEmpty(side['formerCats']).map((gone) => [momentOf(gone), nameOf(gone)]));
+  const deleted = new Map(
+    arrayOrEmpty(base['formerCats']).map((gone) => [nameOf(gone), deletions.get(momentOf(gone))]),
+  );
+  for (const one of arrayOrEmpty(base['categories'])) deleted.delete(nameOf(one));
   return (former) => deleted.get(former) ?? current(former);
 }
 
 /** Named anew on both sides, it bears this device's name. */
 function renamings([base, local, remote]: Sides): Renaming[] {
-  const inBase = currentNames(base);
+  const inBase = createCategoryNameLookup(base);
   const sides = [local, remote].map((side) => namesIn(side, base));
   // A deleted category gets the new name too, in every record of its past, before another one takes its own.
-  const known = new Set([...listOr(base['formerCats']), ...listOr(base['categories'])].map(nameOf));
+  const known = new Set([...arrayOrEmpty(base['formerCats']), ...arrayOrEmpty(base['categories'])].map(nameOf));
   return [...known].flatMap((former = '') => {
     const [here = former, there = former] = sides.map((nameIn) => {
       const name = nameIn(former) ?? former;
@@ -48,19 +50,19 @@ function renamings([base, local, remote]: Sides): Renaming[] {
   });
 }
 
-function copyOf(doc: Loose): Loose {
+function copyOf(doc: UnknownRecord): UnknownRecord {
   const copy = deepCopy(doc);
-  copy['catAlias'] = bare(recordOr(copy['catAlias']));
+  copy['catAlias'] = bare(recordOrEmpty(copy['catAlias']));
   return copy;
 }
 
 function rename(doc: Diary, from: string, to: string): void {
   // Deleted here: only the past still names it, and devices that haven't heard of the new name yet.
-  if (!renameCategory(doc, from, to)) takeOver(doc, from, to);
+  if (!renameCategory(doc, from, to)) reassignCategoryHistory(doc, from, to);
 }
 
 /** The three documents with one name for each category. */
-export function underOneName(sides: Sides): Sides {
+export function unifyCategoryNames(sides: Sides): Sides {
   const found = renamings(sides);
   const docs = sides.map((doc, side) =>
     found.some(({ from, to }) => from[side] !== to) ? copyOf(doc) : doc,

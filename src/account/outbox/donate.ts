@@ -1,8 +1,8 @@
 /** The project's receiving addresses. The build names them: neither a server's answer nor a message can. */
 import { T } from '../../foundation/i18n';
 import { coin as coinPicture, icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { copyOrShow } from '../../foundation/ui/clipboard';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { haptic } from '../../foundation/ui/elements';
@@ -37,7 +37,7 @@ function addressRow({ id, coin, net, color, addr }: Donation): Markup {
     <code><b>${addr.slice(0, ENDS)}</b>${addr.slice(ENDS, -ENDS)}<b>${addr.slice(-ENDS)}</b></code></li>`;
 }
 
-function addresses(): Part {
+function addresses(): MarkupPart {
   const rows = DONATE.filter(({ addr }) => addr).map(addressRow);
   if (rows.length === 0)
     return html`<p class="hint">${T('В этой сборке приложения адресов для пожертвований нет.')}</p>`;
@@ -50,7 +50,7 @@ function addresses(): Part {
 
 async function copyAddress({ coin, addr }: Donation): Promise<void> {
   haptic();
-  await copyOrShow(addr, T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }));
+  await copyTextOrShow(addr, T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }));
 }
 
 export function donateSheet(): void {

@@ -1,10 +1,10 @@
 /** The kinds of message, and what one may tell of the device. */
 import { state } from '../../app/state';
-import { get } from '../../diary/opening/open';
+import { get } from '../../diary/opening/open-diary';
 import { i18n } from '../../foundation/i18n';
-import { type Message, type Picture, queue } from './outbox';
+import { type OutboxMessage, type Picture, queue } from './outbox';
 
-export const MOST_PICTURES = 4;
+export const MAX_PICTURES = 4;
 
 /** Never an amount, and nothing of what the portfolio holds. */
 export function diagnostics(): object {
@@ -33,8 +33,8 @@ export function support(
   contact?: string | null,
   withFacts = false,
   pictures: readonly Picture[] = [],
-): Promise<Message> {
-  const images = pictures.length > 0 ? pictures.slice(0, MOST_PICTURES) : undefined;
+): Promise<OutboxMessage> {
+  const images = pictures.length > 0 ? pictures.slice(0, MAX_PICTURES) : undefined;
   return queue('support', {
     topic,
     text,
@@ -44,6 +44,6 @@ export function support(
   });
 }
 
-export function idea(title: string, text: string): Promise<Message> {
+export function idea(title: string, text: string): Promise<OutboxMessage> {
   return queue('idea', { title, text });
 }

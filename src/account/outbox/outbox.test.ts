@@ -2,15 +2,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { setSession, signOut } from '../client/record';
+import { setSession, signOut } from '../client/account-record';
 import { request } from '../client/requests';
 import { idea, support } from './messages';
-import { delivered, flush, outbox, type Payload } from './outbox';
+import { isDelivered, flush, outbox, type MessagePayload } from './outbox';
 
 vi.mock('../client/requests', () => ({ request: vi.fn<() => Promise<unknown>>() }));
 
 const asked = vi.mocked(request);
-const sent = (): Payload[] => asked.mock.calls.map((call) => call[2] as Payload);
+const sent = (): MessagePayload[] => asked.mock.calls.map((call) => call[2] as MessagePayload);
 const PICTURES = [{ data: 'abc', w: 1, h: 1 }];
 const shelf = new Map<string, unknown>();
 
@@ -32,7 +32,7 @@ test('messages written during a flush go with it, in order; one that fails keeps
   asked.mockReturnValueOnce(slow).mockRejectedValueOnce(new Error('down'));
   const messages = [await support('bug', 'one'), await support('bug', 'two'), await idea('title', 'three')];
   answer();
-  expect(await Promise.all(messages.map(delivered))).toEqual([true, false, true]);
+  expect(await Promise.all(messages.map(isDelivered))).toEqual([true, false, true]);
   expect(asked.mock.calls.map(([, path]) => path)).toEqual(['/support/tickets', '/support/tickets', '/voice/ideas']);
   expect(outbox()).toMatchObject([{ payload: { text: 'two' }, tries: 1, status: 'error', error: 'down' }]);
   expect(await flush()).toBe(1);
@@ -50,7 +50,7 @@ test.each([
   [{ status: 403, code: 'too_soon' }, true],
 ])('after %j the pictures go along again: %s', async (refusal, kept) => {
   asked.mockRejectedValueOnce(Object.assign(new Error('no'), refusal));
-  await delivered(await support('bug', 'text', '', false, PICTURES));
+  await isDelivered(await support('bug', 'text', '', false, PICTURES));
   await flush();
   const [, again] = sent();
   expect([again?.images, again?.text]).toEqual(
@@ -61,7 +61,7 @@ test.each([
 
 test('a message that finds no room is sent at once, or fails', async () => {
   vi.spyOn(store, 'saveAux').mockReturnValue(false);
-  expect(await delivered(await support('bug', 'text', '', false, PICTURES))).toBe(true);
+  expect(await isDelivered(await support('bug', 'text', '', false, PICTURES))).toBe(true);
   expect(sent()).toMatchObject([{ images: PICTURES }]);
   asked.mockRejectedValueOnce(new Error('down'));
   await expect(support('bug', 'text')).rejects.toThrow('down');
@@ -69,17 +69,18 @@ test('a message that finds no room is sent at once, or fails', async () => {
 
 test('a tab that doesn’t lead only collects', async () => {
   vi.spyOn(store, 'leads').mockReturnValue(false);
-  expect([await delivered(await idea('title', 'text')), sent()]).toEqual([false, []]);
+  expect([await isDelivered(await idea('title', 'text')), sent()]).toEqual([false, []]);
 });
 
-const send = async (contact = ''): Promise<boolean> => delivered(await support('bug', 'text', contact));
+const send = async (contact = ''): Promise<boolean> => isDelivered(await support('bug', 'text', contact));
 
 function signIn(id: string): void {
   setSession({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
 }
 
 test('what waits is read by its writer alone, and goes in her name as soon as the server answers', async () => {
-  const names = (): unknown[] => asked.mock.calls.map(([, , body, options]) => [(body as Payload).contact, options]);
+  const names = (): unknown[] =>
+    asked.mock.calls.map(([, , body, options]) => [(body as MessagePayload).contact, options]);
   asked.mockRejectedValue(new Error('down'));
   signIn('ida');
   expect([await send(), await send('@ida'), outbox().length]).toEqual([false, false, 2]);

@@ -3,12 +3,12 @@ import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import type { PickedFile } from '../../foundation/storage/files';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { MOST_PICTURES } from './messages';
+import type { PickedFile } from '../../foundation/storage/file-dialogs';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { MAX_PICTURES } from './messages';
 import type { Picture } from './outbox';
 import './pictures.css';
-import { loading } from '../../foundation/ui/loading';
+import { loading } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 
 const LARGEST_FILE = 25 * 1024 * 1024;
@@ -17,12 +17,12 @@ const LONGEST_SIDE = 1600;
 /** A failure ends the batch and is told; the pictures before it stay. */
 export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
   try {
-    for (const { bytes } of files.slice(0, MOST_PICTURES - pictures.length)) {
+    for (const { bytes } of files.slice(0, MAX_PICTURES - pictures.length)) {
       loading(true);
       if (bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
       const picture = await QZ.profile?.fitJpeg(bytes, LONGEST_SIDE, largestKb).catch(() => null);
       if (!picture) throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
-      if (pictures.length < MOST_PICTURES) pictures.push(picture);
+      if (pictures.length < MAX_PICTURES) pictures.push(picture);
     }
   } catch (error) {
     toast(errorMessage(error), 'err');
@@ -32,11 +32,11 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
 }
 
 /** `otherSource` is one more button that adds a picture. */
-export function pictureTiles(pictures: readonly Picture[], otherSource?: Part): Markup {
+export function pictureTiles(pictures: readonly Picture[], otherSource?: MarkupPart): Markup {
   const tiles = pictures.map(
     ({ data }, place) =>
       html`<span><img alt="" src="data:image/jpeg;base64,${data}"><button type="button" data-unpin="${place}" aria-label="${T('Убрать')}">${icon('close')}</button></span>`,
   );
   const add = html`${otherSource}<button type="button" data-pick>${icon('image')}${T('Добавить')}</button>`;
-  return html`<div class="pic-tiles">${tiles}${pictures.length < MOST_PICTURES && add}</div>`;
+  return html`<div class="pic-tiles">${tiles}${pictures.length < MAX_PICTURES && add}</div>`;
 }

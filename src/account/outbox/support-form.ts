@@ -1,28 +1,28 @@
 /** Writing to the support: a question, a fault or an idea, with up to four pictures. */
-import { rerender } from '../../app/pages/go';
+import { rerender } from '../../app/pages/navigation';
 import { state } from '../../app/state';
 import { errorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
 import { setInnerHtml } from '../../foundation/text/markup';
-import { recordOr, textOr } from '../../foundation/untrusted';
-import { keepFocus } from '../../foundation/ui/focus';
+import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
+import { preserveFocus } from '../../foundation/ui/focus';
 import { Drafts } from '../../foundation/drafts';
-import { whileBusy } from '../../foundation/ui/sheets/busy';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { enabled } from '../client/addresses';
-import { user } from '../client/record';
+import { enabled } from '../client/server-addresses';
+import { user } from '../client/account-record';
 import { showRequestError } from '../client/show-request-error';
 import { closeOnUserChange } from '../sheets/close-on-user-change';
-import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
+import { isTelegramHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
-import { delivered, drop, type Message, queue } from './outbox';
+import { isDelivered, drop, type OutboxMessage, queue } from './outbox';
 import { addPictures } from './pictures';
-import { keepPictures, keptPictures } from './unsent-pictures';
-import { type Draft, supportMarkup } from './support-markup';
+import { saveDraftPictures, loadDraftPictures } from './draft-pictures';
+import { type SupportDraft, supportMarkup } from './support-markup';
 import './outbox.css';
-import { flip } from '../../foundation/ui/choices';
+import { toggleSwitch } from '../../foundation/ui/choices';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -32,10 +32,10 @@ const LONGEST_TITLE = 80;
 /** The support's bot, once the server has named it. */
 let bot: string | undefined;
 
-const unsent = new Drafts<Draft>('support', (stored) => {
-  const { id, topic, text, contact, withFacts } = recordOr(stored);
+const unsent = new Drafts<SupportDraft>('support', (stored) => {
+  const { id, topic, text, contact, withFacts } = recordOrEmpty(stored);
   if (typeof id !== 'string') return null;
-  const words = { topic: textOr(topic), text: textOr(text), contact: textOr(contact) };
+  const words = { topic: stringOrEmpty(topic), text: stringOrEmpty(text), contact: stringOrEmpty(contact) };
   return { id, ...words, withFacts: withFacts === true, pictures: [] };
 });
 
@@ -44,30 +44,30 @@ const botLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?star
 async function askForBot(): Promise<boolean> {
   const link = String((await supportTelegram().catch(() => null))?.url);
   const name = /\/(\w+)\?/.exec(link)?.[1];
-  if (isHandle(name) && link === botLink(name)) bot = name;
+  if (isTelegramHandle(name) && link === botLink(name)) bot = name;
   return bot !== undefined;
 }
 
-async function pickPictures({ pictures }: Draft): Promise<void> {
+async function pickPictures({ pictures }: SupportDraft): Promise<void> {
   const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(errorMessage(error), 'err'));
   await addPictures(pictures, files ?? [], LARGEST_KB);
 }
 
-function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Message> {
+function hand({ topic, text, contact, withFacts, pictures }: SupportDraft): Promise<OutboxMessage> {
   const words = text.trim();
   if (topic !== 'idea' || pictures.length > 0) return support(topic, words, contact.trim(), withFacts, pictures);
   const title = (words.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
   return queue('idea', { topic, title, text: words, contact: contact || null });
 }
 
-async function send(draft: Draft, place: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+async function send(draft: SupportDraft, place: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
   if (draft.text.trim().length < 3) return toast(T('Напишите сообщение'), 'err');
-  const message = await whileBusy(button, hand(draft)).catch(showRequestError);
+  const message = await disableWhilePending(button, hand(draft)).catch(showRequestError);
   if (!message) return;
   sheet.close();
   unsent.save(place, null);
-  keepPictures(draft.id, []);
-  const sent = await delivered(message);
+  saveDraftPictures(draft.id, []);
+  const sent = await isDelivered(message);
   toast(sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'), 'ok', 3600);
   if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
 }
@@ -92,7 +92,7 @@ export function supportForm(topic = 'question'): void {
     ],
     onClose: () => {
       keep();
-      if (!isBegun()) keepPictures(draft.id, []);
+      if (!isBegun()) saveDraftPictures(draft.id, []);
     },
   });
   closeOnUserChange(sheet);
@@ -104,7 +104,7 @@ export function supportForm(topic = 'question'): void {
 
   function redraw(): void {
     if (sheet.closed) return;
-    const refocus = keepFocus('.support');
+    const refocus = preserveFocus('.support');
     setInnerHtml(sheet.body, supportMarkup(draft, bot));
     refocus();
   }
@@ -112,11 +112,11 @@ export function supportForm(topic = 'question'): void {
   async function press(button: HTMLElement): Promise<void> {
     const { topic: chosen, unpin, drop: waiting } = button.dataset;
     if ('bot' in button.dataset && bot) return openLink(botLink(bot));
-    if ('facts' in button.dataset) return void (draft.withFacts = flip(button));
+    if ('facts' in button.dataset) return void (draft.withFacts = toggleSwitch(button));
     if ('pick' in button.dataset) await pickPictures(draft);
     if (chosen) draft.topic = chosen;
     if (unpin) draft.pictures.splice(Number(unpin), 1);
-    if ('pick' in button.dataset || unpin) keepPictures(draft.id, draft.pictures);
+    if ('pick' in button.dataset || unpin) saveDraftPictures(draft.id, draft.pictures);
     if (waiting) drop(waiting);
     redraw();
   }
@@ -130,7 +130,7 @@ export function supportForm(topic = 'question'): void {
     if (button) void press(button);
   });
   async function takeUp(): Promise<void> {
-    const pictures = await keptPictures(draft.id);
+    const pictures = await loadDraftPictures(draft.id);
     awaited = false;
     draft.pictures.unshift(...pictures);
     if (pictures.length > 0) redraw();

@@ -1,14 +1,14 @@
 /** The support form as it looks. */
 import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { enabled } from '../client/addresses';
-import { type Message, outbox, type Picture } from './outbox';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { enabled } from '../client/server-addresses';
+import { type OutboxMessage, outbox, type Picture } from './outbox';
 import { pictureTiles } from './pictures';
 import { chips, switchRow } from '../../foundation/ui/choices';
 import { relTime } from '../../foundation/time/date-text';
 
-export interface Draft {
+export interface SupportDraft {
   topic: string;
   text: string;
   contact: string;
@@ -41,14 +41,14 @@ function botOffer(bot: string): Markup {
   return html`<div class="support-bot"><button type="button" class="btn" data-bot>${icon('send')}${T('Написать в Telegram')}</button><p class="hint">${note}</p></div>`;
 }
 
-function waitingRow({ id, kind, payload, createdAt }: Message): Markup {
+function waitingRow({ id, kind, payload, createdAt }: OutboxMessage): Markup {
   const topic = payload.topic ?? kind;
   return html`<li>${icon(topic === 'idea' ? 'bulb' : 'chat')}<span class="stretch"><b>${T(TOPICS.get(topic) ?? 'Сообщение')}</b>
     <small>${String(payload.text).slice(0, PREVIEW)} · ${relTime(createdAt)}</small></span>
     <button type="button" class="icon-btn" data-drop="${id}" aria-label="${T('Удалить')}">${icon('trash')}</button></li>`;
 }
 
-function waiting(): Part {
+function waiting(): MarkupPart {
   const rows = outbox().map(waitingRow);
   return (
     rows.length > 0 &&
@@ -56,7 +56,10 @@ function waiting(): Part {
   );
 }
 
-export function supportMarkup({ topic, text, contact, withFacts, pictures }: Draft, bot: string | undefined): Markup {
+export function supportMarkup(
+  { topic, text, contact, withFacts, pictures }: SupportDraft,
+  bot: string | undefined,
+): Markup {
   const topics = [...TOPICS].map(([key, name]) => [key, T(name)] as const);
   const facts = T('Приложить сведения об устройстве');
   const factsNote = T('Версия, система, язык, число дней и операций. Суммы и состав портфеля не передаются.');

@@ -16,7 +16,7 @@ const BLOCKS = [
 const BYTE_MODE = '0100';
 const PADS = [0xec, 0x11];
 
-export function bitsOf(value: number, width: number): string {
+export function toBinaryDigits(value: number, width: number): string {
   return value.toString(2).padStart(width, '0');
 }
 
@@ -52,7 +52,9 @@ function interleaved(blocks: readonly number[][]): number[] {
 /** Null when the bytes don't fit. */
 function dataWords(bytes: Uint8Array, version: number, capacity: number): number[] | null {
   const bits =
-    BYTE_MODE + bitsOf(bytes.length, version < 10 ? 8 : 16) + Array.from(bytes, (byte) => bitsOf(byte, 8)).join('');
+    BYTE_MODE +
+    toBinaryDigits(bytes.length, version < 10 ? 8 : 16) +
+    Array.from(bytes, (byte) => toBinaryDigits(byte, 8)).join('');
   if (bits.length > capacity * 8) return null;
   // Mode, count and bytes leave exactly four bits of the last codeword: the terminator.
   const words = (`${bits}0000`.match(/.{8}/g) ?? []).map((word) => parseInt(word, 2));
@@ -60,7 +62,7 @@ function dataWords(bytes: Uint8Array, version: number, capacity: number): number
 }
 
 /** In the smallest version that holds them, in the order of their placing. */
-export function codewords(bytes: Uint8Array): { version: number; words: number[] } {
+export function encodeCodewords(bytes: Uint8Array): { version: number; words: number[] } {
   for (const [i, [checks, short, shortSize, long, longSize]] of BLOCKS.entries()) {
     const data = dataWords(bytes, i + 1, short * shortSize + long * longSize);
     if (!data) continue;

@@ -1,5 +1,5 @@
 import { sum } from '../../foundation/lists';
-import type { Matrix } from './symbol';
+import type { QrMatrix } from './symbol';
 
 const LIKE_A_FINDER = /(?=10111010000|00001011101)/g;
 
@@ -13,7 +13,7 @@ function ofSquares(row: readonly number[], below: readonly number[] = []): numbe
 }
 
 /** How hard a symbol is to read: long runs, patches, false finders, and too much of one colour. */
-export function penalty(rows: Matrix): number {
+export function calculateMaskPenalty(rows: QrMatrix): number {
   const columns = rows.map((_, j) => rows.map((row) => row[j]));
   const all = rows.length ** 2;
   return (

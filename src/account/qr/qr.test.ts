@@ -3,9 +3,9 @@ import QRCode, { type QRCodeMaskPattern } from 'qrcode';
 import { expect, test } from 'vitest';
 import { utf8Encode } from '../../foundation/bytes';
 import { qr } from '../qr';
-import { codewords } from './codewords';
-import { penalty } from './penalty';
-import { MASKS, symbol } from './symbol';
+import { encodeCodewords } from './codewords';
+import { calculateMaskPenalty } from './penalty';
+import { QR_MASKS, symbol } from './symbol';
 
 /** The most bytes of each version. */
 const CAPACITIES = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213];
@@ -38,8 +38,8 @@ test('a reader gets every text back from the drawing', () => {
 
 test('every version under every mask is the symbol that another encoder makes', () => {
   for (const data of TEXTS.map(utf8Encode)) {
-    const { version, words } = codewords(data);
-    for (const mask of MASKS.keys()) {
+    const { version, words } = encodeCodewords(data);
+    for (const mask of QR_MASKS.keys()) {
       const theirs = QRCode.create([{ data, mode: 'byte' }], {
         errorCorrectionLevel: 'M',
         maskPattern: mask as QRCodeMaskPattern,
@@ -52,9 +52,9 @@ test('every version under every mask is the symbol that another encoder makes', 
 const square = (line: string) => [...line].map(() => [...line].map(Number));
 
 test('the penalty counts runs, patches, false finders and the balance', () => {
-  expect(penalty(square('11111'))).toBe(10 * 3 + 16 * 3 + 100);
+  expect(calculateMaskPenalty(square('11111'))).toBe(10 * 3 + 16 * 3 + 100);
   // Eleven even columns; five pairs of like neighbours; 5 of 11 dark.
-  expect(penalty(square('10111010000'))).toBe(11 * 9 + 5 * 10 * 3 + 11 * 40);
+  expect(calculateMaskPenalty(square('10111010000'))).toBe(11 * 9 + 5 * 10 * 3 + 11 * 40);
 });
 
 test('what can’t be carried whole is refused', () => {

@@ -1,8 +1,8 @@
 /** Where the modules of a QR symbol stand. */
-import { bitsOf } from './codewords';
+import { toBinaryDigits } from './codewords';
 
 /** Rows of 0 (light) and 1 (dark), without the quiet zone. */
-export type Matrix = number[][];
+export type QrMatrix = number[][];
 type Place = readonly [row: number, column: number];
 /** Null where data go. */
 type Frame = (number | null)[][];
@@ -11,7 +11,7 @@ type Frame = (number | null)[][];
 const ALIGN = [[], [6, 18], [6, 22], [6, 26], [6, 30], [6, 34], [6, 22, 38], [6, 24, 42], [6, 26, 46], [6, 28, 50]];
 const TIMING = 6;
 
-export const MASKS: readonly ((i: number, j: number) => boolean)[] = [
+export const QR_MASKS: readonly ((i: number, j: number) => boolean)[] = [
   (i, j) => (i + j) % 2 === 0,
   (i) => i % 2 === 0,
   (_, j) => j % 3 === 0,
@@ -96,13 +96,13 @@ function* zigzag(n: number): Generator<Place> {
   }
 }
 
-export function symbol(version: number, words: readonly number[], mask: number): Matrix {
+export function symbol(version: number, words: readonly number[], mask: number): QrMatrix {
   const frame = frameOf(version, mask);
-  const bits = words.map((word) => bitsOf(word, 8)).join('');
+  const bits = words.map((word) => toBinaryDigits(word, 8)).join('');
   let next = 0;
   for (const [row, column] of zigzag(frame.length)) {
     if (frame[row]?.[column] === null)
-      set(frame, [row, column], Number(bits[next++] ?? 0) ^ Number(MASKS[mask]?.(row, column)));
+      set(frame, [row, column], Number(bits[next++] ?? 0) ^ Number(QR_MASKS[mask]?.(row, column)));
   }
-  return frame as Matrix;
+  return frame as QrMatrix;
 }

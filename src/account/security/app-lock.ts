@@ -1,12 +1,12 @@
 /** The card of the code that opens the app. */
-import { settingBlock, settingRow, settingSwitch } from '../../app/kit/setting-rows';
+import { settingContentRow, settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ownersMail } from '../client/record';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { getOwnerEmail } from '../client/account-record';
 import { lock } from '../lock';
-import { withoutAccount } from '../lock/forgot';
-import { remark } from '../sheets/pieces';
-import { button, type Card, redrawCard, secRedraw } from './cards';
+import { explainResetWithoutAccount } from '../lock/reset-pin';
+import { hintParagraph } from '../sheets/form-parts';
+import { button, type SecurityCard, redrawCard, secRedraw } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
 import { toggle, seg } from '../../foundation/ui/choices';
@@ -17,7 +17,7 @@ const FINGER_NOTES = new Map([
   ['old', 'Нужен Android 10 или новее'],
 ]);
 
-function fingerRow(): Part {
+function fingerRow(): MarkupPart {
   const status = lock.bioStatus();
   const title = T('Вход по отпечатку');
   const note = T(FINGER_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
@@ -26,24 +26,26 @@ function fingerRow(): Part {
   );
 }
 
-function delayBlock(): Part {
+function delayBlock(): MarkupPart {
   const delays = lock.AFTER.map(
     (seconds) => [seconds, seconds ? T('{n} мин', { n: seconds / 60 }) : T('Сразу')] as const,
   );
-  const note = remark(
+  const note = hintParagraph(
     T('Через сколько времени в фоне приложение снова спросит код. При запуске код спрашивается всегда.'),
   );
-  return settingBlock(
+  return settingContentRow(
     html`<b class="sec-label">${T('Блокировать')}</b>${seg(delays, lock.after(), 'secafter')}${note}`,
     'lockafter',
   );
 }
 
 function forgottenBlock(): Markup {
-  if (!ownersMail())
-    return settingBlock(html`<b class="sec-label">${T('Забыли код?')}</b>${withoutAccount().map(remark)}`);
-  return settingBlock(
-    remark(
+  if (!getOwnerEmail())
+    return settingContentRow(
+      html`<b class="sec-label">${T('Забыли код?')}</b>${explainResetWithoutAccount().map(hintParagraph)}`,
+    );
+  return settingContentRow(
+    hintParagraph(
       T(
         'Код хранится только на этом устройстве: в копию данных и в аккаунт он не попадает. Забыли код — его сбросит пароль аккаунта.',
       ),
@@ -51,7 +53,7 @@ function forgottenBlock(): Markup {
   );
 }
 
-function rows(): Part {
+function rows(): MarkupPart {
   const on = lock.on();
   const title = T('Код для входа');
   const note = on
@@ -65,9 +67,9 @@ function rows(): Part {
   ];
 }
 
-export const lockCard: Card = { key: 'lock', title: 'Вход в приложение', rows };
+export const lockCard: SecurityCard = { key: 'lock', title: 'Вход в приложение', rows };
 
-export const lockPresses = {
+export const lockClickHandlers = {
   secpin(): void {
     haptic();
     if (lock.on()) lock.disable(secRedraw);

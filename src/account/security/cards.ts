@@ -1,20 +1,20 @@
 /** A card of the security page that shows what the server told of the account. It asks whenever the page is opened. */
 import { app } from '../../app/app';
-import { settingBlock, settingCard } from '../../app/kit/setting-rows';
+import { settingContentRow, settingCard } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { errorText } from '../client/error-text';
-import type { ServerError } from '../failure';
-import { waiting, warning } from '../sheets/pieces';
+import type { ServerError } from '../server-error';
+import { waiting, warningBox } from '../sheets/form-parts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-export interface Card {
+export interface SecurityCard {
   key: string;
   title: string;
-  rows(): Part;
+  rows(): MarkupPart;
 }
 
 export class ServerData<Data> {
@@ -26,7 +26,7 @@ export class ServerData<Data> {
   /** `lacking` is said of a server that doesn't know the path. */
   constructor(
     private readonly ask: () => Promise<Data>,
-    private readonly cards: readonly Card[],
+    private readonly cards: readonly SecurityCard[],
     private readonly lacking?: string,
   ) {
     QZ.on('server:account', () => Object.assign(this, { data: null, error: '', asking: null }));
@@ -64,8 +64,8 @@ export class ServerData<Data> {
   }
 
   /** What stands in the card while there are no data. */
-  absent(): Markup {
-    return settingBlock(this.error ? warning(this.error) : waiting(T('Загрузка…')));
+  placeholderMarkup(): Markup {
+    return settingContentRow(this.error ? warningBox(this.error) : waiting(T('Загрузка…')));
   }
 
   private explain(error: ServerError): string {
@@ -73,11 +73,11 @@ export class ServerData<Data> {
   }
 }
 
-export function cardMarkup({ key, title, rows }: Card): Markup {
+export function cardMarkup({ key, title, rows }: SecurityCard): Markup {
   return settingCard({ key, title: T(title) }, html`<div data-seccard="${key}">${rows()}</div>`);
 }
 
-export function redrawCard({ key, rows }: Card): void {
+export function redrawCard({ key, rows }: SecurityCard): void {
   renew($(`[data-seccard="${key}"]`), html`${rows()}`);
 }
 
@@ -86,7 +86,7 @@ export function secRedraw(): void {
 }
 
 /** A title with the word for its state, when that is on. */
-export function titled(title: string, state: string | false | undefined): Markup {
+export function titleWithBadge(title: string, state: string | false | undefined): Markup {
   return html`${title}${state && html` <span class="badge sec-on">${state}</span>`}`;
 }
 
@@ -99,6 +99,6 @@ export function buttonRow(...buttons: readonly Markup[]): Markup {
   return html`<div class="sec-buttons">${buttons}</div>`;
 }
 
-export function dotted(...parts: readonly (string | false | undefined)[]): string {
+export function joinTextsWithDots(...parts: readonly (string | false | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }

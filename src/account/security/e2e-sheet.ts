@@ -1,12 +1,12 @@
 import { T } from '../../foundation/i18n';
 import { setE2E } from '../session/protection';
-import { Form } from '../sheets/form';
-import { lead, passwordField, warning } from '../sheets/pieces';
-import { emptyPasswordProblem } from '../sheets/rules';
+import { FormSheet } from '../sheets/form-sheet';
+import { leadParagraph, passwordField, warningBox } from '../sheets/form-parts';
+import { emptyPasswordProblem } from '../sheets/validation';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
-async function turn(on: boolean, form: Form): Promise<void> {
+async function turn(on: boolean, form: FormSheet): Promise<void> {
   const e2e = Boolean((await setE2E(on, form.value('pw'))).e2e);
   form.sheet.close();
   securityData.change({ e2e });
@@ -17,31 +17,31 @@ async function turn(on: boolean, form: Form): Promise<void> {
   );
 }
 
-export function e2eSheet(on: boolean): Form {
+export function e2eSheet(on: boolean): FormSheet {
   const told = on
     ? [
-        lead(
+        leadParagraph(
           T(
             'Сервер забудет запасной ключ к копии ваших данных. Открыть копию сможет только ваш пароль — на ваших устройствах. Ни сервер, ни его владелец, ни тот, кто получит его диск, её не прочитают.',
           ),
         ),
-        warning(
+        warningBox(
           T(
             'Если забудете пароль, «Забыли пароль?» вернёт аккаунт, но не копию: она будет удалена, а новой копией станут данные на устройстве. Запомните пароль или сохраните его в менеджере паролей.',
           ),
           'lock',
         ),
       ]
-    : lead(
+    : leadParagraph(
         T(
           'Сервер снова будет хранить запасной ключ к копии (зашифрованным): если вы забудете пароль, сброс по почте вернёт и аккаунт, и данные.',
         ),
       );
-  return new Form({
+  return new FormSheet({
     title: on ? T('Включить сквозное шифрование') : T('Выключить сквозное шифрование'),
     button: { danger: !on, enter: true, icon: 'lock' },
     label: () => (on ? T('Включить') : T('Выключить')),
     body: () => [told, passwordField('pw', T('Пароль аккаунта'))],
-    press: (form) => form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => turn(on, form)),
+    press: (form) => form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => turn(on, form)),
   });
 }

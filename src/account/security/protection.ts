@@ -1,24 +1,24 @@
 /** The authenticator and the end-to-end mode: two cards over one answer of the server. */
-import { settingBlock, settingRow } from '../../app/kit/setting-rows';
+import { settingContentRow, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { html, type Part } from '../../foundation/text/markup';
-import { enabled } from '../client/addresses';
-import { signedIn } from '../client/record';
-import { security } from '../session/changes';
-import { remark } from '../sheets/pieces';
-import { button, buttonRow, type Card, titled, ServerData } from './cards';
+import { html, type MarkupPart } from '../../foundation/text/markup';
+import { enabled } from '../client/server-addresses';
+import { signedIn } from '../client/account-record';
+import { security } from '../session/account-changes';
+import { hintParagraph } from '../sheets/form-parts';
+import { button, buttonRow, type SecurityCard, titleWithBadge, ServerData } from './cards';
 import { toggle } from '../../foundation/ui/choices';
 
-function totpRows(): Part {
+function totpRows(): MarkupPart {
   const title = T('Аутентификатор');
-  if (!enabled()) return settingBlock(remark(T('Нужен сервер приложения — в этой сборке он не настроен.')));
+  if (!enabled()) return settingContentRow(hintParagraph(T('Нужен сервер приложения — в этой сборке он не настроен.')));
   if (!signedIn())
     return [
       settingRow({ title, note: T('Войдите в аккаунт, чтобы защитить его кодом из приложения-аутентификатора.') }),
       buttonRow(button(html`data-secacc`, 'user', T('Войти в аккаунт'))),
     ];
   const totp = securityData.data?.totp;
-  if (!totp) return securityData.absent();
+  if (!totp) return securityData.placeholderMarkup();
   const note = totp.on
     ? T('Для входа в аккаунт нужен код из приложения-аутентификатора. Резервных кодов осталось: {n}.', {
         n: totp.recoveryLeft ?? 0,
@@ -29,14 +29,16 @@ function totpRows(): Part {
   const action = totp.on
     ? button(html`data-sectotpoff`, 'shield', T('Отключить аутентификатор'), 'danger')
     : button(html`data-sectotpon`, 'shield', T('Подключить аутентификатор'), 'primary');
-  return [settingRow({ title: titled(title, totp.on && T('включён')), note }), buttonRow(action)];
+  return [settingRow({ title: titleWithBadge(title, totp.on && T('включён')), note }), buttonRow(action)];
 }
 
-function e2eRows(): Part {
-  if (!securityData.data) return !securityData.error && securityData.absent();
+function e2eRows(): MarkupPart {
+  if (!securityData.data) return !securityData.error && securityData.placeholderMarkup();
   const on = securityData.data.e2e;
   if (typeof on !== 'boolean')
-    return settingBlock(remark(T('Сквозное шифрование копии появится, когда обновится сервер приложения.')));
+    return settingContentRow(
+      hintParagraph(T('Сквозное шифрование копии появится, когда обновится сервер приложения.')),
+    );
   const title = T('Сквозное шифрование копии');
   const note = on
     ? T(
@@ -46,13 +48,13 @@ function e2eRows(): Part {
         'Сервер хранит запасной ключ к копии (тоже зашифрованным), чтобы «Забыли пароль?» вернул и данные. Включите — и ключ будет только у вас: копию не прочитает никто, даже владелец сервера.',
       );
   return [
-    settingRow({ title: titled(title, on && T('включено')), note }, toggle(on, 'sece2e', title)),
-    settingBlock(
-      remark(T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.')),
+    settingRow({ title: titleWithBadge(title, on && T('включено')), note }, toggle(on, 'sece2e', title)),
+    settingContentRow(
+      hintParagraph(T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.')),
     ),
   ];
 }
 
-export const totpCard: Card = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
-export const e2eCard: Card = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
+export const totpCard: SecurityCard = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
+export const e2eCard: SecurityCard = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
 export const securityData = new ServerData(security, [totpCard, e2eCard]);

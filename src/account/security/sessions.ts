@@ -1,15 +1,15 @@
 /** The devices on which the account is open, and how long an unused one stays so. */
-import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { settingContentRow, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { showRequestError } from '../client/show-request-error';
-import { codeOf } from '../failure';
+import { getRequestErrorCode } from '../server-error';
 import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
-import { newSignIns, signInSeen } from '../session/recent';
-import { remark } from '../sheets/pieces';
+import { newSignIns, signInSeen } from '../session/recent-sign-ins';
+import { hintParagraph } from '../sheets/form-parts';
 import { oauthName } from '../sheets/provider-list';
-import { button, type Card, dotted, titled, ServerData } from './cards';
+import { button, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerData } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { seg } from '../../foundation/ui/choices';
@@ -30,9 +30,9 @@ function sessionRow({ id, current, platform, version, via, ip, created, lastUsed
   const { notice } = QZ;
   const seen = current ? T('онлайн') : T('был активен {t}', { t: notice?.when(lastUsed) });
   const row = {
-    lead: settingSign(/android|ios/.test(platform ?? '') ? 'phone' : 'globe', current),
-    title: titled(notice?.platformName(platform, version) ?? '', current && T('это устройство')),
-    note: html`${dotted(notice?.viaText(via), ip, seen)}<br>${T('Вход: {t}', { t: notice?.when(created) })}`,
+    lead: settingIcon(/android|ios/.test(platform ?? '') ? 'phone' : 'globe', current),
+    title: titleWithBadge(notice?.platformName(platform, version) ?? '', current && T('это устройство')),
+    note: html`${joinTextsWithDots(notice?.viaText(via), ip, seen)}<br>${T('Вход: {t}', { t: notice?.when(created) })}`,
   };
   return settingRow(
     row,
@@ -40,12 +40,12 @@ function sessionRow({ id, current, platform, version, via, ip, created, lastUsed
   );
 }
 
-function rows(): Part {
-  if (!sessionsData.data) return sessionsData.absent();
+function rows(): MarkupPart {
+  if (!sessionsData.data) return sessionsData.placeholderMarkup();
   const { sessions: list = [], ttl, ttls = [...LIFETIMES.keys()] } = sessionsData.data;
   const others = list.some(({ current }) => !current)
     ? button(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
-    : remark(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
+    : hintParagraph(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
   const choice = seg(
     ttls.map((days) => [days, ttlText(days)]),
     ttl,
@@ -57,12 +57,15 @@ function rows(): Part {
   );
   return [
     list.map(sessionRow),
-    settingBlock(others),
-    settingBlock(html`<b class="sec-label">${T('Завершать сеансы, неактивные')}</b>${choice}${remark(note)}`, 'sesttl'),
+    settingContentRow(others),
+    settingContentRow(
+      html`<b class="sec-label">${T('Завершать сеансы, неактивные')}</b>${choice}${hintParagraph(note)}`,
+      'sesttl',
+    ),
   ];
 }
 
-export const sessionsCard: Card = { key: 'sessions', title: 'Активные сеансы', rows };
+export const sessionsCard: SecurityCard = { key: 'sessions', title: 'Активные сеансы', rows };
 export const sessionsData = new ServerData(
   sessions,
   [sessionsCard],
@@ -70,13 +73,13 @@ export const sessionsData = new ServerData(
 );
 
 /** Who comes here to look at a new sign-in must find it in the list. */
-export function needSessions(): void {
+export function loadSessionsIfNeeded(): void {
   const listed = sessionsData.data?.sessions;
   if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void sessionsData.load();
   else sessionsData.need();
 }
 
-export async function endOne(id: string): Promise<void> {
+export async function confirmAndEndSession(id: string): Promise<void> {
   const text = T(
     'Устройство выйдет из аккаунта; чтобы войти снова, ему понадобится код из письма. Если это были не вы, смените пароль.',
   );
@@ -85,7 +88,7 @@ export async function endOne(id: string): Promise<void> {
     await endSession(id);
     toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
-    if (codeOf(error) !== 'no_session') return showRequestError(error);
+    if (getRequestErrorCode(error) !== 'no_session') return showRequestError(error);
     signInSeen(id);
   }
   if (sessionsData.data) await sessionsData.load();
@@ -109,7 +112,7 @@ export async function setTtl(days: number): Promise<void> {
   try {
     const { ended = 0 } = await setSessionTtl(days);
     const chosen = T('Неактивные сеансы завершатся через: {t}', { t: ttlText(days) });
-    toast(dotted(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
+    toast(joinTextsWithDots(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
     if (ended > 0) await sessionsData.load();
   } catch (error) {
     showRequestError(error);

@@ -1,25 +1,25 @@
 /** The account's link to the support's bot, through which codes and reports of sign-ins come too. */
-import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { settingContentRow, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import { pause } from '../../foundation/time/waiting';
 import { showRequestError } from '../client/show-request-error';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
-import { Form } from '../sheets/form';
-import { lead, passwordField, remark, steps, waiting } from '../sheets/pieces';
-import { emptyPasswordProblem } from '../sheets/rules';
-import { button, buttonRow, type Card, dotted, titled, ServerData } from './cards';
+import { FormSheet } from '../sheets/form-sheet';
+import { leadParagraph, passwordField, hintParagraph, steps, waiting } from '../sheets/form-parts';
+import { emptyPasswordProblem } from '../sheets/validation';
+import { button, buttonRow, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerData } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 const POLL_MS = 2500;
 
-function rows(): Part {
-  if (!telegramData.data) return telegramData.absent();
+function rows(): MarkupPart {
+  if (!telegramData.data) return telegramData.placeholderMarkup();
   const { available, linked, bot: b, username, name } = telegramData.data;
-  if (!available) return settingBlock(remark(T('Бот поддержки в Telegram сейчас недоступен.')));
-  const sign = settingSign('send', linked);
+  if (!available) return settingContentRow(hintParagraph(T('Бот поддержки в Telegram сейчас недоступен.')));
+  const sign = settingIcon('send', linked);
   if (!linked) {
     const note = T(
       'Привяжите Telegram — коды входа с нового устройства и уведомления о новых входах будут приходить в бот @{b}, а не только на почту. Код придёт, даже если письмо задержится.',
@@ -30,12 +30,12 @@ function rows(): Part {
       buttonRow(button(html`data-tgon`, 'send', T('Привязать Telegram'), 'primary')),
     ];
   }
-  const note = dotted(
+  const note = joinTextsWithDots(
     username ? `@${username}` : name,
     T('Коды входа с нового устройства и уведомления о новых входах приходят в Telegram и на почту.'),
   );
   return [
-    settingRow({ lead: sign, title: titled(T('Бот @{b}', { b }), T('привязан')), note }),
+    settingRow({ lead: sign, title: titleWithBadge(T('Бот @{b}', { b }), T('привязан')), note }),
     buttonRow(
       button(html`data-tgopen`, 'send', T('Открыть бота')),
       button(html`data-tgoff`, 'close', T('Отвязать'), 'danger'),
@@ -43,14 +43,14 @@ function rows(): Part {
   ];
 }
 
-export const tgCard: Card = { key: 'tg', title: 'Telegram', rows };
+export const tgCard: SecurityCard = { key: 'tg', title: 'Telegram', rows };
 export const telegramData = new ServerData(
   telegram,
   [tgCard],
   'Привязка Telegram появится, когда обновится сервер приложения',
 );
 
-export function openHandle(handle: string | undefined): void {
+export function openTelegramHandle(handle: string | undefined): void {
   if (handle) openLink(`https://${TELEGRAM_HOST}/${handle}`);
 }
 
@@ -65,7 +65,7 @@ export async function tgUnlink(): Promise<void> {
   }, showRequestError);
 }
 
-async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
+async function awaitLink({ sheet }: FormSheet, seconds: number): Promise<void> {
   const end = performance.now() + seconds * 1000;
   do {
     await pause(POLL_MS);
@@ -76,7 +76,7 @@ async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
   toast(T('Telegram привязан: коды входа придут и туда'), 'ok', 3500);
 }
 
-function waitStep(): Part {
+function waitStep(): MarkupPart {
   return [
     steps(
       T('Откроется Telegram с ботом поддержки Jovimar.'),
@@ -84,21 +84,21 @@ function waitStep(): Part {
       T('Вернитесь сюда: привязка появится сама.'),
     ),
     waiting(T('Жду подтверждения из Telegram…')),
-    remark(T('Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.')),
+    hintParagraph(T('Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.')),
   ];
 }
 
-export function tgLink(): Form {
+export function tgLink(): FormSheet {
   let link: string | null = null;
 
-  async function begin(form: Form): Promise<void> {
+  async function begin(form: FormSheet): Promise<void> {
     const { url, ttl } = await telegramLink(form.value('pw'));
     if (form.sheet.closed) return;
     openLink((link = url));
     void awaitLink(form, ttl || 600);
   }
 
-  return new Form({
+  return new FormSheet({
     title: T('Привязать Telegram'),
     label({ busy }) {
       if (busy) return T('Проверяю…');
@@ -108,10 +108,12 @@ export function tgLink(): Form {
       link
         ? waitStep()
         : [
-            lead(T('Подтвердите паролем аккаунта, что это вы: в привязанный Telegram будут приходить коды входа.')),
+            leadParagraph(
+              T('Подтвердите паролем аккаунта, что это вы: в привязанный Telegram будут приходить коды входа.'),
+            ),
             passwordField('pw', T('Пароль')),
           ],
     press: (form) =>
-      link ? openLink(link) : form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => begin(form)),
+      link ? openLink(link) : form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => begin(form)),
   });
 }

@@ -2,18 +2,18 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import { copyText } from '../../foundation/ui/clipboard';
 import { qr } from '../qr';
 import { totpDisable, totpEnable, totpSetup } from '../session/protection';
-import { Form } from '../sheets/form';
-import { digitsField, lead, passwordField, steps, totpField } from '../sheets/pieces';
-import { emptyPasswordProblem } from '../sheets/rules';
+import { FormSheet } from '../sheets/form-sheet';
+import { digitsField, leadParagraph, passwordField, steps, totpField } from '../sheets/form-parts';
+import { emptyPasswordProblem } from '../sheets/validation';
 import { button } from './cards';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
-import { finePointer } from '../../foundation/ui/elements';
+import { hasFinePointer } from '../../foundation/ui/elements';
 
 const KEEP_THEM =
   'Сохраните резервные коды — каждый срабатывает один раз, если телефона с аутентификатором не будет под рукой. Больше их не покажем.';
@@ -24,7 +24,7 @@ interface Offer {
 }
 
 /** A link too long for a QR code leaves the key, to be typed. */
-function picture(uri: string): Part {
+function picture(uri: string): MarkupPart {
   try {
     return qr.svg(uri, { size: 200 });
   } catch {
@@ -32,7 +32,7 @@ function picture(uri: string): Part {
   }
 }
 
-function scanStep({ secret, uri }: Offer): Part {
+function scanStep({ secret, uri }: Offer): MarkupPart {
   const onPhone = native.available && !native.desktop && uri.startsWith('otpauth://');
   const key = secret.replace(/\s/g, '').replace(/.{4}(?=.)/g, '$& ');
   return [
@@ -52,10 +52,10 @@ function scanStep({ secret, uri }: Offer): Part {
   ];
 }
 
-function doneStep(codes: readonly string[]): Part {
+function doneStep(codes: readonly string[]): MarkupPart {
   return [
     html`<p class="sec-done">${icon('check')}${T('Аутентификатор подключён')}</p>`,
-    lead(T(KEEP_THEM)),
+    leadParagraph(T(KEEP_THEM)),
     html`<div class="sec-codes">${codes.map((code) => html`<code>${code}</code>`)}</div>`,
     button(html`data-au="codes"`, 'copy', T('Скопировать коды')),
   ];
@@ -65,17 +65,17 @@ async function copy(text: string, done: string, ms?: number): Promise<void> {
   if (await copyText(text)) toast(done, 'ok', ms);
 }
 
-export function totpOn(): Form {
+export function totpOn(): FormSheet {
   let offer: Offer | null = null;
   let codes: string[] | null = null;
 
-  async function setUp(form: Form): Promise<void> {
+  async function setUp(form: FormSheet): Promise<void> {
     offer = await totpSetup(form.value('pw'));
     // A phone's keyboard would cover the picture.
-    if (finePointer()) form.next();
+    if (hasFinePointer()) form.next();
   }
 
-  async function enable(form: Form): Promise<void> {
+  async function enable(form: FormSheet): Promise<void> {
     const { totp, recovery = [] } = await totpEnable(form.value('code'));
     codes = recovery;
     securityData.change({ totp });
@@ -83,7 +83,7 @@ export function totpOn(): Form {
     if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
   }
 
-  return new Form({
+  return new FormSheet({
     title: T('Подключить аутентификатор'),
     label({ busy }) {
       if (busy) return T('Проверяю…');
@@ -94,13 +94,13 @@ export function totpOn(): Form {
       if (codes) return doneStep(codes);
       return offer
         ? scanStep(offer)
-        : [lead(T('Подтвердите паролем аккаунта, что это вы.')), passwordField('pw', T('Пароль'))];
+        : [leadParagraph(T('Подтвердите паролем аккаунта, что это вы.')), passwordField('pw', T('Пароль'))];
     },
     press(form) {
       if (codes) return form.sheet.close();
-      if (!offer) return form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => setUp(form));
+      if (!offer) return form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => setUp(form));
       return (
-        form.refuses(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
+        form.showProblem(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
         form.run(() => enable(form))
       );
     },
@@ -113,15 +113,15 @@ export function totpOn(): Form {
   });
 }
 
-async function disable(form: Form): Promise<void> {
+async function disable(form: FormSheet): Promise<void> {
   const { totp } = await totpDisable(form.value('totp').trim());
   form.sheet.close();
   securityData.change({ totp });
   toast(T('Аутентификатор отключён'));
 }
 
-export function totpOff(): Form {
-  return new Form({
+export function totpOff(): FormSheet {
+  return new FormSheet({
     title: T('Отключить аутентификатор'),
     button: { danger: true },
     label: () => T('Отключить'),

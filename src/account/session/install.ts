@@ -1,18 +1,18 @@
 /** How a sign-in of any kind ends: its session and the data key become this device's. */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { isRecord, recordOr } from '../../foundation/untrusted';
-import type { BackupMeta } from '../client/backup-paths';
-import { account, type AccountRecord, setSession, type User } from '../client/record';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import type { BackupMeta } from '../client/backup-requests';
+import { account, type AccountRecord, setSession, type User } from '../client/account-record';
 import { request } from '../client/requests';
-import { invalidResponse } from '../failure';
+import { createInvalidResponseError } from '../server-error';
 
 const DEVICES = 'qz-device';
 
 /** Deriving keys and sending letters take the server its time. */
-export const SLOW = { timeout: 30_000 };
+export const SLOW_REQUEST = { timeout: 30_000 };
 
-export interface Session {
+export interface AccountSession {
   token: string;
   user: User;
   deviceKey?: string;
@@ -30,7 +30,7 @@ const unwritten = new Map<string, string>();
 
 function deviceKeys(): Map<string, unknown> {
   const stored = store.loadAux(DEVICES);
-  return new Map([...Object.entries(recordOr(stored)), ...unwritten]);
+  return new Map([...Object.entries(recordOrEmpty(stored)), ...unwritten]);
 }
 
 /** What tells the server that this device was confirmed by a letter before. It outlives a sign-out. */
@@ -47,14 +47,14 @@ export function keepDevice(mail = '', key?: string): void {
 }
 
 /** Ends a session that this device doesn't hold. One that the server doesn't hear of ends by its age. */
-export async function abandon(token: string): Promise<void> {
+export async function revokeSession(token: string): Promise<void> {
   await request('POST', '/auth/signout', {}, { token }).catch(() => null);
 }
 
-export function sessionOf(answer: unknown): Session {
+export function parseSession(answer: unknown): AccountSession {
   if (isRecord(answer) && answer['token'] && typeof answer['token'] === 'string' && isRecord(answer['user']))
-    return answer as unknown as Session;
-  throw invalidResponse();
+    return answer as unknown as AccountSession;
+  throw createInvalidResponseError();
 }
 
 /**
@@ -67,13 +67,13 @@ function agreedWith(id: string, dataKey: string): AccountRecord['sync'] {
   return former?.user === id ? former.sync : {};
 }
 
-export function install(answer: unknown, key: string, typed?: string): Session {
-  const session = sessionOf(answer);
+export function install(answer: unknown, key: string, typed?: string): AccountSession {
+  const session = parseSession(answer);
   const { token, user } = session;
   const before = account();
   keepDevice(user.mail || typed, session.deviceKey);
   if (before.former?.left && before.former.user !== user.id) QZ.cloud?.dropLeftBehind(before.former.left);
   setSession({ token, user, key, sync: agreedWith(user.id, key) });
-  if (before.token && before.token !== token) void abandon(before.token);
+  if (before.token && before.token !== token) void revokeSession(before.token);
   return session;
 }

@@ -1,9 +1,9 @@
 /** What protects the account: its sessions, the authenticator, and who holds the key to its copy. */
-import { account, user } from '../client/record';
+import { account, user } from '../client/account-record';
 import { authed } from '../client/requests';
-import { confirmed, type Security } from './changes';
-import { deviceKey, SLOW } from './install';
-import { newSignIns, type SignIn, signInSeen } from './recent';
+import { confirmed, type AccountSecurity } from './account-changes';
+import { deviceKey, SLOW_REQUEST } from './install';
+import { newSignIns, type SignIn, signInSeen } from './recent-sign-ins';
 
 export interface SessionEntry extends SignIn {
   /** This device's. */
@@ -45,8 +45,8 @@ export function setSessionTtl(days: number): Promise<Ended> {
 }
 
 /** On, the server forgets the data key; off, it is given it again. */
-export function setE2E(on: boolean, password: string): Promise<Security> {
-  return confirmed('/account/e2e', password, { on, dataKey: on ? undefined : account().key }, SLOW);
+export function setE2E(on: boolean, password: string): Promise<AccountSecurity> {
+  return confirmed('/account/e2e', password, { on, dataKey: on ? undefined : account().key }, SLOW_REQUEST);
 }
 
 export function totpSetup(password: string): Promise<{ secret: string; uri: string }> {
@@ -54,10 +54,10 @@ export function totpSetup(password: string): Promise<{ secret: string; uri: stri
 }
 
 /** The recovery codes are told this once. */
-export function totpEnable(code: string): Promise<Pick<Security, 'totp'> & { recovery?: string[] }> {
+export function totpEnable(code: string): Promise<Pick<AccountSecurity, 'totp'> & { recovery?: string[] }> {
   return authed('POST', '/account/2fa/enable', { code });
 }
 
-export function totpDisable(code: string): Promise<Pick<Security, 'totp'>> {
+export function totpDisable(code: string): Promise<Pick<AccountSecurity, 'totp'>> {
   return authed('POST', '/account/2fa/disable', { code });
 }

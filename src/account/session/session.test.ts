@@ -2,16 +2,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { setSession } from '../client/record';
+import { setSession } from '../client/account-record';
 import { b64url, fromB64url } from '../keys/cipher';
-import { keys, newDataKey, wrap } from '../keys/password';
+import { keys, generateDataKey, wrap } from '../keys/password';
 import { server } from '../server';
 
 const MAIL = 'ida@mail.example';
 const PASSWORD = 'long enough';
 const SALT = { salt: 'A'.repeat(22), iter: 100_000 };
 const user = { id: 'ida', kind: 'account', mail: MAIL };
-const key = newDataKey();
+const key = generateDataKey();
 const { data: passwordKey } = await keys(PASSWORD, SALT.salt, SALT.iter);
 const SESSION = { token: 'new', user, keyPw: await wrap(passwordKey, fromB64url(key)) };
 

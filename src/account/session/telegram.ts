@@ -1,8 +1,8 @@
 /** The support's bot, and the project's public contacts. A name or a link of another form is never shown or opened. */
 import { T } from '../../foundation/i18n';
 import { authed, request } from '../client/requests';
-import { failure } from '../failure';
-import { confirmed } from './changes';
+import { createError } from '../server-error';
+import { confirmed } from './account-changes';
 
 export const TELEGRAM_HOST = 't.me';
 const NAME = '[A-Za-z]\\w{3,31}';
@@ -17,20 +17,20 @@ export interface TelegramState {
   name?: string;
 }
 
-export function isHandle(name: unknown): name is string {
+export function isTelegramHandle(name: unknown): name is string {
   return typeof name === 'string' && TG_BOT.test(name);
 }
 
 export async function telegram(): Promise<TelegramState> {
   const told = (await authed<TelegramState | null>('GET', '/account/telegram')) ?? {};
-  return told.available && !isHandle(told.bot) ? { available: false, linked: Boolean(told.linked) } : told;
+  return told.available && !isTelegramHandle(told.bot) ? { available: false, linked: Boolean(told.linked) } : told;
 }
 
 /** A link that works once, for `ttl` seconds. */
 export async function telegramLink(password: string): Promise<{ url: string; ttl?: number }> {
   const answer = await confirmed<{ url: string } | null>('/account/telegram/link', password);
   if (answer && TG_LINK.test(answer.url)) return answer;
-  throw failure('tg_link', T('Сервер прислал неверную ссылку на бота'), { status: 502 });
+  throw createError('tg_link', T('Сервер прислал неверную ссылку на бота'), { status: 502 });
 }
 
 export function telegramUnlink(): Promise<unknown> {

@@ -1,29 +1,38 @@
 /** Another address and another password for the signed-in account. */
 import { T } from '../../foundation/i18n';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { user } from '../client/record';
-import { codeOf } from '../failure';
-import { changeMail, changePassword } from '../session/changes';
-import { Form } from './form';
-import { askLetter } from './letter';
-import { aside, codeField, lead, mailField, newPasswordFields, passwordField, remark, totpField } from './pieces';
-import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './rules';
+import { user } from '../client/account-record';
+import { getRequestErrorCode } from '../server-error';
+import { changeMail, changePassword } from '../session/account-changes';
+import { FormSheet } from './form-sheet';
+import { requestEmailCode } from './email-code';
+import {
+  infoNote,
+  codeField,
+  leadParagraph,
+  emailField,
+  newPasswordFields,
+  passwordField,
+  hintParagraph,
+  totpField,
+} from './form-parts';
+import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
-function addressStep(): Part {
+function addressStep(): MarkupPart {
   const mail = user()?.mail;
   return [
-    mail && aside('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
-    lead(T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.')),
-    mailField(T('Новая почта')),
+    mail && infoNote('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
+    leadParagraph(T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.')),
+    emailField(T('Новая почта')),
   ];
 }
 
 export function mailSheet(): Sheet {
   let sent = false;
-  const ask = (form: Form): Promise<void> => askLetter(form, 'change', () => (sent = true));
-  return new Form({
+  const ask = (form: FormSheet): Promise<void> => requestEmailCode(form, 'change', () => (sent = true));
+  return new FormSheet({
     title: T('Почта аккаунта'),
     label({ busy }) {
       if (sent) return busy ? T('Проверяю пароль…') : T('Сменить почту');
@@ -35,8 +44,8 @@ export function mailSheet(): Sheet {
       const [mail, code, password] = [form.value('mail').trim(), form.value('code'), form.value('pw')];
       if (!sent) {
         const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
-        if (!form.refuses(mailProblem(mail) || same)) await ask(form);
-      } else if (!form.refuses(codeProblem(code) || emptyPasswordProblem(password)))
+        if (!form.showProblem(mailProblem(mail) || same)) await ask(form);
+      } else if (!form.showProblem(codeProblem(code) || emptyPasswordProblem(password)))
         await form.run(async () => {
           await changeMail(mail, code, password);
           form.sheet.close();
@@ -64,7 +73,7 @@ function changeProblem(current: string, next: string, again: string): string {
 export function changePasswordSheet(): Sheet {
   /** The server has asked for the authenticator's code. */
   let second = false;
-  return new Form({
+  return new FormSheet({
     title: T('Сменить пароль'),
     label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Сменить пароль')),
     body: ({ shown }) =>
@@ -73,19 +82,21 @@ export function changePasswordSheet(): Sheet {
         : [
             passwordField('current', T('Текущий пароль'), { shown }),
             newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
-            remark(T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.')),
+            hintParagraph(
+              T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.'),
+            ),
           ],
     submitting: ['totp'],
-    explain: (error) => codeOf(error) === 'bad_password' && T('Текущий пароль неверный'),
+    explain: (error) => getRequestErrorCode(error) === 'bad_password' && T('Текущий пароль неверный'),
     async press(form) {
       const [current, next, totp] = [form.value('current'), form.value('pw'), form.value('totp').trim()];
-      if (form.refuses(second ? totpProblem(totp) : changeProblem(current, next, form.value('pw2')))) return;
+      if (form.showProblem(second ? totpProblem(totp) : changeProblem(current, next, form.value('pw2')))) return;
       await form.run(async () => {
         try {
           await changePassword(current, next, totp);
         } catch (error) {
-          if (codeOf(error) === 'bad_password') second = false;
-          if (codeOf(error) !== 'totp_required') throw error;
+          if (getRequestErrorCode(error) === 'bad_password') second = false;
+          if (getRequestErrorCode(error) !== 'totp_required') throw error;
           second = true;
           return form.next('totp');
         }

@@ -1,16 +1,16 @@
 import { T } from '../../foundation/i18n';
-import type { Part } from '../../foundation/text/markup';
+import type { MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { featuresNow } from '../client/features';
-import { deleteAccount } from '../session/changes';
-import { redrawAfterAccountChange } from './after';
-import { lastDay } from './deleted';
-import { Form } from './form';
-import { heading, lead, passwordField, steps } from './pieces';
-import { emptyPasswordProblem } from './rules';
+import { featuresNow } from '../client/server-features';
+import { deleteAccount } from '../session/account-changes';
+import { redrawAfterAccountChange } from './after-sign-in';
+import { formatDeletionDate } from './restore-account';
+import { FormSheet } from './form-sheet';
+import { heading, leadParagraph, passwordField, steps } from './form-parts';
+import { emptyPasswordProblem } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
-function course(days: number): Part {
+function course(days: number): MarkupPart {
   return [
     heading(T('Как проходит удаление')),
     steps(
@@ -25,11 +25,11 @@ function course(days: number): Part {
   ];
 }
 
-async function remove(form: Form, done?: () => void): Promise<void> {
+async function remove(form: FormSheet, done?: () => void): Promise<void> {
   const { deleteAt } = await deleteAccount(form.value('pw'));
   form.sheet.close();
   done?.();
-  const d = lastDay(deleteAt);
+  const d = formatDeletionDate(deleteAt);
   if (d) toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
   else toast(T('Аккаунт удалён'), 'ok');
   redrawAfterAccountChange();
@@ -37,12 +37,12 @@ async function remove(form: Form, done?: () => void): Promise<void> {
 
 export function deleteAccountSheet(done?: () => void): Sheet {
   const days = featuresNow()?.accountGrace ?? 0;
-  return new Form({
+  return new FormSheet({
     title: T('Удалить аккаунт?'),
     button: { danger: true },
     label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Удалить аккаунт')),
     body: () => [
-      lead(
+      leadParagraph(
         T(
           'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом устройстве останутся.',
         ),
@@ -50,6 +50,6 @@ export function deleteAccountSheet(done?: () => void): Sheet {
       days > 0 && course(days),
       passwordField('pw', T('Пароль')),
     ],
-    press: (form) => form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => remove(form, done)),
+    press: (form) => form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => remove(form, done)),
   }).sheet;
 }

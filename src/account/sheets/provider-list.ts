@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import type { Providers } from '../client/features';
+import type { OAuthProviders } from '../client/server-features';
 
 // As written: a letter for a sign.
 const YANDEX_MARK = 'Я';
@@ -16,7 +16,7 @@ export function oauthName(provider: string): string {
   return name ? T(name) : provider;
 }
 
-export function oauthButtons(providers: Providers | null | undefined): Markup {
+export function oauthButtons(providers: OAuthProviders | null | undefined): Markup {
   const buttons = OAUTH.filter(([id]) => providers?.[id]).map(
     ([id, name, mark]) =>
       html`<button type="button" class="btn" data-au="provider" data-provider="${id}" aria-label="${T('Войти через {p}', { p: T(name) })}"><i>${mark}</i><span class="ell">${T(name)}</span></button>`,

@@ -1,39 +1,39 @@
 /** Signing in through a provider: its page opens in the browser, and this sheet waits for the code that it gives. */
-import { rich, T } from '../../foundation/i18n';
+import { translateWithMarkup, T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { isRecord, textOr } from '../../foundation/untrusted';
-import { codeOf, failure, type ServerError } from '../failure';
+import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
+import { getRequestErrorCode, createError, type ServerError } from '../server-error';
 import { server } from '../server';
-import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/providers';
+import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/oauth-sign-in';
 import { isSession } from '../session/sign-in';
-import { type Sequel, finishSignIn } from './after';
-import { askToRestoreAccount } from './deleted';
-import { Form } from './form';
+import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { askToRestoreAccount } from './restore-account';
+import { FormSheet } from './form-sheet';
 import {
   actions,
-  aside,
+  infoNote,
   digitsField,
   heading,
-  lead,
+  leadParagraph,
   newPasswordFields,
   passwordField,
-  remark,
+  hintParagraph,
   smallButton,
   totpField,
-} from './pieces';
+} from './form-parts';
 import { oauthName } from './provider-list';
 import { resetSheet } from './reset';
-import { emptyPasswordProblem, newPasswordProblem, totpProblem } from './rules';
+import { emptyPasswordProblem, newPasswordProblem, totpProblem } from './validation';
 
-interface ProviderOptions extends Pick<Sequel, 'done'> {
+interface ProviderOptions extends Pick<AfterSignInOptions, 'done'> {
   /** Came in a link while no sheet waited: the sign-in under way is finished with it. */
   resumeCode?: string;
 }
 
-interface Visit extends Sequel {
+interface Visit extends AfterSignInOptions {
   /** The provider's name. */
   p: string;
   step: 'wait' | 'totp' | 'unlock' | 'new';
@@ -44,13 +44,13 @@ interface Visit extends Sequel {
   restore: boolean;
 }
 
-function body({ p, step, mail }: Visit, { shown, busy }: Form): Part {
+function body({ p, step, mail }: Visit, { shown, busy }: FormSheet): MarkupPart {
   const named = { p, m: html`<b>${mail}</b>` };
   switch (step) {
     case 'wait':
       return [
         heading(T('Подтвердите вход в браузере')),
-        lead(
+        leadParagraph(
           T(
             'Открылась страница {p}: войдите там и разрешите доступ к почте. Вход в Jovimar завершится сам — или введите код, который покажет страница.',
             { p },
@@ -58,15 +58,15 @@ function body({ p, step, mail }: Visit, { shown, busy }: Form): Part {
         ),
         digitsField('page', T('Код со страницы'), 8),
         actions(smallButton('again', T('Открыть страницу ещё раз'), busy)),
-        remark(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
+        hintParagraph(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
       ];
     case 'totp':
       return totpField();
     case 'unlock':
       return [
         heading(T('Введите пароль аккаунта')),
-        lead(
-          rich(
+        leadParagraph(
+          translateWithMarkup(
             '{p} подтвердил вход в аккаунт {m}. Копия его данных защищена сквозным шифрованием — сервер не хранит ключ к ней. Пароль аккаунта откроет её на этом устройстве.',
             named,
           ),
@@ -77,14 +77,14 @@ function body({ p, step, mail }: Visit, { shown, busy }: Form): Part {
     case 'new':
       return [
         heading(T('Создайте аккаунт')),
-        lead(
-          rich(
+        leadParagraph(
+          translateWithMarkup(
             '{p} подтвердил почту {m}. Аккаунта Jovimar с ней ещё нет — придумайте пароль, и он будет создан. Код из письма не нужен.',
             named,
           ),
         ),
         newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
-        aside(
+        infoNote(
           'lock',
           T('Пароль шифрует копию ваших данных в аккаунте и нужен для входа по почте. Входить можно и через {p}.', {
             p,
@@ -94,13 +94,13 @@ function body({ p, step, mail }: Visit, { shown, busy }: Form): Part {
   }
 }
 
-function turn(visit: Visit, form: Form, step: Visit['step'], mail?: unknown): void {
+function turn(visit: Visit, form: FormSheet, step: Visit['step'], mail?: unknown): void {
   visit.step = step;
-  visit.mail = textOr(mail);
+  visit.mail = stringOrEmpty(mail);
   form.next();
 }
 
-async function finish(visit: Visit, form: Form): Promise<void> {
+async function finish(visit: Visit, form: FormSheet): Promise<void> {
   const restoring = visit.restore ? { mail: visit.mail, password: form.value('pw') } : null;
   try {
     const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
@@ -110,25 +110,26 @@ async function finish(visit: Visit, form: Form): Promise<void> {
       if (!(await askToRestoreAccount(outcome))) return;
       visit.restore = true;
       await finish(visit, form);
-    } else if (outcome.pending) form.refuses(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
+    } else if (outcome.pending) form.showProblem(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
     else turn(visit, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
   } catch (error) {
     // Typing the password took longer than the authenticator's code is good for.
-    if (visit.step === 'unlock' && codeOf(error)?.startsWith('totp_')) turn(visit, form, 'totp', visit.mail);
-    if (codeOf(error) !== 'no_account') throw error;
+    if (visit.step === 'unlock' && getRequestErrorCode(error)?.startsWith('totp_'))
+      turn(visit, form, 'totp', visit.mail);
+    if (getRequestErrorCode(error) !== 'no_account') throw error;
     const said = (error as ServerError).body;
     turn(visit, form, 'new', isRecord(said) && said['email']);
   }
 }
 
-function problem({ step, mail }: Visit, form: Form): string {
+function problem({ step, mail }: Visit, form: FormSheet): string {
   if (step === 'unlock') return emptyPasswordProblem(form.value('pw'));
   if (step === 'new') return newPasswordProblem(form.value('pw'), form.value('pw2'), mail);
   if (step === 'totp') return totpProblem(form.value('totp'));
   return form.value('page').replace(/\D/g, '').length === 8 ? '' : T('Введите 8 цифр со страницы входа');
 }
 
-async function send(visit: Visit, form: Form): Promise<void> {
+async function send(visit: Visit, form: FormSheet): Promise<void> {
   const { step, mail } = visit;
   if (step === 'unlock' && !visit.restore)
     return finishSignIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
@@ -136,14 +137,14 @@ async function send(visit: Visit, form: Form): Promise<void> {
   return finishSignIn(await oauthRegister(form.value('page'), form.value('pw')), 'register', mail, visit, form.sheet);
 }
 
-async function begin(provider: string, visit: Visit, form: Form): Promise<void> {
+async function begin(provider: string, visit: Visit, form: FormSheet): Promise<void> {
   const { url } = await oauthBegin(provider);
-  if (!/^https?:\/\//i.test(url)) throw failure('oauth_off', T('Этот способ входа пока не настроен на сервере'));
+  if (!/^https?:\/\//i.test(url)) throw createError('oauth_off', T('Этот способ входа пока не настроен на сервере'));
   visit.url = url;
   if (!form.sheet.closed) openLink(url);
 }
 
-function label({ step, url }: Visit, { busy }: Form): string {
+function label({ step, url }: Visit, { busy }: FormSheet): string {
   if (busy && url) return T('Проверяю…');
   return step === 'new' ? T('Создать аккаунт') : T('Войти');
 }
@@ -154,16 +155,16 @@ export function oauthSheet(provider: string, { done, resumeCode }: ProviderOptio
     opened.fill('page', String(code));
     if (visit.step === 'wait') opened.press();
   };
-  const opened = new Form({
+  const opened = new FormSheet({
     title: T('Вход через {p}', { p: visit.p }),
     label: (form) => label(visit, form),
     body: (form) => body(visit, form),
-    press: (form) => form.refuses(problem(visit, form)) || form.run(() => send(visit, form)),
+    press: (form) => form.showProblem(problem(visit, form)) || form.run(() => send(visit, form)),
     submitting: ['page', 'totp'],
     explain: (error) =>
       visit.step === 'new' &&
       (error as ServerError).status === 404 &&
-      codeOf(error) !== 'no_account' &&
+      getRequestErrorCode(error) !== 'no_account' &&
       T('Сервер пока не создаёт аккаунт таким способом — зарегистрируйтесь по почте и паролю'),
     clicks: {
       again(form) {

@@ -1,15 +1,23 @@
 /** A new password for a forgotten one, by a code from a letter. It signs the person in. */
 import { T } from '../../foundation/i18n';
-import type { Part } from '../../foundation/text/markup';
+import type { MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isSession, resetPassword } from '../session/sign-in';
-import { type Sequel, finishSignIn } from './after';
-import { Form } from './form';
-import { askLetter } from './letter';
-import { codeField, lead, mailField, newPasswordFields, remark, totpField, warning } from './pieces';
-import { codeProblem, mailProblem, newPasswordProblem } from './rules';
+import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { FormSheet } from './form-sheet';
+import { requestEmailCode } from './email-code';
+import {
+  codeField,
+  leadParagraph,
+  emailField,
+  newPasswordFields,
+  hintParagraph,
+  totpField,
+  warningBox,
+} from './form-parts';
+import { codeProblem, mailProblem, newPasswordProblem } from './validation';
 
-interface Reset extends Sequel {
+interface Reset extends AfterSignInOptions {
   sent?: boolean;
   needTotp?: boolean;
   /** The person has been warned that the account's copy will be lost: the next press agrees. */
@@ -21,11 +29,13 @@ interface Reset extends Sequel {
 /** The second half of a double press must not agree to lose the copy. */
 const READING_MS = 1500;
 
-function body({ sent, needTotp, dropCopy }: Reset, form: Form): Part {
+function body({ sent, needTotp, dropCopy }: Reset, form: FormSheet): MarkupPart {
   if (!sent)
     return [
-      lead(T('Введите почту аккаунта. Придёт код — с ним вы зададите новый пароль, а данные в аккаунте останутся.')),
-      mailField(T('Почта')),
+      leadParagraph(
+        T('Введите почту аккаунта. Придёт код — с ним вы зададите новый пароль, а данные в аккаунте останутся.'),
+      ),
+      emailField(T('Почта')),
     ];
   return [
     codeField(
@@ -35,30 +45,30 @@ function body({ sent, needTotp, dropCopy }: Reset, form: Form): Part {
     newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), form.shown),
     needTotp && totpField('', T('Аккаунт защищён аутентификатором: без его кода пароль не сменить.')),
     dropCopy &&
-      warning(
+      warningBox(
         T(
           'У аккаунта включено сквозное шифрование: ключ к копии данных был только у старого пароля, и сервер её открыть не может. С новым паролем копия в аккаунте будет удалена, а новой копией станут данные на этом устройстве. Вспомнили пароль — просто войдите с ним.',
         ),
         'lock',
       ),
-    remark(T('На других устройствах нужно будет войти заново.')),
+    hintParagraph(T('На других устройствах нужно будет войти заново.')),
   ];
 }
 
-function label({ sent, dropCopy }: Reset, { busy }: Form): string {
+function label({ sent, dropCopy }: Reset, { busy }: FormSheet): string {
   if (!sent) return busy ? T('Отправляю код…') : T('Получить код');
   if (busy) return T('Меняю пароль…');
   return dropCopy ? T('Удалить копию и сменить пароль') : T('Сменить пароль и войти');
 }
 
-async function change(reset: Reset, form: Form): Promise<void> {
+async function change(reset: Reset, form: FormSheet): Promise<void> {
   const totp = reset.needTotp ? form.value('totp').trim() : '';
   const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, reset);
   if (isSession(outcome)) return finishSignIn(outcome, 'reset', '', reset, form.sheet);
   if (outcome.totpRequired) {
     reset.needTotp = true;
     form.next('totp');
-    if (totp) form.refuses(T('Неверный код аутентификатора'));
+    if (totp) form.showProblem(T('Неверный код аутентификатора'));
   } else {
     Object.assign(reset, { dropCopy: true, unread: true });
     setTimeout(() => {
@@ -70,18 +80,18 @@ async function change(reset: Reset, form: Form): Promise<void> {
   }
 }
 
-export function resetSheet({ email = '', ...sequel }: Sequel & { email?: string } = {}): Sheet {
+export function resetSheet({ email = '', ...sequel }: AfterSignInOptions & { email?: string } = {}): Sheet {
   const reset: Reset = sequel;
-  const ask = (form: Form): Promise<void> => askLetter(form, 'reset', () => (reset.sent = true));
-  const opened = new Form({
+  const ask = (form: FormSheet): Promise<void> => requestEmailCode(form, 'reset', () => (reset.sent = true));
+  const opened = new FormSheet({
     title: T('Новый пароль'),
     label: (form) => label(reset, form),
     body: (form) => body(reset, form),
     blocked: () => Boolean(reset.unread),
     press(form) {
-      if (!reset.sent) return form.refuses(mailProblem(form.value('mail').trim())) || ask(form);
+      if (!reset.sent) return form.showProblem(mailProblem(form.value('mail').trim())) || ask(form);
       const problem = codeProblem(form.value('code')) || newPasswordProblem(form.value('pw'), form.value('pw2'));
-      return form.refuses(problem) || form.run(() => change(reset, form));
+      return form.showProblem(problem) || form.run(() => change(reset, form));
     },
     clicks: {
       resend: ask,

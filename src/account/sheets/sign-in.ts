@@ -1,39 +1,39 @@
 /** The way into an account: signing in and signing up. */
 import { openPage } from '../../app/pages/open-page';
 import { T } from '../../foundation/i18n';
-import { hasCryptography } from '../../foundation/network/secure';
-import { insecureSheet } from './insecure';
+import { hasWebCrypto } from '../../foundation/network/web-crypto';
+import { openHttpsRequiredSheet } from './https-required';
 import { QZ } from '../../foundation/qz';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { features, oauthProviders, type Providers } from '../client/features';
-import { account, user } from '../client/record';
-import { codeOf } from '../failure';
-import { isSession, login, register, type Step } from '../session/sign-in';
-import { type Sequel, finishSignIn } from './after';
-import { askToRestoreAccount } from './deleted';
-import { Form } from './form';
-import { askLetter } from './letter';
+import { features, oauthProviders, type OAuthProviders } from '../client/server-features';
+import { account, user } from '../client/account-record';
+import { getRequestErrorCode } from '../server-error';
+import { isSession, login, register, type SignInStep } from '../session/sign-in';
+import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { askToRestoreAccount } from './restore-account';
+import { FormSheet } from './form-sheet';
+import { requestEmailCode } from './email-code';
 import {
   actions,
-  aside,
+  infoNote,
   codeField,
   heading,
-  lead,
-  mailField,
+  leadParagraph,
+  emailField,
   newPasswordFields,
   passwordField,
   totpField,
-  warning,
-} from './pieces';
+  warningBox,
+} from './form-parts';
 import { oauthSheet } from './provider';
 import { oauthButtons } from './provider-list';
 import { resetSheet } from './reset';
-import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './rules';
+import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 import { seg } from '../../foundation/ui/choices';
 
-export interface AuthOptions extends Pick<Sequel, 'done'> {
+export interface AuthOptions extends Pick<AfterSignInOptions, 'done'> {
   mode?: 'login' | 'register';
   /** Why an account is needed. */
   reason?: string;
@@ -45,14 +45,14 @@ interface Entry extends AuthOptions {
   to: string;
   /** The server can send letters. */
   mailOn: boolean;
-  oauth: Providers | null;
+  oauth: OAuthProviders | null;
   /** The person wants back an account that waits for its deletion. */
   restore: boolean;
 }
 
-const mailOf = (form: Form): string => form.value('mail').trim();
+const mailOf = (form: FormSheet): string => form.value('mail').trim();
 
-function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: Form): Part {
+function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: FormSheet): MarkupPart {
   const tabs = seg(
     [
       ['login', T('Вход')],
@@ -61,33 +61,33 @@ function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: Form): Part
     mode,
     'mode',
   );
-  const head = [reason && aside('info', reason), tabs, oauthButtons(oauth)];
+  const head = [reason && infoNote('info', reason), tabs, oauthButtons(oauth)];
   if (mode === 'login')
     return [
       head,
-      lead(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
-      mailField(T('Почта'), 'username'),
+      leadParagraph(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
+      emailField(T('Почта'), 'username'),
       passwordField('pw', T('Пароль'), { shown, eye: true }),
       mailOn && actions(html`<button type="button" class="mini" data-au="forgot">${T('Забыли пароль?')}</button>`),
     ];
   return [
     head,
-    lead(
+    leadParagraph(
       T(
         'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом устройстве войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».',
       ),
     ),
-    !mailOn && warning(T('Регистрация временно недоступна: на сервере не настроена отправка писем.')),
-    mailField(T('Почта')),
+    !mailOn && warningBox(T('Регистрация временно недоступна: на сервере не настроена отправка писем.')),
+    emailField(T('Почта')),
     newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
-    aside(
+    infoNote(
       'mail',
       T('На почту придёт код подтверждения. Забудете пароль — восстановите его кодом из письма, данные останутся.'),
     ),
   ];
 }
 
-function body(entry: Entry, form: Form): Part {
+function body(entry: Entry, form: FormSheet): MarkupPart {
   if (entry.step === 'form') return formStep(entry, form);
   if (entry.step === 'totp') return totpField();
   if (entry.mode === 'register') return [heading(T('Подтвердите почту')), codeField(mailOf(form))];
@@ -100,13 +100,18 @@ function body(entry: Entry, form: Form): Part {
   ];
 }
 
-function label({ mode, step }: Entry, { busy }: Form): string {
+function label({ mode, step }: Entry, { busy }: FormSheet): string {
   if (busy) return mode === 'register' && step === 'form' ? T('Отправляю код…') : T('Проверяю…');
   if (mode === 'login') return T('Войти');
   return step === 'form' ? T('Получить код') : T('Подтвердить');
 }
 
-function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAfter }: Step, resent: boolean): void {
+function takeStep(
+  entry: Entry,
+  form: FormSheet,
+  { totpRequired, email = '', retryAfter }: SignInStep,
+  resent: boolean,
+): void {
   entry.step = totpRequired ? 'totp' : 'code';
   entry.to = email;
   form.fill(entry.step, '');
@@ -116,7 +121,7 @@ function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAft
   if (resent) toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
 }
 
-async function signIn(entry: Entry, form: Form, code = '', totp = ''): Promise<void> {
+async function signIn(entry: Entry, form: FormSheet, code = '', totp = ''): Promise<void> {
   const outcome = await login(mailOf(form), form.value('pw'), code, totp, entry.restore);
   if (isSession(outcome)) return finishSignIn(outcome, 'login', mailOf(form), entry, form.sheet);
   if (!outcome.deleting) return takeStep(entry, form, outcome, entry.step === 'code' && !code);
@@ -125,38 +130,38 @@ async function signIn(entry: Entry, form: Form, code = '', totp = ''): Promise<v
   return signIn(entry, form, code, totp);
 }
 
-async function signUp(entry: Entry, form: Form): Promise<void> {
+async function signUp(entry: Entry, form: FormSheet): Promise<void> {
   const session = await register(mailOf(form), form.value('pw'), form.value('code')).catch((error: unknown) => {
-    if (codeOf(error) === 'mail_taken') entry.step = 'form';
+    if (getRequestErrorCode(error) === 'mail_taken') entry.step = 'form';
     throw error;
   });
   await finishSignIn(session, 'register', mailOf(form), entry, form.sheet);
 }
 
 /** The first request, and the one for another letter. */
-function begin(entry: Entry, form: Form): Promise<void> {
+function begin(entry: Entry, form: FormSheet): Promise<void> {
   form.fill('code', '');
   if (entry.mode === 'login') return form.run(() => signIn(entry, form));
-  return askLetter(form, 'register', () => (entry.step = 'code'));
+  return requestEmailCode(form, 'register', () => (entry.step = 'code'));
 }
 
-async function press(entry: Entry, form: Form): Promise<void> {
+async function press(entry: Entry, form: FormSheet): Promise<void> {
   const [password, code, totp] = [form.value('pw'), form.value('code'), form.value('totp').trim()];
   const known = entry.mode === 'login';
   if (entry.step === 'totp') {
-    if (!form.refuses(totpProblem(totp))) await form.run(() => signIn(entry, form, code, totp));
+    if (!form.showProblem(totpProblem(totp))) await form.run(() => signIn(entry, form, code, totp));
   } else if (entry.step === 'code') {
-    if (!form.refuses(codeProblem(code)))
+    if (!form.showProblem(codeProblem(code)))
       await form.run(() => (known ? signIn(entry, form, code) : signUp(entry, form)));
   } else {
     const weak = known ? emptyPasswordProblem(password) : newPasswordProblem(password, form.value('pw2'), mailOf(form));
-    if (!form.refuses(mailProblem(mailOf(form)) || weak)) await begin(entry, form);
+    if (!form.showProblem(mailProblem(mailOf(form)) || weak)) await begin(entry, form);
   }
 }
 
 /** Whoever has something to keep most likely has no account yet, unless this device knows one. */
 export function authSheet(options: AuthOptions = {}): Sheet {
-  if (!hasCryptography()) return insecureSheet();
+  if (!hasWebCrypto()) return openHttpsRequiredSheet();
   const isKnown = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
   const { done, mode = isKnown ? 'login' : 'register' } = options;
   const entry: Entry = {
@@ -168,7 +173,7 @@ export function authSheet(options: AuthOptions = {}): Sheet {
     oauth: oauthProviders(),
     restore: false,
   };
-  const opened = new Form({
+  const opened = new FormSheet({
     title: T('Аккаунт'),
     label: (form) => label(entry, form),
     body: (form) => body(entry, form),
@@ -178,7 +183,7 @@ export function authSheet(options: AuthOptions = {}): Sheet {
     clicks: {
       mode(form, { dataset }) {
         entry.mode = dataset['mode'] === 'register' ? 'register' : 'login';
-        form.refuses('');
+        form.showProblem('');
       },
       forgot: (form) => resetSheet({ email: mailOf(form), done, parent: form.sheet }),
       provider: (form, { dataset }) => oauthSheet(dataset['provider'] ?? '', { done }, form.sheet),

@@ -3,16 +3,16 @@ import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { linked } from '../../linked/fixture';
 import { doc, op } from '../merge/fixture';
-import { type Account, type Device, finished, inStep, pass } from './fixture';
+import { type Account, type TestDevice, waitUntilFinished, createSyncedDevices, pass } from './fixture';
 import { ComputedUploadLimit } from './computed-upload-limit';
 
 let account: Account;
-let here: Device;
-let there: Device;
+let here: TestDevice;
+let there: TestDevice;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date('2026-03-05T12:00') });
-  [account, here, there] = await inStep();
+  [account, here, there] = await createSyncedDevices();
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -32,32 +32,33 @@ test('where another version takes back what the app writes, an hour has sixty up
   for (let now = 0; now < HOUR; now += MINUTE) expect(calm.waits(now)).toBe(0);
 });
 
-const openOf = ({ docs }: Device): Diary => docs[0] as Diary;
-const walletOf = ({ docs }: Device): Diary | undefined => docs.find(({ pfId }) => pfId === 'wallet');
+const openOf = ({ docs }: TestDevice): Diary => docs[0] as Diary;
+const walletOf = ({ docs }: TestDevice): Diary | undefined => docs.find(({ pfId }) => pfId === 'wallet');
 
 /** Done once more each time, and how a device tells how often it was done. */
-const DEEDS: Record<string, [act: (device: Device, n: number) => unknown, times: (device: Device) => unknown]> = {
-  'sets alerts': [
-    (device, n) => openOf(device).alerts.push({ id: `rule${n}` }),
-    (device) => openOf(device).alerts.length,
-  ],
-  'draws on charts': [
-    (device, n) => (openOf(device).settings.chartDraw = { BTC: Array.from({ length: n }, (_, id) => ({ id })) }),
-    (device) => (openOf(device).settings.chartDraw as Record<string, object[]>)['BTC']?.length,
-  ],
-  'trades in the demo account': [
-    (device, n) => (openOf(device).settings.paper = { byHand: n }),
-    (device) => (openOf(device).settings.paper as { byHand?: number } | null)?.byHand,
-  ],
-  'changes a setting': [
-    (device, n) => (openOf(device).settings.quotes = [{ n }]),
-    (device) => (openOf(device).settings.quotes as { n: number }[] | null)?.[0]?.n,
-  ],
-  'edits a linked portfolio': [
-    (device, n) => walletOf(device)?.ops.push(op(`note${n}`, { type: 'note' })),
-    (device) => walletOf(device)?.ops.length,
-  ],
-};
+const DEEDS: Record<string, [act: (device: TestDevice, n: number) => unknown, times: (device: TestDevice) => unknown]> =
+  {
+    'sets alerts': [
+      (device, n) => openOf(device).alerts.push({ id: `rule${n}` }),
+      (device) => openOf(device).alerts.length,
+    ],
+    'draws on charts': [
+      (device, n) => (openOf(device).settings.chartDraw = { BTC: Array.from({ length: n }, (_, id) => ({ id })) }),
+      (device) => (openOf(device).settings.chartDraw as Record<string, object[]>)['BTC']?.length,
+    ],
+    'trades in the demo account': [
+      (device, n) => (openOf(device).settings.paper = { byHand: n }),
+      (device) => (openOf(device).settings.paper as { byHand?: number } | null)?.byHand,
+    ],
+    'changes a setting': [
+      (device, n) => (openOf(device).settings.quotes = [{ n }]),
+      (device) => (openOf(device).settings.quotes as { n: number }[] | null)?.[0]?.n,
+    ],
+    'edits a linked portfolio': [
+      (device, n) => walletOf(device)?.ops.push(op(`note${n}`, { type: 'note' })),
+      (device) => walletOf(device)?.ops.length,
+    ],
+  };
 
 test.each(Object.entries(DEEDS))(
   'whoever %s for some minutes has it soon on the other device, and the last of it when they sign out at once',
@@ -67,7 +68,7 @@ test.each(Object.entries(DEEDS))(
     for (let n = 1; n <= 14; n++) {
       here.edit(() => act(here, n));
       if (n < 14) await pass(15 * SECOND);
-      else await finished(here.sync.flush());
+      else await waitUntilFinished(here.sync.flush());
       await there.check();
       expect(times(there)).toBe(n);
     }
@@ -104,6 +105,6 @@ test('a closed day that waits goes up when the app is left', async () => {
   here.edit(({ days }) => days.push({ d: '2026-03-04', src: 'auto' }));
   await pass(MINUTE);
   expect([account.copy.db.days.length, here.sync.status().dirty]).toEqual([0, true]);
-  await finished(here.sync.flush());
+  await waitUntilFinished(here.sync.flush());
   expect([account.copy.db.days.length, here.sync.status().dirty]).toEqual([1, false]);
 });

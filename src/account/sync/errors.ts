@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
-import { recordOr } from '../../foundation/untrusted';
-import type { ServerError } from '../failure';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import type { ServerError } from '../server-error';
 
 const MESSAGES = {
   conflict: () => T('Копия в аккаунте изменилась на другом устройстве'),
@@ -23,5 +23,5 @@ export class CloudError extends Error {
 }
 
 export function errorDetails(error: unknown): Partial<ServerError> {
-  return recordOr(error);
+  return recordOrEmpty(error);
 }

@@ -2,13 +2,13 @@
 import { vi } from 'vitest';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
-import type { FailureCode } from '../../foundation/network/failure-codes';
-import { failure } from '../failure';
-import { type Copy, entriesOf } from '../merge/copy';
-import { copyOf, doc, op } from '../merge/fixture';
-import { sharedByAll } from '../merge/merge';
-import type { Ports } from './ports';
-import { type Meta, stateOf } from './state';
+import type { ErrorCode } from '../../foundation/network/error-codes';
+import { createError } from '../server-error';
+import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
+import { createTestBackup, doc, op } from '../merge/fixture';
+import { shareSettingsWithAll } from '../merge/merge';
+import type { SyncPorts } from './ports';
+import { type RevisionInfo, stateOf } from './sync-state';
 import { type SignInResult, Synchroniser } from './synchroniser';
 
 const KEPT = 3;
@@ -19,22 +19,22 @@ const travel = (): Promise<void> => pause(ONE_WAY);
 export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 export class Account {
-  revisions: (Meta & { data: string })[] = [];
+  revisions: (RevisionInfo & { data: string })[] = [];
   /** Tries to upload, taken or not. */
   uploads = 0;
   /** A code, or the status alone with which a proxy answers in the server's place. */
-  refusal: FailureCode | number | null = null;
+  refusal: ErrorCode | number | null = null;
   /** What somebody on the way answers in its place. */
   intruder: { says: unknown } | null = null;
   /** No number is given twice, whatever the server has forgotten. */
   private last = 0;
 
-  get latest(): Meta | undefined {
+  get latest(): RevisionInfo | undefined {
     return this.revisions.at(-1);
   }
 
-  get copy(): Copy {
-    return JSON.parse(this.revisions.at(-1)?.data ?? '') as Copy;
+  get copy(): BackupData {
+    return JSON.parse(this.revisions.at(-1)?.data ?? '') as BackupData;
   }
 
   /** The server forgets the latest copies, as if an older day's file had been put in place. */
@@ -42,25 +42,25 @@ export class Account {
     this.revisions = this.revisions.slice(0, -copies);
   }
 
-  put(data: string, baseRev: number): Meta {
+  put(data: string, baseRev: number): RevisionInfo {
     this.uploads++;
-    if (this.intruder) return this.intruder.says as Meta;
+    if (this.intruder) return this.intruder.says as RevisionInfo;
     if (typeof this.refusal === 'number') throw Object.assign(new Error(), { status: this.refusal });
-    if (this.refusal) throw failure(this.refusal, this.refusal);
-    if (baseRev !== (this.latest?.rev ?? 0)) throw failure('conflict', '', { body: this.latest });
+    if (this.refusal) throw createError(this.refusal, this.refusal);
+    if (baseRev !== (this.latest?.rev ?? 0)) throw createError('conflict', '', { body: this.latest });
     const meta = { rev: ++this.last, at: Date.now(), size: data.length };
     this.revisions = [...this.revisions, { ...meta, data }].slice(-KEPT);
     return meta;
   }
 
-  get(rev = this.latest?.rev): Meta & { data: string } {
+  get(rev = this.latest?.rev): RevisionInfo & { data: string } {
     const found = this.revisions.find((one) => one.rev === rev);
-    if (!found) throw failure(this.latest ? 'conflict' : 'not_found', '', { body: this.latest });
+    if (!found) throw createError(this.latest ? 'conflict' : 'not_found', '', { body: this.latest });
     return found;
   }
 }
 
-export class Device {
+export class TestDevice {
   /** The open portfolio first. */
   docs: Diary[] = [doc('main')];
   sync!: Synchroniser;
@@ -149,15 +149,15 @@ export class Device {
     return true;
   }
 
-  private view(): ReturnType<typeof copyOf> {
+  private view(): ReturnType<typeof createTestBackup> {
     const [open, ...others] = this.docs.filter(({ pfId = '' }) => !this.unreadable.includes(pfId));
-    return copyOf(open as Diary, ...others);
+    return createTestBackup(open as Diary, ...others);
   }
 
-  private replace(copy: Copy): void {
-    if (this.world.diskFull) throw failure('not_applied', 'full');
+  private replace(copy: BackupData): void {
+    if (this.world.diskFull) throw createError('not_applied', 'full');
     const isOpen = ({ pfId }: Diary): number => Number(pfId === this.docs[0]?.pfId);
-    const docs = entriesOf(deepCopy(sharedByAll(copy))).flatMap(({ id, db }) =>
+    const docs = listPortfolioRecords(deepCopy(shareSettingsWithAll(copy))).flatMap(({ id, db }) =>
       this.damaged.includes(id) ? this.docs.filter(({ pfId }) => pfId === id) : [db as unknown as Diary],
     );
     this.docs = docs.toSorted((a, b) => isOpen(b) - isOpen(a));
@@ -165,7 +165,7 @@ export class Device {
     this.write();
   }
 
-  private async meanwhile<Value>(step: keyof Device['during'], work: () => Value): Promise<Value> {
+  private async meanwhile<Value>(step: keyof TestDevice['during'], work: () => Value): Promise<Value> {
     const run = this.during[step];
     delete this.during[step];
     await Promise.resolve();
@@ -178,7 +178,7 @@ export class Device {
     return this.account;
   }
 
-  private async push(run: number, data: string, baseRev: number): Promise<Meta> {
+  private async push(run: number, data: string, baseRev: number): Promise<RevisionInfo> {
     const account = this.reach();
     if (!this.mayWrite(run)) throw new Error('ended');
     await travel();
@@ -189,14 +189,14 @@ export class Device {
     return answer;
   }
 
-  private async pull(rev?: number): Promise<Meta & { data: string }> {
+  private async pull(rev?: number): Promise<RevisionInfo & { data: string }> {
     const answer = await this.meanwhile('pull', () => this.reach().get(rev));
     if (this.world.slow) await pause(this.world.slow);
     this.reach();
     return answer;
   }
 
-  private ports(run: number, record: object): Ports {
+  private ports(run: number, record: object): SyncPorts {
     return {
       account: {
         identity: () => (run === this.run ? this.token : ''),
@@ -210,7 +210,7 @@ export class Device {
         pull: (rev) => this.pull(rev),
         push: (data, baseRev) => this.push(run, data, baseRev),
         seal: (value) => this.meanwhile('seal', () => JSON.stringify(value)),
-        open: async (data) => (data.startsWith('{') ? JSON.parse(data) : Promise.reject(failure('decrypt', ''))),
+        open: async (data) => (data.startsWith('{') ? JSON.parse(data) : Promise.reject(createError('decrypt', ''))),
         errorText: String,
       },
       diary: {
@@ -252,20 +252,22 @@ export class Device {
 }
 
 /** Lets the time pass that a piece of work needs. */
-export async function finished<Value>(work: Promise<Value>): Promise<Value> {
+export async function waitUntilFinished<Value>(work: Promise<Value>): Promise<Value> {
   work.catch(() => {});
   await pass(5 * ONE_WAY);
   return work;
 }
 
 /** Devices that agree on two portfolios, with the operations "a" and "b" in the first and "z" in the second. */
-export async function inStep(more: Partial<Diary> = {}): Promise<[Account, Device, Device, Device]> {
+export async function createSyncedDevices(
+  more: Partial<Diary> = {},
+): Promise<[Account, TestDevice, TestDevice, TestDevice]> {
   const account = new Account();
-  const devices = [new Device(account), new Device(account), new Device(account)] as const;
+  const devices = [new TestDevice(account), new TestDevice(account), new TestDevice(account)] as const;
   devices[0].docs = deepCopy([
     doc('main', { ...more, ops: [op('a'), op('b')] }),
     doc('p1', { ...more, ops: [op('z')] }),
   ]);
-  for (const device of devices) await finished(device.sync.afterSignIn(account.latest));
+  for (const device of devices) await waitUntilFinished(device.sync.afterSignIn(account.latest));
   return [account, ...devices];
 }

@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { doc, op } from '../merge/fixture';
-import { type Device, inStep, pass } from './fixture';
+import { type TestDevice, createSyncedDevices, pass } from './fixture';
 
 afterEach(() => void vi.useRealTimers());
 
 interface Case {
   what: string;
   /** What the other device does until the merge, and what it adds after the app was ended. */
-  before: (there: Device) => void;
+  before: (there: TestDevice) => void;
   since: string[];
   left: string[];
 }
@@ -15,7 +15,7 @@ interface Case {
 /** Null when the app has lived through the merge. */
 async function played(writes: number, { before, since }: Case) {
   vi.useFakeTimers().clearAllTimers();
-  const [, here, there] = await inStep();
+  const [, here, there] = await createSyncedDevices();
   here.world.online = false;
   here.add('c');
   here.remove('a');
@@ -75,7 +75,7 @@ test.each([
   ['the note of its last agreement', null],
 ])('a browser that has lost %s asks, and neither deletes in the account nor brings back', async (_, left) => {
   vi.useFakeTimers().clearAllTimers();
-  const [account, here, there] = await inStep();
+  const [account, here, there] = await createSyncedDevices();
   const note = { ...here.sync.session.state };
   there.add('c');
   await there.check();
@@ -94,7 +94,7 @@ test.each([
 
 test('what only bears the number of the agreed copy deletes nothing', async () => {
   vi.useFakeTimers().clearAllTimers();
-  const [account, here, there] = await inStep();
+  const [account, here, there] = await createSyncedDevices();
   const older = new Map(here.shelf);
   there.add('c');
   await there.check();

@@ -1,6 +1,6 @@
 /** All that the synchroniser knows of the world. The app gives it the real things; a test gives it three devices. */
-import type { BackupObject, Copy } from '../merge/copy';
-import type { Meta, SyncState } from './state';
+import type { BackupObject, BackupData } from '../merge/backup-data';
+import type { RevisionInfo, SyncState } from './sync-state';
 
 export interface AccountPort {
   /** User, session and data key in one text; empty while there is no cloud copy. */
@@ -14,9 +14,9 @@ export interface AccountPort {
 
 export interface ServerPort {
   /** What the account holds now. */
-  latest(): Promise<Partial<Meta> | null | undefined>;
-  push(data: string, baseRev: number): Promise<Omit<Meta, 'size'>>;
-  pull(rev?: number): Promise<Partial<Meta> & { data: string }>;
+  latest(): Promise<Partial<RevisionInfo> | null | undefined>;
+  push(data: string, baseRev: number): Promise<Omit<RevisionInfo, 'size'>>;
+  pull(rev?: number): Promise<Partial<RevisionInfo> & { data: string }>;
   seal(value: unknown): Promise<string>;
   open(data: string): Promise<unknown>;
   errorText(error: unknown): string;
@@ -24,7 +24,7 @@ export interface ServerPort {
 
 export interface DiaryPort {
   /** The documents themselves: to be read at once and never kept. */
-  view(): Copy;
+  view(): BackupData;
   /** A detached copy. */
   copy(): BackupObject;
   /** The ids of all portfolios, readable or not; null when their list isn't on the disk. */
@@ -32,22 +32,22 @@ export interface DiaryPort {
   /** Whether the diary as it is at the call would outlive a kill. */
   written(): Promise<boolean>;
   /** Begins at once, and completes when the copy is on the disk. Fails when it isn't. */
-  replace(copy: Copy, how: { live: boolean; guard: () => boolean }): Promise<unknown>;
+  replace(copy: BackupData, how: { live: boolean; guard: () => boolean }): Promise<unknown>;
 }
 
-export interface ShelfPort {
+export interface StoragePort {
   saveBig(name: string, value: unknown): Promise<boolean>;
   loadBig<Value>(name: string): Promise<Value | null>;
   clearBig(name: string): Promise<unknown>;
 }
 
-export type Cancel = () => void;
+export type CancelTimer = () => void;
 
 export interface ClockPort {
   now(): number;
-  after(ms: number, run: () => void): Cancel;
+  after(ms: number, run: () => void): CancelTimer;
   /** When the page has nothing else to do, or has been busy for too long. */
-  whenIdle(run: () => void): Cancel;
+  whenIdle(run: () => void): CancelTimer;
 }
 
 export interface PagePort {
@@ -61,11 +61,11 @@ export interface PagePort {
   offerChoice(): void;
 }
 
-export interface Ports {
+export interface SyncPorts {
   account: AccountPort;
   server: ServerPort;
   diary: DiaryPort;
-  shelf: ShelfPort;
+  shelf: StoragePort;
   clock: ClockPort;
   page: PagePort;
   /** Ms from a change to its pass, and from a failure to the next try. */

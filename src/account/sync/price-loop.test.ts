@@ -1,36 +1,36 @@
 /** Three devices on which the app acts by itself, too: it fills orders, fires alerts, closes days and reads a wallet. */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { decide } from '../../alerts/check/decide';
-import type { Facts } from '../../alerts/check/types';
-import { noteFired } from '../../alerts/firing/fire';
-import { addEntry } from '../../alerts/firing/history';
-import type { LogEntry, Rule } from '../../diary/document/alert-records';
+import { checkRules } from '../../alerts/check/check-rules';
+import type { CheckContext } from '../../alerts/check/types';
+import { markRuleFired } from '../../alerts/firing/fire';
+import { addToAlertHistory } from '../../alerts/firing/history';
+import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
 import { addDays, isoDate } from '../../foundation/time/days';
 import { linked, snap } from '../../linked/fixture';
-import { applySnapshot } from '../../linked/history/apply';
+import { applySnapshot } from '../../linked/history/apply-snapshot';
 import { Account as DemoAccount } from '../../trading/account/account';
-import { joined } from '../../trading/account/merge-records';
-import { blank } from '../../trading/account/record';
-import { repaired } from '../../trading/account/repair';
+import { mergePaperRecords } from '../../trading/account/merge-records';
+import { createPaperRecord } from '../../trading/account/record';
+import { repairPaperRecord } from '../../trading/account/repair';
 import { fingerprint } from '../merge/fingerprint';
 import { doc } from '../merge/fixture';
-import { type Account, type Device, inStep, pass } from './fixture';
+import { type Account, type TestDevice, createSyncedDevices, pass } from './fixture';
 
 const KEY = 'aggregate:BTCUSDT';
 const DEPOSIT = 1e6;
 
-const openOf = (device: Device): Diary => device.docs[0] as Diary;
-const demo = (device: Device): DemoAccount => new DemoAccount(repaired(openOf(device).settings.paper));
-const rulesOf = (device: Device): Rule[] => openOf(device).alerts as Rule[];
-const walletOf = (device: Device): Diary | undefined => device.docs.find(({ pfId }) => pfId === 'wallet');
+const openOf = (device: TestDevice): Diary => device.docs[0] as Diary;
+const demo = (device: TestDevice): DemoAccount => new DemoAccount(repairPaperRecord(openOf(device).settings.paper));
+const rulesOf = (device: TestDevice): StoredAlertRule[] => openOf(device).alerts as StoredAlertRule[];
+const walletOf = (device: TestDevice): Diary | undefined => device.docs.find(({ pfId }) => pfId === 'wallet');
 
 beforeEach(() => {
-  Object.assign(QZ, { paper: { joined } });
+  Object.assign(QZ, { paper: { joined: mergePaperRecords } });
 });
 afterEach(() => {
   delete QZ.paper;
@@ -40,7 +40,7 @@ afterEach(() => {
 
 class World {
   price = 100;
-  readonly asleep = new Set<Device>();
+  readonly asleep = new Set<TestDevice>();
   /** What a person did, and must find again. */
   readonly trades = new Set<string>();
   readonly cancelled = new Set<string>();
@@ -51,23 +51,23 @@ class World {
   paidIn = DEPOSIT;
   hasWallet = true;
 
-  moveAlert(rule: Rule | undefined): void {
+  moveAlert(rule: StoredAlertRule | undefined): void {
     if (!rule) return;
     this.replaced.set(rule.id, [...(this.replaced.get(rule.id) ?? []), rule.value ?? 0]);
     Object.assign(rule, { value: 105 + ++this.edits / 100, enabled: true, firedDay: null });
   }
 
-  private fire(rules: Rule[]): void {
+  private fire(rules: StoredAlertRule[]): void {
     const now = Date.now();
-    const facts = { now, price: () => this.price, mayBeSplit: () => false } as unknown as Facts;
-    for (const { rule, title, body } of decide(rules, { sides: new Map() }, facts).firings) {
-      addEntry(rule, { alert: rule.id, t: now, title, body, type: rule.type });
-      noteFired(rule, now);
+    const facts = { now, price: () => this.price, mayBeSplit: () => false } as unknown as CheckContext;
+    for (const { rule, title, body } of checkRules(rules, { sides: new Map() }, facts).firings) {
+      addToAlertHistory(rule, { alert: rule.id, t: now, title, body, type: rule.type });
+      markRuleFired(rule, now);
     }
   }
 
   /** One turn of a device's price loop. No two of them see quite the same. */
-  turn(device: Device, place: number): void {
+  turn(device: TestDevice, place: number): void {
     if (this.asleep.has(device) || !device.sync.firstLook.isOver()) return;
     vi.spyOn(engine, 'get').mockReturnValue(openOf(device));
     device.edit((open) => {
@@ -81,7 +81,7 @@ class World {
   }
 }
 
-type Step = (world: World, device: Device, pick: number) => unknown;
+type Step = (world: World, device: TestDevice, pick: number) => unknown;
 
 const STEPS: Record<string, Step> = {
   trade: (world, device) =>
@@ -140,7 +140,7 @@ const STEPS: Record<string, Step> = {
 };
 
 /** Goes off once, above the first price. */
-const rule = (id: string): Rule => ({
+const rule = (id: string): StoredAlertRule => ({
   id,
   type: 'price',
   cond: 'above',
@@ -150,12 +150,12 @@ const rule = (id: string): Rule => ({
   enabled: true,
 });
 
-async function begin(): Promise<[Account, Device[]]> {
+async function begin(): Promise<[Account, TestDevice[]]> {
   vi.useFakeTimers({ now: new Date('2026-03-05T12:00') }).clearAllTimers();
-  const [account, ...devices] = await inStep();
+  const [account, ...devices] = await createSyncedDevices();
   const [first] = devices;
   first.edit((open) => {
-    open.settings.paper = blank(DEPOSIT);
+    open.settings.paper = createPaperRecord(DEPOSIT);
     open.alerts = [0, 1, 2, 3].flatMap((n) => [rule(`moved${n}`), rule(`gone${n}`)]);
     const link = linked('wallet', { chain: 'btc', addr: 'x', since: 1, hist: 2 });
     first.docs.push({ ...doc('wallet'), settings: link.settings, api: link.api });
@@ -184,7 +184,7 @@ const history = fc.array(
   { maxLength: 40, size: 'max' },
 );
 
-function expectAllThere({ trades, cancelled, deleted, replaced, paidIn, hasWallet }: World, device: Device): void {
+function expectAllThere({ trades, cancelled, deleted, replaced, paidIn, hasWallet }: World, device: TestDevice): void {
   const { d } = demo(device);
   const fills = new Set(d.fills.map(({ id }) => id));
   expect([...trades].filter((id) => !fills.has(id))).toEqual([]);
@@ -194,7 +194,7 @@ function expectAllThere({ trades, cancelled, deleted, replaced, paidIn, hasWalle
   const rules = rulesOf(device);
   expect(rules.filter(({ id }) => deleted.has(id))).toEqual([]);
   expect(rules.filter(({ id, value = 0 }) => replaced.get(id)?.includes(value))).toEqual([]);
-  const log = openOf(device).alertLog as LogEntry[];
+  const log = openOf(device).alertLog as AlertLogEntry[];
   for (const { id } of rules) {
     const firings = log.filter(({ alert }) => alert === id).length;
     expect(firings).toBeLessThanOrEqual(1 + (replaced.get(id)?.length ?? 0));
@@ -207,7 +207,7 @@ test('whatever the app does by itself on three devices, nothing that a person di
     const [account, devices] = await begin();
     const world = new World();
     for (const { name, device, pick, wait } of steps) {
-      STEPS[name]?.(world, devices[device] as Device, pick);
+      STEPS[name]?.(world, devices[device] as TestDevice, pick);
       devices.forEach((one, place) => world.turn(one, place));
       await pass(wait);
     }
@@ -233,11 +233,11 @@ test('whatever the app does by itself on three devices, nothing that a person di
 
 test('a demo account that was begun on two devices during a flight has the trades of both', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-05T12:00') });
-  const [, ...devices] = await inStep();
+  const [, ...devices] = await createSyncedDevices();
   const trades = devices.map((device) => {
     let id: string | undefined;
     device.edit((open) => {
-      open.settings.paper = blank(0);
+      open.settings.paper = createPaperRecord(0);
       demo(device).fund(1000);
       id = demo(device).place({ key: KEY, side: 'buy', qty: 1, mkt: 100 }).fill?.id;
     });

@@ -1,22 +1,22 @@
 /** Sealed copies of both sides, kept on the device before either is replaced. */
 import { uid } from '../../foundation/helpers';
-import { listOr } from '../../foundation/untrusted';
-import { type BackupObject, type Copy, type Counts, counts } from '../merge/copy';
+import { arrayOrEmpty } from '../../foundation/type-guards';
+import { type BackupObject, type BackupData, type DiaryCounts, counts } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
-import type { Revision } from './agreement';
+import type { CloudRevision } from './sync-outcome';
 import { CloudError } from './errors';
-import type { Ports } from './ports';
-import type { Job } from './session';
+import type { SyncPorts } from './ports';
+import type { SyncJob } from './sync-session';
 
-export interface Recovery {
+export interface RecoveryCopyInfo {
   id: string;
   at: number;
   source: 'local' | 'remote';
   rev: number;
-  counts: Counts;
+  counts: DiaryCounts;
 }
 
-interface Item extends Recovery {
+interface Item extends RecoveryCopyInfo {
   data: string;
   /** Of the person's last choice: it stays until the next one, however many copies come by themselves. */
   chosen?: boolean;
@@ -24,18 +24,23 @@ interface Item extends Recovery {
 
 const MOST = 6;
 
-const fileOf = ({ account }: Ports): string => `qz-cloud-recovery-${account.userId()}`;
+const fileOf = ({ account }: SyncPorts): string => `qz-cloud-recovery-${account.userId()}`;
 
-async function stored(ports: Ports): Promise<Item[]> {
-  return listOr((await ports.shelf.loadBig<{ items?: unknown }>(fileOf(ports)))?.items) as Item[];
+async function stored(ports: SyncPorts): Promise<Item[]> {
+  return arrayOrEmpty((await ports.shelf.loadBig<{ items?: unknown }>(fileOf(ports)))?.items) as Item[];
 }
 
-export async function keepRecovery(job: Job, local: Copy, remote: Revision | null, chosen: boolean): Promise<void> {
+export async function saveRecoveryCopies(
+  job: SyncJob,
+  local: BackupData,
+  remote: CloudRevision | null,
+  chosen: boolean,
+): Promise<void> {
   const { ports } = job.session;
   const [sealed, older] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
   const pair = uid();
   const at = ports.clock.now();
-  const item = (source: Item['source'], rev: number, data: string, copy: Copy): Item => {
+  const item = (source: Item['source'], rev: number, data: string, copy: BackupData): Item => {
     return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen };
   };
   const fresh = [item('local', job.state.rev ?? 0, sealed, local)];
@@ -50,18 +55,18 @@ export async function keepRecovery(job: Job, local: Copy, remote: Revision | nul
 }
 
 /** The account's revision that a replacement was made of. Null when it isn't kept any more. */
-export async function revisionFromRecovery(ports: Ports, rev: number): Promise<Revision | null> {
+export async function findRevisionInRecovery(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   const item = (await stored(ports)).find((one) => one.source === 'remote' && one.rev === rev);
-  const obj = item && ((await ports.server.open(item.data).catch(() => null)) as Copy | null);
+  const obj = item && ((await ports.server.open(item.data).catch(() => null)) as BackupData | null);
   return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
 }
 
 /** The newest first. */
-export async function recoveryList(ports: Ports): Promise<Recovery[]> {
+export async function recoveryList(ports: SyncPorts): Promise<RecoveryCopyInfo[]> {
   return (await stored(ports)).map(({ id, at, source, rev, counts: held }) => ({ id, at, source, rev, counts: held }));
 }
 
-export async function recoveryObject(ports: Ports, id: string): Promise<BackupObject> {
+export async function recoveryObject(ports: SyncPorts, id: string): Promise<BackupObject> {
   const identity = ports.account.identity();
   const item = (await stored(ports)).find((one) => one.id === id);
   if (!item) throw new CloudError('not_found');

@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Diary } from '../../diary/types';
-import { counts } from '../merge/copy';
+import { counts } from '../merge/backup-data';
 import { doc, op } from '../merge/fixture';
-import { type Account, Device, finished, inStep, pass } from './fixture';
+import { type Account, TestDevice, waitUntilFinished, createSyncedDevices, pass } from './fixture';
 import { recoveryList } from './recovery';
 
 let account: Account;
-let here: Device;
-let there: Device;
+let here: TestDevice;
+let there: TestDevice;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  [account, here, there] = await inStep();
+  [account, here, there] = await createSyncedDevices();
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -65,15 +65,15 @@ test('a day that an earlier version has joined with what it knew worse loses its
 });
 
 test('a sign-in with data on both sides waits, however the account moves, until the person chooses', async () => {
-  const third = new Device(account);
+  const third = new TestDevice(account);
   third.add('own');
-  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('ask');
+  expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('ask');
   await addThere('c');
   await third.check();
   expect([third.ops, account.latest?.rev]).toEqual([['own'], 2]);
-  await expect(finished(third.sync.restore(undefined, 1))).rejects.toMatchObject({ code: 'conflict' });
-  await expect(finished(third.sync.keepLocal(1))).rejects.toMatchObject({ code: 'conflict' });
-  await finished(third.sync.keepLocal(2));
+  await expect(waitUntilFinished(third.sync.restore(undefined, 1))).rejects.toMatchObject({ code: 'conflict' });
+  await expect(waitUntilFinished(third.sync.keepLocal(1))).rejects.toMatchObject({ code: 'conflict' });
+  await waitUntilFinished(third.sync.keepLocal(2));
   await here.check();
   expect(here.ops).toEqual(['own']);
 });
@@ -81,10 +81,10 @@ test('a sign-in with data on both sides waits, however the account moves, until 
 test.each([false, true])(
   'whoever signs in with the diary that the account holds is asked nothing (a day was closed since: %s)',
   async (closed) => {
-    const third = new Device(account);
+    const third = new TestDevice(account);
     third.edit(() => (third.docs = structuredClone(here.docs)));
     if (closed) third.edit(closeDay);
-    expect(await finished(third.sync.afterSignIn(account.latest))).toBe('none');
+    expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('none');
     await pass(5000);
     expect([third.sync.status().conflict, third.ops, counts(account.copy).days]).toEqual([
       null,
@@ -95,13 +95,13 @@ test.each([false, true])(
 );
 
 test('a device on which things were only chosen takes the account’s diary unasked, and brings its alerts along', async () => {
-  const third = new Device(account);
+  const third = new TestDevice(account);
   third.edit(({ settings, alerts, categories }) => {
     Object.assign(settings, { lang: 'en', displayCur: 'RUB', theme: 'light' });
     categories.push({ name: 'Template', plan: 0.5, color: '' });
     alerts.push({ id: 'own' });
   });
-  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('restored');
+  expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('restored');
   await pass(5000);
   await here.check();
   for (const { docs, ops } of [third, here]) {
@@ -112,15 +112,15 @@ test('a device on which things were only chosen takes the account’s diary unas
 
 test('an account in which things were only chosen takes the device’s diary unasked, and keeps what was heard', async () => {
   account.revisions = [];
-  const empty = new Device(account);
-  await finished(empty.sync.afterSignIn(null));
+  const empty = new TestDevice(account);
+  await waitUntilFinished(empty.sync.afterSignIn(null));
   const heard = { '2026-03-01': { RUB: { rate: 80 } } };
   empty.edit(({ settings }) => Object.assign(settings, { lang: 'en', heard }));
   await pass(5000);
   expect(account.latest).toBeDefined();
-  const third = new Device(account);
+  const third = new TestDevice(account);
   third.add('own');
-  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('none');
+  expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('none');
   await pass(5000);
   await empty.check();
   expect([empty.ops, empty.docs[0]?.settings.lang]).toEqual([['own'], 'ru']);
@@ -129,9 +129,9 @@ test('an account in which things were only chosen takes the device’s diary una
 
 test('two devices that signed in before there was anything put their first entries together unasked', async () => {
   account.revisions = [];
-  const devices = [new Device(account), new Device(account)] as const;
+  const devices = [new TestDevice(account), new TestDevice(account)] as const;
   for (const device of devices) {
-    expect(await finished(device.sync.afterSignIn(null))).toBe('none');
+    expect(await waitUntilFinished(device.sync.afterSignIn(null))).toBe('none');
     device.world.online = false;
   }
   devices[0].add('first');
@@ -153,13 +153,13 @@ test.each([false, true])(
       device.token = '';
       device.shelf.clear();
     }
-    expect(await finished(here.signIn())).toBe('uploaded');
+    expect(await waitUntilFinished(here.signIn())).toBe('uploaded');
     here.add('c');
     here.remove('b');
     await here.check();
     if (closed) there.edit(closeDay);
     if (closed) there.edit(({ alerts }) => alerts.push({ id: 'own' }));
-    expect(await finished(there.signIn())).toBe('none');
+    expect(await waitUntilFinished(there.signIn())).toBe('none');
     await pass(5000);
     expect([there.ops, there.sync.status()]).toMatchObject([['a', 'c', 'z'], { conflict: null, dirty: false }]);
     expect(there.docs[0]?.alerts.length).toBe(Number(closed));
@@ -183,11 +183,11 @@ test('a locked device follows the account, but merges no entries of its own unse
 });
 
 test('a sign-in while the copy can’t be seen asks only once it can', async () => {
-  const third = new Device(account);
+  const third = new TestDevice(account);
   third.add('own');
   third.world.online = false;
-  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('none');
-  await finished(third.sync.flush());
+  expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('none');
+  await waitUntilFinished(third.sync.flush());
   expect(third.sync.status().conflict).toBeNull();
   third.world.online = true;
   await third.check();
@@ -222,11 +222,11 @@ describe.each<[string, () => unknown]>([
     here.restart();
     await addThere(...added);
     here.add('new');
-    await finished(here.sync.flush());
+    await waitUntilFinished(here.sync.flush());
     await here.check();
     expect(here.sync.status().conflict?.rev).toBe(1 + added.length);
     expect(counts(account.copy).ops).toBe(3 + added.length);
-    await finished(here.sync.restore());
+    await waitUntilFinished(here.sync.restore());
     expect([here.ops, here.sync.status().conflict]).toEqual([there.ops, null]);
   });
 });
@@ -238,7 +238,7 @@ test('what is new here goes up before a sign-out, also while a newer copy waits 
   expect(here.sync.status().newer?.rev).toBe(2);
   here.add('d');
   here.world.calm = true;
-  await finished(here.sync.flush());
+  await waitUntilFinished(here.sync.flush());
   await there.check();
   expect(there.ops).toEqual(['a', 'b', 'c', 'd', 'z']);
 });
@@ -294,7 +294,7 @@ test.each([true, false])(
     if (!hasBase) here.shelf.clear();
     here.restart();
     here.add('c');
-    await finished(here.sync.flush());
+    await waitUntilFinished(here.sync.flush());
     await pass(20_000);
     expect([counts(account.copy), account.uploads]).toEqual([{ days: 0, ops: 4, portfolios: 2 }, 2]);
     await addThere('d');
@@ -397,7 +397,7 @@ test('this device’s older version of a portfolio that is damaged in the chosen
   there.edit(() => there.docs[1]?.ops.push(op('y')));
   await there.check();
   here.damaged = ['p1'];
-  await finished(here.sync.restore());
+  await waitUntilFinished(here.sync.restore());
   await pass(20_000);
   expect([counts(account.copy).ops, here.sync.status().conflict?.rev]).toEqual([4, 2]);
 });
@@ -414,7 +414,7 @@ test.each([[['d']], [['d', 'e', 'f', 'g']]])(
     here.restart();
     here.add('h');
     Object.assign(here.world, { online: true, losesAnswers: false });
-    await finished(here.sync.flush());
+    await waitUntilFinished(here.sync.flush());
     expect(here.ops).toEqual(['a', 'b', ...later, 'h', 'z']);
   },
 );
@@ -473,7 +473,7 @@ describe.each<[string, () => unknown]>([
     await here.check();
     expect(here.sync.status().conflict?.rev).toBe(account.latest?.rev ?? 0);
     await there.check();
-    await finished(here.sync.restore());
+    await waitUntilFinished(here.sync.restore());
     expect(here.ops).toEqual(there.ops);
   });
 });
@@ -482,7 +482,7 @@ test('a copy that doesn’t open can be published over', async () => {
   account.put('damaged', 1);
   await here.check();
   expect(here.sync.status().errorCode).toBe('decrypt');
-  await finished(here.sync.keepLocal(2));
+  await waitUntilFinished(here.sync.keepLocal(2));
   expect(counts(account.copy).ops).toBe(3);
 });
 
@@ -521,7 +521,7 @@ describe.each(['pull', 'seal'] as const)('while a newer copy is on its way (%s)'
 });
 
 test('recovery copies: none, no replacement; and the last choice’s pair outlives any number of automatic ones', async () => {
-  await finished(here.sync.keepLocal());
+  await waitUntilFinished(here.sync.keepLocal());
   const chosen = (await recoveries()).slice(0, 2);
   for (const id of 'cdef') {
     await addThere(id);
@@ -538,7 +538,7 @@ test('recovery copies: none, no replacement; and the last choice’s pair outliv
 test('an older revision stands here, and reaches the others only by a second choice', async () => {
   here.add('c');
   await here.check();
-  await finished(here.sync.restore(1));
+  await waitUntilFinished(here.sync.restore(1));
   await pass(20_000);
   expect([here.ops.length, here.sync.status().conflict?.rev, account.latest?.rev]).toEqual([3, 2, 2]);
 });

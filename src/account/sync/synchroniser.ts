@@ -1,16 +1,16 @@
 /** Keeps one device and the account's copy in step. All that it touches is given to it. */
 import { SECOND } from '../../foundation/time/durations';
-import { hasDiary } from '../merge/copy';
-import { keepLocal, restore } from './choices';
-import type { Revision } from './agreement';
+import { hasDiaryContent } from '../merge/backup-data';
+import { keepLocal, restore } from './resolve-conflict';
+import type { CloudRevision } from './sync-outcome';
 import { CloudError, errorDetails } from './errors';
-import { afterFailure, mayMerge, uploadRetryDelay } from './failure';
-import { FirstLook } from './first-look';
-import { syncPass } from './pass';
-import type { Cancel, Ports } from './ports';
-import { type Job, Session } from './session';
-import { type Meta, metaOf, type SyncState } from './state';
-import { type Uploaded, type UploadOptions, uploadStep } from './transfer';
+import { handleSyncFailure, canRetryWithMerge, getUploadRetryDelay } from './sync-failure';
+import { InitialSyncGate } from './initial-sync-gate';
+import { runSyncPass } from './sync-pass';
+import type { CancelTimer, SyncPorts } from './ports';
+import { type SyncJob, SyncSession } from './sync-session';
+import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
+import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfer';
 
 /** The quiet time after the last change before the diary is looked at. */
 export const SETTLE = 1200;
@@ -18,7 +18,7 @@ const HINT = 80;
 /** How long a sign-out waits for a server that has just taken several uploads. */
 const LONGEST_TURN = 20 * SECOND;
 
-export interface Status {
+export interface SyncStatus {
   signed: boolean;
   rev: number;
   at: number | null;
@@ -26,8 +26,8 @@ export interface Status {
   size: number;
   dirty: boolean;
   busy: boolean;
-  conflict: Meta | null;
-  newer: Meta | null;
+  conflict: RevisionInfo | null;
+  newer: RevisionInfo | null;
   error: string | null;
   errorCode: string | null;
   skipped: 'empty' | null;
@@ -53,31 +53,31 @@ const UNKNOWN: SyncState = {
 };
 
 export class Synchroniser {
-  readonly session: Session;
-  readonly firstLook: FirstLook;
+  readonly session: SyncSession;
+  readonly firstLook: InitialSyncGate;
   private pending: Promise<void> | null = null;
   /** Set while a change waits to be looked at. */
-  private cancelLook: Cancel | null = null;
+  private cancelLook: CancelTimer | null = null;
 
   /** `check` is how a scheduled pass is asked for. */
   constructor(
-    private readonly ports: Ports,
+    private readonly ports: SyncPorts,
     check: () => unknown = () => this.check(),
   ) {
-    this.session = new Session(ports, () => void check());
-    this.firstLook = new FirstLook(ports, () => this.checkAfresh());
+    this.session = new SyncSession(ports, () => void check());
+    this.firstLook = new InitialSyncGate(ports, () => this.checkAfresh());
   }
 
   private working(): boolean {
     return this.session.owner() !== '';
   }
 
-  status(): Status {
+  status(): SyncStatus {
     this.settle();
     const { state, jobs } = this.session;
     const { savedAt = null, conflict = null, newer = null, error = null, errorCode = null, skipped = null } = state;
     const flags = { signed: this.ports.account.identity() !== '', dirty: Boolean(state.dirty), busy: jobs > 0 };
-    return { ...metaOf(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
+    return { ...parseRevisionInfo(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
   }
 
   /** The diary's data may have changed. */
@@ -126,18 +126,18 @@ export class Synchroniser {
   }
 
   resting(): boolean {
-    return this.session.restLeft() > 0;
+    return this.session.backoffLeft() > 0;
   }
 
-  private pass(job: Job): Promise<void> {
-    return syncPass(job, () => this.settle());
+  private pass(job: SyncJob): Promise<void> {
+    return runSyncPass(job, () => this.settle());
   }
 
   /** A job whose failure is noted in the state and passed on. */
-  private attempt<Value>(work: (job: Job) => Promise<Value>): Promise<Value | undefined> {
+  private attempt<Value>(work: (job: SyncJob) => Promise<Value>): Promise<Value | undefined> {
     return this.session.queue((job) =>
       work(job).catch((error: unknown) => {
-        afterFailure(job, error);
+        handleSyncFailure(job, error);
         throw error;
       }),
     );
@@ -157,24 +157,24 @@ export class Synchroniser {
     await this.check();
   }
 
-  private async sendOrMerge(job: Job, options: UploadOptions): Promise<Uploaded | undefined> {
+  private async sendOrMerge(job: SyncJob, options: UploadOptions): Promise<UploadResult | undefined> {
     const plain = !options.resolve && !options.force;
     try {
       // What became of an unanswered upload or a replacement cut short is found out before another upload goes, and so
       // is what the account holds when the diary didn't grow out of it, or has still to take over a newer copy.
       const { sent, placing, unrelated, newer, conflict } = job.state;
       const isBehind = sent?.length || placing || unrelated || (newer && !conflict);
-      if (!plain || !isBehind) return await uploadStep(job, options);
+      if (!plain || !isBehind) return await uploadIfNeeded(job, options);
     } catch (error) {
       const refused = errorDetails(error).code === 'conflict' && !(error instanceof CloudError);
-      if (!plain || !refused || !mayMerge(job)) throw error;
+      if (!plain || !refused || !canRetryWithMerge(job)) throw error;
     }
     await this.pass(job);
-    const { rev, at } = metaOf(job.state);
+    const { rev, at } = parseRevisionInfo(job.state);
     return rev ? { rev, at } : undefined;
   }
 
-  async upload(options: UploadOptions = {}): Promise<Uploaded | undefined> {
+  async upload(options: UploadOptions = {}): Promise<UploadResult | undefined> {
     if (!this.working()) return undefined;
     const done = this.attempt((job) => this.sendOrMerge(job, options));
     return options.throw ? done : done.catch(() => undefined);
@@ -185,11 +185,11 @@ export class Synchroniser {
     const { state, local } = this.session;
     if (state.dirty) return true;
     // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
-    return local.hash() !== state.hash && (Boolean(state.rev) || hasDiary(local.view()));
+    return local.hash() !== state.hash && (Boolean(state.rev) || hasDiaryContent(local.view()));
   }
 
   /** Uploads that now, and whatever wasn't reported: the app leaves the screen, or the person signs out. */
-  async flush(): Promise<Uploaded | undefined> {
+  async flush(): Promise<UploadResult | undefined> {
     const { session } = this;
     if (!this.working()) return undefined;
     session.local.changed();
@@ -199,40 +199,40 @@ export class Synchroniser {
   }
 
   /** After a sign-out no later pass would send it. */
-  private async sendPatiently(until: number): Promise<Uploaded | undefined> {
+  private async sendPatiently(until: number): Promise<UploadResult | undefined> {
     const { clock } = this.ports;
     try {
       return await this.attempt((job) => this.sendOrMerge(job, {}));
     } catch (error) {
-      const turn = uploadRetryDelay(error);
+      const turn = getUploadRetryDelay(error);
       if (turn === null || clock.now() + turn > until) return undefined;
       await new Promise<void>((begin) => clock.after(turn, begin));
       return this.sendPatiently(until);
     }
   }
 
-  restore(rev?: number, expected?: number): Promise<Revision | undefined> {
+  restore(rev?: number, expected?: number): Promise<CloudRevision | undefined> {
     return this.attempt((job) => restore(job, { rev, expected }));
   }
 
-  keepLocal(expected?: number): Promise<Uploaded | undefined> {
+  keepLocal(expected?: number): Promise<UploadResult | undefined> {
     return this.attempt((job) => keepLocal(job, expected));
   }
 
   /** `backup` is the account's copy as the sign-in named it. */
-  afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+  afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
     return this.settleSignIn(backup).finally(() => this.firstLook.end());
   }
 
-  private async settleSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+  private async settleSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
     const { session } = this;
-    const account = metaOf(backup);
+    const account = parseRevisionInfo(backup);
     // The same account again, with the same key: the two sides still have what they agreed on.
     const goesOn = session.state.hash && (await session.base.agreed());
     // With another key nothing of that can be opened, but the diary still tells whether a copy grew out of it.
     const { hash = null, hand = null, marks = [] } = session.state;
     if (!goesOn) session.update({ ...UNKNOWN, hash, hand, marks, initialized: true });
-    const hasData = hasDiary(session.local.view());
+    const hasData = hasDiaryContent(session.local.view());
     if (goesOn || (hasData && account.rev > 0)) {
       // Without an agreement, what both sides hold alike is no question.
       if (!goesOn) session.update({ dirty: true, unrelated: true });

@@ -1,13 +1,13 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
-import { copyAppData } from '../../diary/registry/owners';
+import { copyAppData } from '../../diary/registry/data-ownership';
 import type { Diary } from '../../diary/types';
 import { applyChange } from '../../forms/holdings/change';
-import { categoryDeletion } from '../../forms/holdings/delete-category';
+import { prepareCategoryDeletion } from '../../forms/holdings/delete-category';
 import { fingerprint } from '../merge/fingerprint';
-import { op, unlistedCategories } from '../merge/fixture';
-import { type Account, type Device, inStep, pass } from './fixture';
+import { op, findUnlistedCategories } from '../merge/fixture';
+import { type Account, type TestDevice, createSyncedDevices, pass } from './fixture';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -15,7 +15,7 @@ const CATEGORIES = ['Fund', 'X', 'Y'].map((name) => ({ name, plan: 0, color: '',
 const ASSETS = [{ id: 'USDT', cat: 'X', kind: 'market' }] as Diary['assets'];
 
 /** The app's, so they go along to whichever portfolio is open. */
-const quotesOf = ({ docs: [open] }: Device): string[] =>
+const quotesOf = ({ docs: [open] }: TestDevice): string[] =>
   ((open?.settings.quotes ?? []) as { sym: string }[]).map(({ sym }) => sym);
 
 /** Every version of an operation has its own quantity. One that somebody edited or deleted must never be the last word. */
@@ -27,7 +27,7 @@ class Witness {
   readonly formerQuotes = new Set<string>();
   private versions = 1;
 
-  add(device: Device, pick: number): void {
+  add(device: TestDevice, pick: number): void {
     const id = `op${++this.versions}`;
     this.added.add(id);
     device.edit(({ ops, categories }) =>
@@ -35,13 +35,13 @@ class Witness {
     );
   }
 
-  addQuote(device: Device): void {
+  addQuote(device: TestDevice): void {
     const sym = `quote${++this.versions}`;
     this.quotes.add(sym);
     device.edit(({ settings }) => (settings.quotes = [...(settings.quotes ?? []), { src: 'tv', sym }]));
   }
 
-  removeQuote(device: Device, pick: number): void {
+  removeQuote(device: TestDevice, pick: number): void {
     const sym = quotesOf(device)[pick];
     if (!sym) return;
     this.quotes.delete(sym);
@@ -51,7 +51,7 @@ class Witness {
   }
 
   /** Every operation there gets another name written into it. */
-  rename(device: Device, pick: number): void {
+  rename(device: TestDevice, pick: number): void {
     device.edit((open) => {
       const { name = '' } = open.categories[pick % open.categories.length] ?? {};
       renameCategory(open, name, `Category ${++this.versions}`);
@@ -59,7 +59,7 @@ class Witness {
   }
 
   /** "a" stays, so the diary is never empty. */
-  change(device: Device, pick: number, how: 'edit' | 'delete'): void {
+  change(device: TestDevice, pick: number, how: 'edit' | 'delete'): void {
     const ops = device.docs[0]?.ops.filter(({ id }) => id !== 'a' && this.added.has(id)) ?? [];
     const one = ops.at(-1 - (pick % ops.length));
     if (!one) return;
@@ -70,17 +70,18 @@ class Witness {
   }
 }
 
-function closeCategory(device: Device, pick: number): void {
+function closeCategory(device: TestDevice, pick: number): void {
   device.edit((open) => {
     const [gone, heir] = pick % 2 ? open.categories : open.categories.toReversed();
     const standing = { doc: open, now: Date.now(), price: () => 1 };
-    if (gone && heir) applyChange(open, categoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
+    if (gone && heir)
+      applyChange(open, prepareCategoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
   });
 }
 
 const MOMENTS = ['pull', 'seal', 'placing', 'placed'] as const;
 
-const STEPS: Record<string, (device: Device, witness: Witness, pick: number, account: Account) => unknown> = {
+const STEPS: Record<string, (device: TestDevice, witness: Witness, pick: number, account: Account) => unknown> = {
   add: (device, witness, pick) => witness.add(device, pick),
   edit: (device, witness, pick) => witness.change(device, pick, 'edit'),
   delete: (device, witness, pick) => witness.change(device, pick, 'delete'),
@@ -143,10 +144,10 @@ const SENT_TWICE = [
 /** Plays it, and lets everybody come together afterwards. */
 async function played(steps: History) {
   vi.useFakeTimers().clearAllTimers();
-  const [account, ...devices] = await inStep({ categories: CATEGORIES, assets: ASSETS });
+  const [account, ...devices] = await createSyncedDevices({ categories: CATEGORIES, assets: ASSETS });
   const witness = new Witness();
   for (const { name, device, pick, wait } of steps) {
-    STEPS[name]?.(devices[device] as Device, witness, pick, account);
+    STEPS[name]?.(devices[device] as TestDevice, witness, pick, account);
     await pass(wait);
   }
 
@@ -180,7 +181,7 @@ function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typ
   expect(left).toEqual(kept.toSorted());
   const quotes = quotesOf(devices[0]).filter((sym) => !witness.formerQuotes.has(sym));
   expect(quotes.toSorted()).toEqual([...witness.quotes].toSorted());
-  expect(devices[0].docs.flatMap((diary) => unlistedCategories(diary))).toEqual([]);
+  expect(devices[0].docs.flatMap((diary) => findUnlistedCategories(diary))).toEqual([]);
 }
 
 test.each([

@@ -1,16 +1,16 @@
 /** The sealed copy on its way to the account and back. */
 import { uid } from '../../foundation/helpers';
-import { isRecord, recordOr } from '../../foundation/untrusted';
-import { invalidResponse } from '../failure';
-import { type Copy, isEmpty } from '../merge/copy';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import { createInvalidResponseError } from '../server-error';
+import { type BackupData, isEmpty } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
-import { userDataFingerprint, userData } from '../merge/user-data';
-import { recordAgreement, markConflict, ensureDiarySaved, type Revision } from './agreement';
+import { fingerprintUserData, extractUserData } from '../merge/user-data';
+import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { CloudError, errorDetails } from './errors';
-import { joinedMarks, nextMark } from './version-vector';
-import type { Ports } from './ports';
-import type { Job } from './session';
-import { type Meta, metaOf } from './state';
+import { mergeVersionVectors, createUploadMark } from './version-vector';
+import type { SyncPorts } from './ports';
+import type { SyncJob } from './sync-session';
+import { type RevisionInfo, parseRevisionInfo } from './sync-state';
 
 export interface UploadOptions {
   /** Even an empty or an unchanged diary. */
@@ -27,21 +27,21 @@ export interface UploadOptions {
   byItself?: boolean;
 }
 
-export type Uploaded = Omit<Meta, 'size'>;
+export type UploadResult = Omit<RevisionInfo, 'size'>;
 
 const MOST_UNANSWERED = 10;
 
-function isCopy(value: unknown): value is Copy {
-  const { db } = recordOr(value);
+function isCopy(value: unknown): value is BackupData {
+  const { db } = recordOrEmpty(value);
   return isRecord(db) && Array.isArray(db['days']) && Array.isArray(db['assets']);
 }
 
 /** A copy that doesn't open fails with its revision as the error's body: the person may still publish over it. */
-export async function download({ account, server }: Ports, rev?: number): Promise<Revision> {
+export async function download({ account, server }: SyncPorts, rev?: number): Promise<CloudRevision> {
   const identity = account.identity();
   const answer = await server.pull(rev);
-  if (!metaOf(answer).rev) throw invalidResponse();
-  const meta = { ...metaOf(answer), size: answer.size ?? answer.data.length };
+  if (!parseRevisionInfo(answer).rev) throw createInvalidResponseError();
+  const meta = { ...parseRevisionInfo(answer), size: answer.size ?? answer.data.length };
   const obj = await server.open(answer.data).catch((error: unknown) => {
     if (errorDetails(error).code !== 'decrypt') throw error;
   });
@@ -54,7 +54,7 @@ export async function download({ account, server }: Ports, rev?: number): Promis
 const NOT_KEPT = new Set<unknown>(['conflict', 'not_found']);
 
 /** Null for one that the server no longer keeps. */
-export async function keptRevision(ports: Ports, rev: number): Promise<Revision | null> {
+export async function downloadIfKept(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   try {
     return await download(ports, rev);
   } catch (error) {
@@ -64,58 +64,58 @@ export async function keptRevision(ports: Ports, rev: number): Promise<Revision 
 }
 
 /** Before the diary is compared or sent: portfolios whose files can't be read are taken from the agreed copy. */
-export async function fillUnread(job: Job): Promise<void> {
+export async function fillUnreadableFromBase(job: SyncJob): Promise<void> {
   const { local, base, ports } = job.session;
   const { rev, hash } = job.state;
   if (!rev || local.standInsOf === hash || local.unread().length === 0) return;
-  local.takeStandIns((await job.wait(base.agreed())) ?? (await job.wait(download(ports))).obj, hash);
+  local.fillUnreadablePortfolios((await job.wait(base.agreed())) ?? (await job.wait(download(ports))).obj, hash);
 }
 
 /** A lost list of portfolios is no deletion of them. */
-export function noticeLostList({ session, state }: Job): void {
+export function detectLostPortfolioList({ session, state }: SyncJob): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listed() === null) session.update({ unrelated: true });
 }
 
 async function send(
-  job: Job,
-  copy: Copy,
+  job: SyncJob,
+  copy: BackupData,
   hash: string,
   { baseRev: over = job.state.rev ?? 0, replaces = [] }: UploadOptions,
-): Promise<Uploaded> {
+): Promise<UploadResult> {
   const { session } = job;
   const { server, clock } = session.ports;
   const { tag = uid(), marks = [], sent = [] } = job.state;
-  const mark = nextMark(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
-  const obj = { ...copy, uploads: joinedMarks(joinedMarks(marks, replaces), [mark]) };
+  const mark = createUploadMark(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
+  const obj = { ...copy, uploads: mergeVersionVectors(mergeVersionVectors(marks, replaces), [mark]) };
   const [data] = await job.wait(Promise.all([server.seal(obj), ensureDiarySaved(job)]));
   const unanswered = sent.map((one) => one.hash);
   await job.wait(session.base.keepSent({ hash, data }, unanswered));
   session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
   job.hasSent = true;
-  const { rev, at } = metaOf(await job.wait(server.push(data, over)));
+  const { rev, at } = parseRevisionInfo(await job.wait(server.push(data, over)));
   // Taken for an agreement, it would have the account's older copy replace what was to go up.
-  if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw invalidResponse();
-  await recordAgreement(job, { rev, at, size: data.length, obj, hash, data });
+  if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw createInvalidResponseError();
+  await recordSyncedRevision(job, { rev, at, size: data.length, obj, hash, data });
   return { rev, at };
 }
 
 /** Whether the diary differs from the agreed copy in nothing but what the app computes. Without that copy nobody can tell. */
-async function isOnlyComputed(job: Job, copy: Copy): Promise<boolean> {
-  if (userDataFingerprint(copy) !== job.state.hand) return false;
+async function isOnlyComputed(job: SyncJob, copy: BackupData): Promise<boolean> {
+  if (fingerprintUserData(copy) !== job.state.hand) return false;
   const agreed = await job.wait(job.session.base.agreed());
-  return agreed !== null && fingerprint(copy, userData) === fingerprint(agreed, userData);
+  return agreed !== null && fingerprint(copy, extractUserData) === fingerprint(agreed, extractUserData);
 }
 
 /** Completes with nothing when no upload was needed, or none may be made. */
-export async function uploadStep(job: Job, options: UploadOptions = {}): Promise<Uploaded | undefined> {
+export async function uploadIfNeeded(job: SyncJob, options: UploadOptions = {}): Promise<UploadResult | undefined> {
   const { session } = job;
   const { force, resolve } = options;
   if (!resolve && (job.state.conflict || job.state.newer)) {
     if (options.throw) throw new CloudError('conflict', job.state.conflict ?? job.state.newer);
     return undefined;
   }
-  if (!force) await fillUnread(job);
-  noticeLostList(job);
+  if (!force) await fillUnreadableFromBase(job);
+  detectLostPortfolioList(job);
   const { state } = job;
   const copy = session.local.copy();
   const hash = fingerprint(copy);

@@ -3,7 +3,7 @@
  * "device.moment": the moments of one device only grow.
  */
 import { uid } from '../../foundation/helpers';
-import { isRecord, textOr } from '../../foundation/untrusted';
+import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 
 type Marks = readonly string[];
 
@@ -15,18 +15,18 @@ const deviceOf = (mark: string): string => mark.slice(0, mark.indexOf('.'));
 const momentOf = (mark: string): string => mark.slice(mark.indexOf('.') + 1, mark.indexOf('.') + 1 + MOMENT);
 
 /** Null of a copy that was made before there were marks. */
-export function marksOf(copy: object): string[] | null {
+export function readVersionVector(copy: object): string[] | null {
   const marks = isRecord(copy) && copy['uploads'];
-  return Array.isArray(marks) ? marks.map((mark) => textOr(mark)) : null;
+  return Array.isArray(marks) ? marks.map((mark) => stringOrEmpty(mark)) : null;
 }
 
-export function nextMark(device: string, earlier: Marks, now: number): string {
+export function createUploadMark(device: string, earlier: Marks, now: number): string {
   const used = earlier.filter((mark) => deviceOf(mark) === device).map((mark) => parseInt(momentOf(mark), 36) + 1);
   return `${device}.${Math.max(now, ...used).toString(36)}${uid().slice(MOMENT)}`;
 }
 
 /** Whether all that was uploaded into `earlier` is in the copy. */
-export function holdsAll(copy: Marks | null, earlier: Marks): boolean {
+export function hasAllUploads(copy: Marks | null, earlier: Marks): boolean {
   if (!copy) return true;
   const moments = new Map(copy.map((mark) => [deviceOf(mark), momentOf(mark)]));
   // Of very many devices those that have been silent for longest aren't named any more.
@@ -35,7 +35,7 @@ export function holdsAll(copy: Marks | null, earlier: Marks): boolean {
 }
 
 /** Of something that was made of two copies. */
-export function joinedMarks(one: Marks, other: Marks): string[] {
+export function mergeVersionVectors(one: Marks, other: Marks): string[] {
   const latest = new Map<string, string>();
   for (const mark of [...one, ...other]) {
     const known = latest.get(deviceOf(mark));

@@ -1,34 +1,36 @@
 /** When a rule of each type holds, and what it says then. */
-import type { Notice, Rule, RuleType } from '../../diary/document/alert-records';
+import type { NotificationText, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { usdText, moneyText } from '../../foundation/text/money';
+import { formatUsd, formatMoney } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
-import { idInOpen, isOfAnother, tickerOf } from '../rules/subjects';
-import { describe, fmtJump, jumpName, SUMMARY_TIME, windowLabel } from '../rules/texts';
-import type { Facts, Move, PlanRow } from './types';
+import { getRuleAssetIdInOpenDiary, isForOtherPortfolio, tickerOf } from '../rules/subjects';
+import { describe, fmtJump, jumpName, DEFAULT_SUMMARY_TIME, windowLabel } from '../rules/texts';
+import type { CheckContext, PriceMove, PlanRow } from './types';
 
-type Condition = (rule: Rule, facts: Facts) => Notice | null;
+type Condition = (rule: StoredAlertRule, facts: CheckContext) => NotificationText | null;
 
 /** 103 ÷ 100 − 1 may come out a hair under 3 %. */
 const HAIR = 1e-9;
 
-const dollars = (usd: number | null): string => moneyText(usd, 'USD');
+const dollars = (usd: number | null): string => formatMoney(usd, 'USD');
 const income = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + dollars(pnl);
-const condition = (rule: Rule): string => T('Условие: {c}', { c: describe(rule) });
+const condition = (rule: StoredAlertRule): string => T('Условие: {c}', { c: describe(rule) });
 
-function reached({ cond, value = NaN }: Rule, now: number): boolean {
+function reached({ cond, value = NaN }: StoredAlertRule, now: number): boolean {
   return cond === 'below' ? now <= value : now >= value;
 }
 
 /** Whether a change, as a fraction, passes the rule's per cent in the rule's direction. */
-function passes({ dir, value = NaN }: Pick<Rule, 'dir' | 'value'>, change: number): boolean {
+function passes({ dir, value = NaN }: Pick<StoredAlertRule, 'dir' | 'value'>, change: number): boolean {
   const way = dir === 'up' ? change : dir === 'down' ? -change : Math.abs(change);
   return way * 100 + HAIR >= value;
 }
 
 /** A rule on the whole portfolio needs one, and every price in it. */
-function ofPortfolio(holds: (rule: Rule, live: LiveView, facts: Facts) => Notice | null): Condition {
+function ofPortfolio(
+  holds: (rule: StoredAlertRule, live: LiveView, facts: CheckContext) => NotificationText | null,
+): Condition {
   return (rule, facts) => (facts.live && facts.live.usd > 0 && facts.settled ? holds(rule, facts.live, facts) : null);
 }
 
@@ -47,7 +49,7 @@ const price: Condition = (rule, facts) => {
 };
 
 const assetDay: Condition = (rule, facts) => {
-  const held = facts.live?.a[idInOpen(rule) ?? ''];
+  const held = facts.live?.a[getRuleAssetIdInOpenDiary(rule) ?? ''];
   const price = facts.price(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // Of what wasn't held at the last close the market alone says how far it has come, as the screens do.
@@ -57,12 +59,12 @@ const assetDay: Condition = (rule, facts) => {
     title: T('{t}: {c} за день', { t: tickerOf(rule), c: pct(change) }),
     body: held
       ? T('Цена {p} $ · стоимость {v}', { p: fmtPrice(held.p), v: dollars(held.v) })
-      : T('Сейчас: {v}', { v: usdText(price) }),
+      : T('Сейчас: {v}', { v: formatUsd(price) }),
   };
 };
 
 const value = ofPortfolio((rule, { usd }, { pf }) => {
-  if (isOfAnother(rule, pf) || !reached(rule, usd)) return null;
+  if (isForOtherPortfolio(rule, pf) || !reached(rule, usd)) return null;
   return { title: T('Портфель: {v}', { v: dollars(usd) }), body: condition(rule) };
 });
 
@@ -84,7 +86,7 @@ const plan = ofPortfolio((rule, live, facts) => {
 });
 
 const summary = ofPortfolio(({ time }, live, { now }) => {
-  const [hours = 0, minutes = 0] = (time || SUMMARY_TIME).split(':').map(Number);
+  const [hours = 0, minutes = 0] = (time || DEFAULT_SUMMARY_TIME).split(':').map(Number);
   const clock = new Date(now);
   if (!(clock.getHours() * 60 + clock.getMinutes() >= hours * 60 + minutes)) return null;
   return {
@@ -94,7 +96,7 @@ const summary = ofPortfolio(({ time }, live, { now }) => {
 });
 
 /** Of a rise and a fall that both pass, the larger; the rise when they are alike. */
-function changeOf(rule: Rule, { up, down }: Move): number | null {
+function changeOf(rule: StoredAlertRule, { up, down }: PriceMove): number | null {
   const [rose, fell] = [passes(rule, up), passes(rule, down)];
   if (fell && (!rose || -down > up + HAIR)) return down;
   return rose ? up : null;
@@ -125,9 +127,9 @@ const CONDITIONS: ReadonlyMap<string, Condition | null> = new Map(
     mkDiff: null,
     mkEtf: null,
     draw: null,
-  } satisfies Record<RuleType, Condition | null>),
+  } satisfies Record<AlertType, Condition | null>),
 );
 
-export function evaluateRule(rule: Rule, facts: Facts): Notice | null {
+export function evaluateRule(rule: StoredAlertRule, facts: CheckContext): NotificationText | null {
   return CONDITIONS.get(rule.type)?.(rule, facts) ?? null;
 }

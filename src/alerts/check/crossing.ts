@@ -1,13 +1,13 @@
 /** Whether the price has gone through a line of a drawing since the last look. */
-import type { Notice, Rule } from '../../diary/document/alert-records';
+import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { fmtPrice } from '../../foundation/text/numbers';
-import { splitKey } from '../rules/subjects';
+import { parseSourceAndSymbol } from '../rules/subjects';
 import { drawingName } from '../rules/texts';
-import type { Lines, Sides } from './types';
+import type { DrawingLines, LineSides } from './types';
 
-function told(rule: Rule, price: number, line: number): Notice {
-  const chart = rule.title || splitKey(rule.key)?.sym;
+function told(rule: StoredAlertRule, price: number, line: number): NotificationText {
+  const chart = rule.title || parseSourceAndSymbol(rule.key)?.sym;
   const way = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
   return {
     title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: drawingName(rule) }),
@@ -16,11 +16,11 @@ function told(rule: Rule, price: number, line: number): Notice {
 }
 
 /** The first look only remembers, also at a drawing that was moved over the price. A touch keeps the side. */
-export function crossing(
-  rule: Rule,
-  { shape, prices, price }: Lines,
-  last: Sides | undefined,
-): { sides: Sides; notice: Notice | null } {
+export function detectLineCrossing(
+  rule: StoredAlertRule,
+  { shape, prices, price }: DrawingLines,
+  last: LineSides | undefined,
+): { sides: LineSides; notice: NotificationText | null } {
   const before = last?.shape === shape && last.s.length === prices.length ? last.s : [];
   const s = prices.map((line, i) => Math.sign(price - line) || (before[i] ?? 0));
   const crossed = prices.find((_, i) => before[i] && before[i] !== s[i]);

@@ -1,5 +1,5 @@
 import { on } from '../../foundation/bus';
-import { minuteOf } from './samples';
+import { startOfMinute } from './samples';
 
 /** For what takes a walk through many candles: made once a minute, or anew when they or the diary have changed. */
 export function memoizePerMinute<Value>(): (name: string, make: () => Value) => Value {
@@ -7,7 +7,7 @@ export function memoizePerMinute<Value>(): (name: string, make: () => Value) => 
   let minute = 0;
   for (const event of ['candles', 'db:rebuilt'] as const) on(event, () => kept.clear());
   return (name, make) => {
-    const now = minuteOf(Date.now());
+    const now = startOfMinute(Date.now());
     if (now !== minute) kept.clear();
     minute = now;
     if (!kept.has(name)) kept.set(name, make());

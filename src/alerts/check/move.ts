@@ -1,15 +1,23 @@
 /** Sharp moves: samples of what is watched, and how far it has come within a rule's window. */
-import type { Rule } from '../../diary/document/alert-records';
-import type { LiveView, Ms } from '../../diary/types';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { LiveView, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { list } from '../rules/list';
 import { active } from '../rules/my-moves';
-import { idInOpen, windowOf } from '../rules/subjects';
-import { addSample, flushWhenDue, forgetSamples, minuteOf, readSamples, samplesRead, seriesOf } from './samples';
+import { getRuleAssetIdInOpenDiary, getWindowMinutes } from '../rules/subjects';
+import {
+  addSample,
+  flushSamplesIfDue,
+  clearSamples,
+  startOfMinute,
+  loadSamples,
+  hasLoadedSamples,
+  getSampleSeries,
+} from './samples';
 import { memoizePerMinute } from './memoize-per-minute';
-import type { Move } from './types';
-import { type Watched, watched } from './watched';
+import type { PriceMove } from './types';
+import { type WatchedValue, getWatchedValue } from './watched-value';
 
 interface Range {
   lo: number;
@@ -22,17 +30,19 @@ const rangeKept = memoizePerMinute<Range>();
 const instrumentKept = memoizePerMinute<string>();
 
 export function sample(live: LiveView | null): void {
-  if (list().length === 0) return forgetSamples();
+  if (list().length === 0) return clearSamples();
   const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');
   if (rules.length === 0) return;
-  if (!samplesRead()) return void readSamples();
+  if (!hasLoadedSamples()) return void loadSamples();
   const now = Date.now();
-  const subjects = new Map(rules.map((rule) => [`${rule.target}:${idInOpen(rule)}:${rule.quote}`, rule]));
+  const subjects = new Map(
+    rules.map((rule) => [`${rule.target}:${getRuleAssetIdInOpenDiary(rule)}:${rule.quote}`, rule]),
+  );
   for (const rule of subjects.values()) {
-    const seen = watched(rule, live);
+    const seen = getWatchedValue(rule, live);
     if (seen) addSample(seen.key, seen.source, seen.value, now);
   }
-  flushWhenDue();
+  flushSamplesIfDue();
 }
 
 function widen(range: Range, low: number, high: number): void {
@@ -41,7 +51,7 @@ function widen(range: Range, low: number, high: number): void {
   range.count++;
 }
 
-function minuteCandles({ market, source }: Watched, from: Ms): ReturnType<typeof candles.rows> {
+function minuteCandles({ market, source }: WatchedValue, from: EpochMilliseconds): ReturnType<typeof candles.rows> {
   if (!market) return [];
   try {
     const key = instrumentKept(source, () => candles.instrument(market.src, market.sym).key);
@@ -53,26 +63,26 @@ function minuteCandles({ market, source }: Watched, from: Ms): ReturnType<typeof
 }
 
 /** All but the sample of the minute that runs. */
-function rangeBefore(now: Watched, window: number): Range {
-  const running = minuteOf(Date.now());
+function rangeBefore(now: WatchedValue, window: number): Range {
+  const running = startOfMinute(Date.now());
   const from = running - window * MINUTE;
   const range = { lo: Infinity, hi: 0, count: 0 };
-  for (const [start, low, high] of seriesOf(now.key, now.source))
+  for (const [start, low, high] of getSampleSeries(now.key, now.source))
     if (start >= from && start < running) widen(range, low, high);
   for (const [, , high, low] of minuteCandles(now, from + 1)) widen(range, low, high);
   return range;
 }
 
 /** Null without a value now, or with less than two minutes to compare. */
-export function move(rule: Rule, live: LiveView | null): Move | null {
-  const now = watched(rule, live);
+export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
+  const now = getWatchedValue(rule, live);
   if (!now) return null;
   const { key, source, value: cur } = now;
-  const window = windowOf(rule);
-  const series = seriesOf(key, source);
+  const window = getWindowMinutes(rule);
+  const series = getSampleSeries(key, source);
   const range = { ...rangeKept(`${key} ${source} ${window} ${series[0]?.[0]}`, () => rangeBefore(now, window)) };
   const running = series.at(-1);
-  if (running?.[0] === minuteOf(Date.now())) widen(range, running[1], running[2]);
+  if (running?.[0] === startOfMinute(Date.now())) widen(range, running[1], running[2]);
   if (range.count < 2 || !(range.lo > 0)) return null;
   const [lo, hi] = [Math.min(range.lo, cur), Math.max(range.hi, cur)];
   return { up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi };

@@ -1,23 +1,23 @@
 /** Minute by minute, what the sharp-move rules watch: the last 25 hours, kept among the big records. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
-export type Sample = [start: Ms, low: number, high: number, last: number];
+export type MinuteSample = [start: EpochMilliseconds, low: number, high: number, last: number];
 
 interface Samples {
   v: 1;
   /** By series, oldest first. */
-  s: Record<string, Sample[] | undefined>;
+  s: Record<string, MinuteSample[] | undefined>;
   /** What the portfolio's samples were taken of, and each other series'. */
   pfSig: string | null;
   of: Record<string, string | undefined>;
 }
 
-export const PORTFOLIO = 'pf';
-export const RUBLE = 'fx';
+export const PORTFOLIO_SERIES = 'pf';
+export const RUBLE_SERIES = 'fx';
 
 const FILE = 'qz-jump';
 const KEPT = 25 * HOUR;
@@ -38,32 +38,32 @@ async function read(): Promise<void> {
 }
 
 /** Once in a page's life. */
-export function readSamples(): Promise<void> {
+export function loadSamples(): Promise<void> {
   return (reading ??= read());
 }
 
-export function samplesRead(): boolean {
+export function hasLoadedSamples(): boolean {
   return samples !== null;
 }
 
 /** None of those that were taken of something else: another exchange's price, or other holdings. */
-export function seriesOf(key: string, source: string): readonly Sample[] {
-  const takenOf = key === PORTFOLIO ? samples?.pfSig : (samples?.of[key] ?? source);
+export function getSampleSeries(key: string, source: string): readonly MinuteSample[] {
+  const takenOf = key === PORTFOLIO_SERIES ? samples?.pfSig : (samples?.of[key] ?? source);
   return (takenOf === source && samples?.s[key]) || [];
 }
 
-export function minuteOf(t: Ms): Ms {
+export function startOfMinute(t: EpochMilliseconds): EpochMilliseconds {
   return t - (t % MINUTE);
 }
 
-export function addSample(key: string, source: string, value: number, now: Ms): void {
+export function addSample(key: string, source: string, value: number, now: EpochMilliseconds): void {
   if (!samples || !Number.isFinite(value) || value <= 0) return;
-  const series = seriesOf(key, source) as Sample[];
+  const series = getSampleSeries(key, source) as MinuteSample[];
   samples.s[key] = series;
-  if (key === PORTFOLIO) samples.pfSig = source;
+  if (key === PORTFOLIO_SERIES) samples.pfSig = source;
   else samples.of[key] = source;
 
-  const start = minuteOf(now);
+  const start = startOfMinute(now);
   // The clock was put back.
   while ((series.at(-1)?.[0] ?? 0) > start) series.pop();
   const last = series.at(-1);
@@ -74,7 +74,7 @@ export function addSample(key: string, source: string, value: number, now: Ms): 
 }
 
 /** After all data were deleted, no value of the old portfolio may be written again. */
-export function forgetSamples(): void {
+export function clearSamples(): void {
   if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
 }
 
@@ -90,6 +90,6 @@ export function flush(): void {
   void store.saveBig(FILE, samples);
 }
 
-export function flushWhenDue(): void {
+export function flushSamplesIfDue(): void {
   if (isOlderThan(writtenAt, WRITE_EVERY)) flush();
 }

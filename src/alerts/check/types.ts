@@ -1,8 +1,8 @@
-import type { Notice, Rule } from '../../diary/document/alert-records';
-import type { LiveView, Ms } from '../../diary/types';
+import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
+import type { LiveView, EpochMilliseconds } from '../../diary/types';
 
 /** How far a value has come within a window: from its lowest point and from its highest, as fractions. */
-export interface Move {
+export interface PriceMove {
   up: number;
   down: number;
   cur: number;
@@ -11,7 +11,7 @@ export interface Move {
 }
 
 /** A drawing's lines, and the price against them. */
-export interface Lines {
+export interface DrawingLines {
   /** Differs as soon as the drawing is moved. */
   shape: string;
   prices: number[];
@@ -27,8 +27,8 @@ export interface PlanRow {
 }
 
 /** All that the check knows of the world. What is missing or too old is null. */
-export interface Facts {
-  now: Ms;
+export interface CheckContext {
+  now: EpochMilliseconds;
   /** The open portfolio. */
   pf: string;
   /** Null for an empty diary. */
@@ -37,29 +37,29 @@ export interface Facts {
   settled: boolean;
   /** The view's "today" still counts from another moment than midnight. */
   awaitsClose: boolean;
-  price(rule: Rule): number | null;
+  price(rule: StoredAlertRule): number | null;
   /** Of the rule's asset by its own market, as a fraction. */
-  marketDay(rule: Rule): number | null;
-  move(rule: Rule): Move | null;
-  lines(rule: Rule): Lines | null;
+  marketDay(rule: StoredAlertRule): number | null;
+  move(rule: StoredAlertRule): PriceMove | null;
+  lines(rule: StoredAlertRule): DrawingLines | null;
   /** The share's price has jumped, and may count in other units than all before. */
-  mayBeSplit(rule: Rule): boolean;
+  mayBeSplit(rule: StoredAlertRule): boolean;
   /** The price of the last close, of a share that was split since. */
-  inNewUnits(rule: Rule, close: number): number;
+  inNewUnits(rule: StoredAlertRule, close: number): number;
   plan(live: LiveView): readonly PlanRow[];
 }
 
 /** Where the price stood against each line of a drawing: 1 above, −1 below, 0 not known yet. */
-export interface Sides {
+export interface LineSides {
   shape: string;
   s: number[];
 }
 
-export interface Memory {
+export interface CrossingMemory {
   /** By rule. */
-  sides: Map<string, Sides>;
+  sides: Map<string, LineSides>;
 }
 
-export interface Firing extends Notice {
-  rule: Rule;
+export interface FiredAlert extends NotificationText {
+  rule: StoredAlertRule;
 }

@@ -1,15 +1,15 @@
 /** The two rules that one tap makes: sharp moves of every held asset, and of the portfolio. */
-import type { Rule } from '../../diary/document/alert-records';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { clamp, uid } from '../../foundation/helpers';
 import { list } from '../rules/list';
 import { myMoves } from '../rules/my-moves';
-import { windowOf } from '../rules/subjects';
-import { saveAndSyncRules, saveRule } from './edits';
+import { getWindowMinutes } from '../rules/subjects';
+import { saveAndSyncRules, saveRule } from './save-rules';
 
 const percent = (value: number): number => clamp(Number(value) || 0, 0, 100);
 
-function newMyMoves(): Rule {
-  const rule: Rule = {
+function newMyMoves(): StoredAlertRule {
+  const rule: StoredAlertRule = {
     id: uid(),
     type: 'myMoves',
     h1: 5,
@@ -24,7 +24,7 @@ function newMyMoves(): Rule {
 }
 
 /** `done` is a toast for when it is on disk. */
-export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null, done?: string): Rule {
+export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null, done?: string): StoredAlertRule {
   const rule = myMoves() ?? newMyMoves();
   rule.enabled = Boolean(on);
   if (h1 != null) rule.h1 = percent(h1);
@@ -33,14 +33,14 @@ export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null,
   return rule;
 }
 
-export function stormPreset(): Omit<Rule, 'id'> {
+export function stormPreset(): Omit<StoredAlertRule, 'id'> {
   return { type: 'jump', target: 'portfolio', window: 60, value: 2, dir: 'any', repeat: 'each', enabled: true };
 }
 
 export function hasStorm(): boolean {
-  return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && windowOf(rule) <= 60);
+  return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && getWindowMinutes(rule) <= 60);
 }
 
-export function addStorm(): Rule {
+export function addStorm(): StoredAlertRule {
   return saveRule(null, stormPreset());
 }

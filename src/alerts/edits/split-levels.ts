@@ -1,26 +1,32 @@
 /** A share was split ten to one: whoever waits for 650 $ waits for 65 $ now, and a line drawn at 650 lies at 65. */
-import { isUnadjustedPrice } from '../../app/days/split-units';
-import { isSound, setDrawings, stored } from '../../charts/drawings/store/store';
-import { type Drawing, ends, inUnits, pointsInUnits, pointsOf } from '../../charts/drawings/tools/drawing';
-import { recordOf } from '../../charts/model/settings';
-import type { Rule } from '../../diary/document/alert-records';
-import type { Ms } from '../../diary/types';
-import { madeAt } from '../../foundation/helpers';
+import { isUnadjustedPrice } from '../../app/days/split-adjustment';
+import { isValidDrawing, setDrawings, getStoredDrawings } from '../../charts/drawings/store/store';
+import {
+  type Drawing,
+  ends,
+  adjustPriceForSplit,
+  adjustPointsForSplit,
+  pickPoints,
+} from '../../charts/drawings/tools/drawing';
+import { readSettingsRecord } from '../../charts/model/settings';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { EpochMilliseconds } from '../../diary/types';
+import { parseIdTimestamp } from '../../foundation/helpers';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { momentOfSplit, splitFactorSince } from '../../market/archive/splits';
+import { getSplitTime, splitFactorSince } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { currentPrice } from '../check/prices';
+import { getFreshPrice } from '../check/fresh-prices';
 import { list } from '../rules/list';
-import { assetOf, shareOf } from '../rules/subjects';
+import { getRuleAsset, getWatchedShare } from '../rules/subjects';
 
 interface Level {
   id: string;
-  setAt?: Ms;
+  setAt?: EpochMilliseconds;
 }
 
 /** Its price of now is that of so many units; null when there was no split since it was set, or it can't be told. */
 function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => number | null): number | null {
-  const units = splitFactorSince(candles.splits(key), setAt ?? madeAt(id));
+  const units = splitFactorSince(candles.splits(key), setAt ?? parseIdTimestamp(id));
   if (units === 1) return null;
   if (setAt !== undefined) return units;
   // An earlier version didn't note when a level was moved: today's price tells whether that was before the split.
@@ -29,41 +35,50 @@ function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => 
 }
 
 /** Never before the split, or a device whose clock is behind would follow it again and again. */
-function followedAt(key: string): Ms {
-  return Math.max(Date.now(), ...candles.splits(key).map(momentOfSplit));
+function followedAt(key: string): EpochMilliseconds {
+  return Math.max(Date.now(), ...candles.splits(key).map(getSplitTime));
 }
 
 /** What an earlier version has followed begins once more where it was set. */
-function followRule(rule: Rule): boolean {
-  const share = rule.type === 'price' && shareOf(rule);
+function followRule(rule: StoredAlertRule): boolean {
+  const share = rule.type === 'price' && getWatchedShare(rule);
   const level = rule.asSet ?? rule.value;
   if (!share || !level) return false;
   const key = `${TRADINGVIEW}:${share}`;
-  const units = unitsOf(rule, key, level, () => currentPrice(assetOf(rule)));
+  const units = unitsOf(rule, key, level, () => getFreshPrice(getRuleAsset(rule)));
   if (!units) return false;
   delete rule.asSet;
-  Object.assign(rule, { value: inUnits(level, units), setAt: followedAt(key), units: (rule.units ?? 1) * units });
+  Object.assign(rule, {
+    value: adjustPriceForSplit(level, units),
+    setAt: followedAt(key),
+    units: (rule.units ?? 1) * units,
+  });
   return true;
 }
 
 function followed({ asSet, ...drawing }: Drawing, key: string): Drawing | null {
-  const points = asSet ?? pointsOf(drawing);
+  const points = asSet ?? pickPoints(drawing);
   const [{ v: level }] = ends({ type: drawing.type, ...points });
   const units = unitsOf(drawing, key, level, () => candles.rows(key, '1D').at(-1)?.[4] ?? null);
   if (!units) return null;
-  return { ...drawing, ...pointsInUnits(points, units), setAt: followedAt(key), units: (drawing.units ?? 1) * units };
+  return {
+    ...drawing,
+    ...adjustPointsForSplit(points, units),
+    setAt: followedAt(key),
+    units: (drawing.units ?? 1) * units,
+  };
 }
 
 function followDrawings(key: string): boolean {
-  const before = stored(key);
-  const after = before.map((drawing) => (isSound(drawing) && followed(drawing, key)) || drawing);
+  const before = getStoredDrawings(key);
+  const after = before.map((drawing) => (isValidDrawing(drawing) && followed(drawing, key)) || drawing);
   const isChanged = after.some((drawing, i) => drawing !== before[i]);
   if (isChanged) setDrawings(key, after);
   return isChanged;
 }
 
 /** Answers whether any has changed. */
-export function followSplits(): boolean {
-  const split = Object.keys(recordOf('chartDraw')).filter((key) => candles.splits(key).length > 0);
+export function adjustLevelsForSplits(): boolean {
+  const split = Object.keys(readSettingsRecord('chartDraw')).filter((key) => candles.splits(key).length > 0);
   return [...list().map(followRule), ...split.map(followDrawings)].includes(true);
 }

@@ -11,7 +11,7 @@ const MOST = 3;
 let counted = 1;
 
 /** Three at most: from then on the last one counts those that it stands for, and opens the history. */
-export function toastAlert(text: string): void {
+export function showAlertToast(text: string): void {
   const shown = $$('#toast-root .toast.alert:not(.out)');
   if (shown.length < MOST) {
     counted = 1;

@@ -15,6 +15,6 @@ export async function requestPermission(): Promise<Permission> {
   return (text ? text === 'granted' : status === 1) ? 'granted' : 'denied';
 }
 
-export async function askIfNotAllowed(): Promise<void> {
+export async function requestPermissionIfNeeded(): Promise<void> {
   if (permission() !== 'granted') await requestPermission();
 }

@@ -2,11 +2,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { makeHost } from '../../../tests/standins/host';
 import { coin, op } from '../../diary/fixture';
-import type { NewOp, OpType } from '../../diary/types';
+import type { NewOperation, OperationType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
-import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
+import { holding, NOON, rule, startAlerts, installFakeClock } from '../fixture';
 
-withClock();
+installFakeClock();
 
 const android =
   (lacks: string[] = []) =>
@@ -126,7 +126,7 @@ it.each([
   expect(holdings.some(({ id }: { id: string }) => id === 'BTC')).toBe(stays);
 });
 
-const today = (type: OpType, fields: Partial<NewOp>) => op('2024-03-06', type, { price: 1, ...fields });
+const today = (type: OperationType, fields: Partial<NewOperation>) => op('2024-03-06', type, { price: 1, ...fields });
 
 it.each([
   ['nothing but the market', [], 70_000],
@@ -159,8 +159,8 @@ it('of a coin that is first held today the job knows what it cost at midnight, a
   doc.assets.push(coin('SOL', { cat: 'ETH' }));
   doc.ops.push(op('2024-03-06', 'deposit', { asset: 'SOL', qty: 2, price: 100 }));
   const { alerts, asked, tick } = await startAlerts(doc, android());
-  const { keepDayOpen, lastMidnight } = await import('../../app/days/day-change');
-  keepDayOpen('aggregate:SOLUSDT', lastMidnight(), 100);
+  const { storeDayOpenPrice, getLastMidnight } = await import('../../app/days/day-change');
+  storeDayOpenPrice('aggregate:SOLUSDT', getLastMidnight(), 100);
   expect(await tick({ SOL: 106 })).toEqual(['SOL: +6,00% за день']);
   alerts.sync();
   const job = JSON.parse(String(asked('syncAlerts').at(-1)));

@@ -1,8 +1,8 @@
 /** The words of the host's job, in the language of now. It fills the placeholders itself. */
 import { i18n, T } from '../../foundation/i18n';
-import { namesOf } from '../../foundation/text/month-names';
+import { getCalendarNames } from '../../foundation/text/month-names';
 
-export function templates() {
+export function getNotificationTemplates() {
   return {
     price: T('{t}: цена {p} $'),
     assetDay: T('{t}: {c} за день'),
@@ -33,12 +33,12 @@ export function templates() {
     mkEtfIn: T('Bitcoin-ETF: приток {v} за день'),
     mkEtfOut: T('Bitcoin-ETF: отток {v} за день'),
     mkEtfBody: T('{d} · итог по спотовым фондам США'),
-    mon: namesOf('MONTHS_SHORT', i18n.lang),
+    mon: getCalendarNames('MONTHS_SHORT', i18n.lang),
   };
 }
 
 /** Of the notification that stays while the job watches without a pause. */
-export function watchTexts() {
+export function getWatchNotificationTexts() {
   return {
     channel: T('Слежение за рынком'),
     title: T('Jovimar следит за рынком'),

@@ -2,8 +2,8 @@
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { store } from '../../foundation/store';
-import { switchedOn } from '../rules/list';
-import { hostFile } from './report';
+import { listEnabledRules } from '../rules/list';
+import { readHostFile } from './import-fired-alerts';
 
 interface Mark<Value> {
   /** Null when there is none, or when it can't be read. */
@@ -15,7 +15,8 @@ interface Mark<Value> {
 
 function markIn<Value>(name: string, none: Value | null): Mark<Value> {
   const [file, record] = [`${name}.json`, `qz-${name}`];
-  const read = (): Value | null => (native.available ? parseJson<Value>(hostFile(file)) : store.loadAux<Value>(record));
+  const read = (): Value | null =>
+    native.available ? parseJson<Value>(readHostFile(file)) : store.loadAux<Value>(record);
   const write = (value: Value | null): void => {
     if (native.available) native.sync('writeFile', file, JSON.stringify(value));
     else store.saveAux(record, value);
@@ -23,7 +24,7 @@ function markIn<Value>(name: string, none: Value | null): Mark<Value> {
   return { read, write, forget: () => void (read() && write(none)) };
 }
 
-export interface MarketMarks {
+export interface LastSeenMarketNews {
   /** The last adjustment of the difficulty. */
   diff: string | null;
   /** The last day whose flows are known. */
@@ -32,10 +33,10 @@ export interface MarketMarks {
 
 /** The id of a liquidation. */
 export const lastSeenLiquidation = markIn<number>('liq-seen', 0);
-export const lastSeenMarketNews = markIn<MarketMarks>('mk-seen', null);
+export const lastSeenMarketNews = markIn<LastSeenMarketNews>('mk-seen', null);
 
 /** Nobody looks while no rule of a kind is on, and what happened meanwhile is no news to the next one. */
-export function forgetUnwatched(): void {
-  if (switchedOn('liq').length === 0) lastSeenLiquidation.forget();
-  if (switchedOn('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.forget();
+export function clearUnusedLastSeen(): void {
+  if (listEnabledRules('liq').length === 0) lastSeenLiquidation.forget();
+  if (listEnabledRules('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.forget();
 }

@@ -1,9 +1,9 @@
 /** The rules that the app's server can check by itself while the phone sleeps: a coin's price and its sharp moves. */
-import type { Rule } from '../../diary/document/alert-records';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { QZ } from '../../foundation/qz';
 import { active } from '../rules/my-moves';
-import { assetOf, windowOf } from '../rules/subjects';
-import { isPair, polledSymbol } from './default-exchange';
+import { getRuleAsset, getWindowMinutes } from '../rules/subjects';
+import { isPairSymbol, getPolledSymbol } from './default-exchange';
 
 type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'each' | 'day' } & (
   | { type: 'price'; cond: 'above' | 'below' }
@@ -26,14 +26,14 @@ export function serverOn(): boolean {
   return signedIn() && Boolean(QZ.server?.featuresNow()?.alerts);
 }
 
-function forServer(rule: Rule): ServerRule[] {
+function forServer(rule: StoredAlertRule): ServerRule[] {
   const { id, type, value = 0, dir = 'any' } = rule;
-  const asset = rule.enabled && id && value > 0 ? assetOf(rule) : null;
-  const sym = asset?.kind === 'market' ? polledSymbol(asset) : null;
-  if (!sym || sym.length < 2 || sym.length > 25 || !isPair(sym)) return [];
+  const asset = rule.enabled && id && value > 0 ? getRuleAsset(rule) : null;
+  const sym = asset?.kind === 'market' ? getPolledSymbol(asset) : null;
+  if (!sym || sym.length < 2 || sym.length > 25 || !isPairSymbol(sym)) return [];
   const repeat = rule.repeat === 'once' || rule.repeat === 'each' ? rule.repeat : 'day';
   if (type === 'price') return [{ id, type, sym, cond: rule.cond === 'below' ? 'below' : 'above', value, repeat }];
-  return type === 'jump' ? [{ id, type, sym, window: windowOf(rule), value, dir, repeat }] : [];
+  return type === 'jump' ? [{ id, type, sym, window: getWindowMinutes(rule), value, dir, repeat }] : [];
 }
 
 export function serverRules(): ServerRule[] {
@@ -53,7 +53,7 @@ async function send(): Promise<boolean> {
 }
 
 /** After a failure the next change or the next start tries again. */
-export function sendSoon(onAccepted: () => void): void {
+export function scheduleRulesUpload(onAccepted: () => void): void {
   clearTimeout(timer);
   timer = setTimeout(async () => {
     if (await send().catch(() => false)) onAccepted();

@@ -1,16 +1,16 @@
 /** Hands the rules to the host's background job and to the server. A plain browser has neither. */
 import { attempt } from '../../app/attempt';
-import { saveChange } from '../../app/save';
+import { saveImmediately } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
-import { readSamples, samplesRead } from '../check/samples';
-import { switchedOn } from '../rules/list';
-import { description } from './description';
-import { sendSoon } from './server-rules';
-import { WATCH_OFF } from './watch';
+import { loadSamples, hasLoadedSamples } from '../check/samples';
+import { listEnabledRules } from '../rules/list';
+import { description } from './job-description';
+import { scheduleRulesUpload } from './server-rules';
+import { WATCH_OFF_FILE } from './watch';
 
 export function syncServer(): void {
-  sendSoon(sync);
+  scheduleRulesUpload(sync);
 }
 
 /** Never fails: it is a step of every change of the diary. */
@@ -19,13 +19,14 @@ export function sync(): void {
   syncServer();
   attempt('alerts', () => native.sync('syncAlerts', JSON.stringify(description())));
   // The ruble's past minutes belong to the description.
-  if (!samplesRead() && switchedOn('jump').some(({ target }) => target === 'fx')) void readSamples().then(sync);
+  if (!hasLoadedSamples() && listEnabledRules('jump').some(({ target }) => target === 'fx'))
+    void loadSamples().then(sync);
 }
 
 export function setWatch(on: boolean): void {
   const settings = engine.get()?.settings;
   if (settings) settings.alertWatch2 = Boolean(on);
-  if (on) native.sync('deleteFile', WATCH_OFF);
-  void saveChange();
+  if (on) native.sync('deleteFile', WATCH_OFF_FILE);
+  void saveImmediately();
   sync();
 }

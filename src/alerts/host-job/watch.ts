@@ -5,20 +5,20 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 
 /** The host writes it when the person stops the watching from its notification. */
-export const WATCH_OFF = 'watch-off.json';
+export const WATCH_OFF_FILE = 'watch-off.json';
 
-export function onAndroid(): boolean {
+export function isAndroidApp(): boolean {
   return native.available && !native.desktop;
 }
 
 /** While this moment is recent, the job leaves the rules to the page. */
 export function heartbeat(): void {
   // A tick that was under way when the app left the screen must not call the job off.
-  if (onAndroid() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));
+  if (isAndroidApp() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));
 }
 
 export function watchAvailable(): boolean {
-  return onAndroid() && Boolean(QZ.server?.enabled());
+  return isAndroidApp() && Boolean(QZ.server?.enabled());
 }
 
 export function watchOn(): boolean {

@@ -1,34 +1,34 @@
-import type { AlertChart } from '../../charts/widgets/notes/lines';
-import type { LogEntry, Rule } from '../../diary/document/alert-records';
+import type { AlertTarget } from '../../charts/widgets/notes/lines';
+import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { ruleOf } from './list';
 import { expand } from './my-moves';
-import { idInOpen, splitKey } from './subjects';
+import { getRuleAssetIdInOpenDiary, parseSourceAndSymbol } from './subjects';
 import { jumpName } from './texts';
 
-type Source = Pick<LogEntry, 'alert' | 'asset' | 'key' | 'level'>;
+type Source = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
 
 /** The line of a price rule. */
-export function levelOf({ type, value = 0, cond }: Rule): NonNullable<LogEntry['level']> | null {
+export function getPriceLevel({ type, value = 0, cond }: StoredAlertRule): NonNullable<AlertLogEntry['level']> | null {
   return type === 'price' && value > 0 ? { v: value, cond } : null;
 }
 
-function lineOf({ level }: Source, rule: Rule | null): AlertChart['level'] {
+function lineOf({ level }: Source, rule: StoredAlertRule | null): AlertTarget['level'] {
   if (level) return { ...level, fired: true };
-  const own = rule && levelOf(rule);
+  const own = rule && getPriceLevel(rule);
   return own && { ...own, fired: !rule.enabled && Boolean(rule.lastFired) };
 }
 
 /** What a rule (`{ alert: id }`) or an entry of the history opens on a chart. */
-export function chartOf(source: Source): AlertChart | null {
+export function chartOf(source: Source): AlertTarget | null {
   const rule = ruleOf(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
   const isRules = !source.asset || source.asset === rule?.asset;
-  const asset = isRules ? rule && idInOpen(rule) : source.asset;
+  const asset = isRules ? rule && getRuleAssetIdInOpenDiary(rule) : source.asset;
   if (asset && engine.asset(asset)) {
     const level = lineOf(source, rule);
     return level ? { a: asset, level } : { a: asset };
   }
-  const drawnOn = splitKey(source.key || (rule?.type === 'draw' ? rule.key : null));
+  const drawnOn = parseSourceAndSymbol(source.key || (rule?.type === 'draw' ? rule.key : null));
   if (drawnOn) return { q: { ...drawnOn, name: rule?.title || drawnOn.sym } };
   if (rule?.type !== 'jump' || rule.target !== 'index' || !rule.quote) return null;
   return { q: { src: 'tv', sym: rule.quote, name: jumpName(rule) } };

@@ -1,5 +1,5 @@
 /** The same number for the same text on every device: the host's background job counts it in the same way. */
-export function hashOf(text: string): number {
+export function hashText(text: string): number {
   let hash = 0;
   for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 31) + text.charCodeAt(i)) | 0;
   return Math.abs(hash);

@@ -1,10 +1,10 @@
 /** One stored rule watches every held asset. It stands for a sharp-move rule per asset and window, made when asked for. */
-import type { Rule } from '../../diary/document/alert-records';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
-import { hashOf } from './hash';
+import { hashText } from './hash';
 import { list, rules } from './list';
 
 const SPANS = [
@@ -12,7 +12,7 @@ const SPANS = [
   { mark: 'd', window: 1440, threshold: 'h24' },
 ] as const;
 
-export function myMoves(): Rule | null {
+export function myMoves(): StoredAlertRule | null {
   return list().find(({ type }) => type === 'myMoves') ?? null;
 }
 
@@ -27,16 +27,16 @@ function heldMarketAssets(): string[] {
 /** Ids that have no Latin letters, or the same ones as another, are told apart by a number. */
 function shortName(assetId: string, taken: Set<string>): string {
   const letters = assetId.replace(/[^A-Za-z\d]/g, '').slice(0, 12);
-  const name = letters && !taken.has(letters) ? letters : letters + hashOf(assetId).toString(36);
+  const name = letters && !taken.has(letters) ? letters : letters + hashText(assetId).toString(36);
   taken.add(name);
   return name;
 }
 
-export function expand(): Rule[] {
+export function expand(): StoredAlertRule[] {
   const setting = myMoves();
   if (!setting?.enabled) return [];
   const { id: parent, dir = 'any', fired } = setting;
-  const derived: Rule[] = [];
+  const derived: StoredAlertRule[] = [];
   const taken = new Set<string>();
   for (const asset of heldMarketAssets()) {
     const name = shortName(asset, taken);
@@ -63,12 +63,12 @@ export function expand(): Rule[] {
 }
 
 /** The rules as they are checked. */
-export function active(): Rule[] {
+export function active(): StoredAlertRule[] {
   return [...rules(), ...expand()];
 }
 
 /** The moment of an asset that isn't held stays for a day: it may be held in the portfolio that was open before. */
-export function markFired({ id, parent }: Rule, t: Ms): void {
+export function markFired({ id, parent }: StoredAlertRule, t: EpochMilliseconds): void {
   const setting = myMoves();
   if (!parent || !setting) return;
   const current = new Set(expand().map((rule) => rule.id));

@@ -3,9 +3,9 @@ import { expect, it } from 'vitest';
 import { makeHost } from '../../../tests/standins/host';
 import { coin } from '../../diary/fixture';
 import type { Asset } from '../../diary/types';
-import { holding, startAlerts, withClock } from '../fixture';
+import { holding, startAlerts, installFakeClock } from '../fixture';
 
-withClock();
+installFakeClock();
 
 const SHARE = coin('T', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'ETH' });
 const COIN = coin('T', { cat: 'ETH' });
@@ -17,7 +17,7 @@ async function startWith(first: Asset, other: Asset) {
   const doc = holding();
   doc.assets.push({ ...first });
   const started = await startAlerts(doc, (own) => makeHost({ kind: 'android', ...own }));
-  const { setRegistry } = await import('../../diary/registry/registry');
+  const { setRegistry } = await import('../../diary/registry/portfolio-registry');
   setRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
   const rule = started.alerts.saveRule(null, alert);
   const opened = holding([rule]);
@@ -53,10 +53,10 @@ it('so it does for the host’s job', async () => {
 
 it('goes along when the person puts another instrument under its asset', async () => {
   const { engine, rule, prices } = await startWith(COIN, SHARE);
-  const { changeAsset } = await import('../../forms/asset/save');
+  const { updateAsset } = await import('../../forms/asset/save');
   const own = holding([rule]);
   own.assets.push({ ...COIN });
   engine.set(own);
-  changeAsset({ ...SHARE });
+  updateAsset({ ...SHARE });
   expect([await prices(200, 300), await prices(211, 300)]).toEqual([[], ['T: цена 211,00 $']]);
 });

@@ -1,17 +1,17 @@
 /** A rule in words. */
 import { findDrawing } from '../../charts/drawings/store/store';
-import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-records';
+import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
-import { moneyText, usdText } from '../../foundation/text/money';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { num } from '../../foundation/text/numbers';
 import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
-import { indexOf, tickerOf, windowOf } from './subjects';
+import { findMarketIndex, tickerOf, getWindowMinutes } from './subjects';
 
 /** What the rule form offers. */
 export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
 export const WINDOWS = [5, 15, 60, 240, 1440] as const;
-export const SUMMARY_TIME = '21:00';
+export const DEFAULT_SUMMARY_TIME = '21:00';
 
 export function JUMP_TARGETS(): [JumpTarget, string][] {
   return [
@@ -23,7 +23,7 @@ export function JUMP_TARGETS(): [JumpTarget, string][] {
 }
 
 export function windowLabel(window?: number): string {
-  const n = windowOf({ window });
+  const n = getWindowMinutes({ window });
   if (n < 60) return T('{n} мин', { n });
   if (n === 60) return T('1 час');
   return n === 1440 ? T('24 часа') : T('{n} часа', { n: n / 60 });
@@ -33,60 +33,63 @@ export function indexName({ name, tr }: QuoteItem): string {
   return tr ? T(name) : name;
 }
 
-export function jumpName(rule: Rule): string {
+export function jumpName(rule: StoredAlertRule): string {
   if (rule.target === 'portfolio') return T('Портфель');
   if (rule.target === 'fx') return 'USD/RUB';
   if (rule.target !== 'index') return tickerOf(rule);
-  const index = indexOf(rule);
+  const index = findMarketIndex(rule);
   return index ? indexName(index) : (rule.quote ?? '');
 }
 
 /** A value of what a sharp-move rule watches. */
-export function fmtJump({ target }: Pick<Rule, 'target'>, value: number): string {
-  if (target === 'portfolio') return moneyText(value, 'USD');
+export function fmtJump({ target }: Pick<StoredAlertRule, 'target'>, value: number): string {
+  if (target === 'portfolio') return formatMoney(value, 'USD');
   if (target === 'fx') return `${num(value, 2)} ₽`;
-  return target === 'index' ? num(value, 2) : usdText(value);
+  return target === 'index' ? num(value, 2) : formatUsd(value);
 }
 
-export function drawingName({ name }: Rule): string {
+export function drawingName({ name }: StoredAlertRule): string {
   return name ? T(name) : T('Рисунок');
 }
 
-const bound = ({ cond }: Rule): string => (cond === 'below' ? '≤' : '≥');
+const bound = ({ cond }: StoredAlertRule): string => (cond === 'below' ? '≤' : '≥');
 
-function change({ dir, value }: Rule): string {
+function change({ dir, value }: StoredAlertRule): string {
   return `${dir === 'up' ? '▲' : dir === 'down' ? '▼' : '±'} ${num(value, 2)}%`;
 }
 
-function liquidations({ sym, side, min = 0, ex }: Rule): string {
+function liquidations({ sym, side, min = 0, ex }: StoredAlertRule): string {
   const sides = side === 'long' ? T('лонги') : side === 'short' ? T('шорты') : T('лонги и шорты');
   const size = T('от {v}', { v: liq.usd(min) });
   const where = ex && ex !== 'any' ? liq.exName(ex) : T('любая биржа');
   return T('{a}: {b}', { a: sym || T('Любой актив'), b: `${sides} ${size} · ${where}` });
 }
 
-function flows({ dir, min = 0 }: Rule): string {
+function flows({ dir, min = 0 }: StoredAlertRule): string {
   const way = dir === 'in' ? T('Только приток') : dir === 'out' ? T('Только отток') : T('Приток или отток');
   const size = min > 0 ? ` ${T('от {v}', { v: liq.usd(min * 1e6) })}` : '';
   return `${way}${size} · ${T('итог дня по фондам США')}`;
 }
 
-function crossing(rule: Rule): string {
+function crossing(rule: StoredAlertRule): string {
   const event = T('цена пересечёт «{n}»', { n: drawingName(rule) });
   const text = rule.title ? T('{a}: {b}', { a: rule.title, b: event }) : event;
   return findDrawing(rule.key ?? '', rule.draw) ? text : `${text} · ${T('рисунок удалён')}`;
 }
 
-const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
+const WORDS = new Map<string, { name(): string; text(rule: StoredAlertRule): string }>(
   Object.entries({
-    price: { name: () => T('Цена актива'), text: (rule) => `${tickerOf(rule)} ${bound(rule)} ${usdText(rule.value)}` },
+    price: {
+      name: () => T('Цена актива'),
+      text: (rule) => `${tickerOf(rule)} ${bound(rule)} ${formatUsd(rule.value)}`,
+    },
     assetDay: {
       name: () => T('Изменение актива за день'),
       text: (rule) => `${tickerOf(rule)} ${T('{p} за день', { p: change(rule) })}`,
     },
     value: {
       name: () => T('Стоимость портфеля'),
-      text: (rule) => `${T('Портфель')} ${bound(rule)} ${moneyText(rule.value, 'USD')}`,
+      text: (rule) => `${T('Портфель')} ${bound(rule)} ${formatMoney(rule.value, 'USD')}`,
     },
     pnlDay: {
       name: () => T('Изменение портфеля за день'),
@@ -98,7 +101,7 @@ const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
     },
     summary: {
       name: () => T('Ежедневная сводка'),
-      text: ({ time }) => T('Каждый день в {t}', { t: time || SUMMARY_TIME }),
+      text: ({ time }) => T('Каждый день в {t}', { t: time || DEFAULT_SUMMARY_TIME }),
     },
     jump: {
       name: () => T('Резкое движение'),
@@ -113,13 +116,13 @@ const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
     mkDiff: { name: () => T('Пересчёт сложности сети'), text: () => T('Каждый пересчёт сложности сети Bitcoin') },
     mkEtf: { name: () => T('Притоки Bitcoin-ETF'), text: flows },
     draw: { name: () => T('Пересечение рисунка'), text: crossing },
-  } satisfies Record<RuleType, { name(): string; text(rule: Rule): string }>),
+  } satisfies Record<AlertType, { name(): string; text(rule: StoredAlertRule): string }>),
 );
 
 export function typeName(type: string): string {
   return WORDS.get(type)?.name() ?? type;
 }
 
-export function describe(rule: Rule): string {
+export function describe(rule: StoredAlertRule): string {
   return WORDS.get(rule.type)?.text(rule) ?? '';
 }

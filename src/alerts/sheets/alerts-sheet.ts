@@ -2,12 +2,12 @@ import { openAlert } from '../../charts/widgets/notes/lines';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { log, markRead } from '../firing/history';
-import { Board, type BoardOptions, type BoardTab } from './board';
+import { AlertBoard, type BoardOptions, type BoardTab } from './board';
 import { alertForm } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-function alertsBoard(root: HTMLElement, options?: BoardOptions): Board {
-  return new Board(root, options);
+function alertsBoard(root: HTMLElement, options?: BoardOptions): AlertBoard {
+  return new AlertBoard(root, options);
 }
 
 /** Opens on the history while that has news. Closed, all of it counts as read. */

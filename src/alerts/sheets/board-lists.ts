@@ -1,14 +1,14 @@
 /** The board's two lists: the rules, and what has fired. */
-import type { LogEntry } from '../../diary/document/alert-records';
-import { onlyWhileSeen } from '../../app/kit/while-closed';
+import type { AlertLogEntry } from '../../diary/document/alert-records';
+import { describeBrowserAlertLimit } from '../../app/kit/background-alerts';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty';
+import { emptyState } from '../../foundation/ui/empty-state';
 import { log } from '../firing/history';
 import { chartOf } from '../rules/chart-of';
 import { rules } from '../rules/list';
-import { entryCard, ruleCard } from './card';
+import { alertHistoryCard, ruleCard } from './alert-cards';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 
@@ -28,14 +28,14 @@ export function rulesList(withAdd: boolean): Markup {
   const [on, off] = [cards(true), cards(false)];
   const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
   const add = withAdd && action('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
-  const limit = onlyWhileSeen();
+  const limit = describeBrowserAlertLimit();
   const invitation =
     off.length === 0 &&
     T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
   return html`${on.length === 0 && nothing(T('Активных оповещений нет'), invitation)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
 }
 
-const dayOf = ({ t }: LogEntry): string => isoDate(new Date(t));
+const dayOf = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
 
 /** `links`: the board can open charts. */
 export function historyList(links: boolean): Markup {
@@ -48,7 +48,7 @@ export function historyList(links: boolean): Markup {
     const before = entries[i - 1];
     const name = day === dayNow() ? T('Сегодня') : fmtDate(day, 'short');
     const head = (!before || dayOf(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
-    return html`${head}${entryCard(entry, links && chartOf(entry) !== null)}`;
+    return html`${head}${alertHistoryCard(entry, links && chartOf(entry) !== null)}`;
   });
   const count = T('Последние {n}', { n: entries.length });
   return html`<div class="alert-top"><span>${count}</span>${action('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;

@@ -1,13 +1,13 @@
 /** The board's third tab: the right to notify, watching without a pause, and the two rules that one tap makes. */
 import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
-import { decimals } from '../../forms/fields/number-text';
+import { decimals } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { hasStorm, setMyMoves } from '../edits/presets';
 import { permission } from '../firing/permission';
-import { onAndroid, watchAvailable, watchOn } from '../host-job/watch';
+import { isAndroidApp, watchAvailable, watchOn } from '../host-job/watch';
 import { expand, myMoves } from '../rules/my-moves';
 import { action } from './board-lists';
 import { numberField } from './rule-fields';
@@ -17,7 +17,7 @@ import { toggle } from '../../foundation/ui/choices';
 const LEAST = 0.1;
 const MOST = 100;
 
-function allow(): Part {
+function allow(): MarkupPart {
   const title = T('Разрешите уведомления, чтобы получать оповещения, когда приложение закрыто.');
   return permission() !== 'granted' && settingRow({ title }, action('allow', T('Разрешить'), 'sm primary'));
 }
@@ -38,21 +38,22 @@ function watchNote(): string {
     : off;
 }
 
-function watching(): Part {
+function watching(): MarkupPart {
   const title = T('Следить постоянно');
   return (
-    onAndroid() && settingRow({ title, note: watchNote() }, watchAvailable() && toggle(watchOn(), 'alert=watch', title))
+    isAndroidApp() &&
+    settingRow({ title, note: watchNote() }, watchAvailable() && toggle(watchOn(), 'alert=watch', title))
   );
 }
 
-function storm(): Part {
+function storm(): MarkupPart {
   const note = T('Оповещение, когда портфель вырос или просел на 2% за час. Порог и окно можно поменять.');
   return (
     !hasStorm() && settingRow({ title: T('Рынок штормит'), note }, action('storm', T('Добавить'), 'sm primary', 'plus'))
   );
 }
 
-export class Setup {
+export class AlertSetupTab {
   private readonly hour: NumberField;
   private readonly day: NumberField;
 
@@ -85,7 +86,7 @@ export class Setup {
     return true;
   }
 
-  private thresholds(): Part {
+  private thresholds(): MarkupPart {
     const setting = myMoves();
     if (!setting?.enabled) return null;
     if (!this.hour.touched) this.hour.set(setting.h1 ?? null);

@@ -1,15 +1,15 @@
 /** The one place where every alert is seen and managed. It draws into any element: a sheet, a side panel. */
-import type { AlertChart } from '../../charts/widgets/notes/lines';
-import type { Rule } from '../../diary/document/alert-records';
+import type { AlertTarget } from '../../charts/widgets/notes/lines';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { NumberFields } from '../../forms/fields/number-field';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { remove, switchRule } from '../edits/edits';
+import { remove, setRuleEnabled } from '../edits/save-rules';
 import { addStorm, setMyMoves } from '../edits/presets';
 import { clearLog, log, markRead } from '../firing/history';
-import { askIfNotAllowed, requestPermission } from '../firing/permission';
+import { requestPermissionIfNeeded, requestPermission } from '../firing/permission';
 import { setWatch } from '../host-job/sync';
 import { watchOn } from '../host-job/watch';
 import { chartOf } from '../rules/chart-of';
@@ -17,7 +17,7 @@ import { activeRules, ruleOf } from '../rules/list';
 import { myMoves } from '../rules/my-moves';
 import { describe } from '../rules/texts';
 import { historyList, rulesList } from './board-lists';
-import { Setup } from './board-setup';
+import { AlertSetupTab } from './board-setup';
 import { drawForm } from './draw-form';
 import { alertForm } from './rule-form';
 import { haptic, el } from '../../foundation/ui/elements';
@@ -31,7 +31,7 @@ export interface BoardOptions {
   /** Only the two lists; the history counts as read soon after it is shown. */
   compact?: boolean;
   /** With it, what has a chart leads there. */
-  open?(chart: AlertChart, event: MouseEvent): void;
+  open?(chart: AlertTarget, event: MouseEvent): void;
   /** With it, the rules end with a button that adds one. */
   add?(redraw: () => void): void;
   onTab?(tab: BoardTab): void;
@@ -49,20 +49,20 @@ function tabLabel(tab: BoardTab): string {
   return tab === 'history' ? counted(T('История'), log().filter(({ read }) => !read).length) : T('Настройка');
 }
 
-function edit({ id, type }: Rule, done: () => void): void {
+function edit({ id, type }: StoredAlertRule, done: () => void): void {
   if (type === 'liq') QZ.liq?.ruleForm?.(id, done);
   else if (type === 'mkDiff' || type === 'mkEtf') QZ.mkAlerts?.form(type, done);
   else if (type === 'draw') drawForm(id, done);
   else alertForm(id, done);
 }
 
-export class Board {
+export class AlertBoard {
   private readonly tabs: readonly BoardTab[];
   private shown: BoardTab;
   /** An element of its own: whoever owns the root may write over it. */
   private readonly element = el(html`<div class="alert-board"></div>`);
   private readonly numbers = new NumberFields(this.element, () => this.draw());
-  private readonly setup = new Setup(this.numbers);
+  private readonly setup = new AlertSetupTab(this.numbers);
   private readonly stopListening = on('alerts:changed', () => (this.redrawing ??= setTimeout(this.draw, REDRAW_IN)));
   private readonly listening = new AbortController();
   private redrawing: ReturnType<typeof setTimeout> | undefined;
@@ -137,17 +137,17 @@ export class Board {
     this.options.onTab?.(tab);
   }
 
-  private open(chart: AlertChart | null, event: MouseEvent): boolean {
+  private open(chart: AlertTarget | null, event: MouseEvent): boolean {
     if (!chart || !this.options.open) return false;
     haptic();
     this.options.open(chart, event);
     return true;
   }
 
-  private async onRule(action: string, rule: Rule, event: MouseEvent): Promise<void> {
+  private async onRule(action: string, rule: StoredAlertRule, event: MouseEvent): Promise<void> {
     if (action === 'open' && this.open(chartOf({ alert: rule.id }), event)) return;
     if (action === 'open' || action === 'edit') return edit(rule, this.draw);
-    if (action === 'switch') switchRule(rule.id, !rule.enabled);
+    if (action === 'switch') setRuleEnabled(rule.id, !rule.enabled);
     else if (await askToConfirm(T('Удалить оповещение?'), describe(rule), T('Удалить'), true)) remove(rule.id);
     else return;
     this.options.changed?.();
@@ -167,7 +167,7 @@ export class Board {
       case 'moves':
         if (myMoves()?.enabled) return void setMyMoves(false);
         setMyMoves(true, null, null, T('Оповещение сохранено'));
-        return void askIfNotAllowed();
+        return void requestPermissionIfNeeded();
       case 'storm':
         return void addStorm();
       case 'allow':

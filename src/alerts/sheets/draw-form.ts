@@ -1,13 +1,13 @@
 /** The sheet of a drawing's alert: the line itself is moved on the chart. */
-import type { Rule } from '../../diary/document/alert-records';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { saveRule } from '../edits/edits';
+import { saveRule } from '../edits/save-rules';
 import { ruleOf } from '../rules/list';
 import { describe } from '../rules/texts';
 import { repeatField } from './rule-fields';
-import { deleteButton } from './rule-form';
+import { deleteRuleButton } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
@@ -15,12 +15,13 @@ import { el } from '../../foundation/ui/elements';
 export function drawForm(id: string, done?: () => void): Sheet | null {
   const rule = ruleOf(id);
   if (!rule) return null;
-  let repeat: Rule['repeat'] = rule.repeat === 'each' ? 'each' : 'once';
+  let repeat: StoredAlertRule['repeat'] = rule.repeat === 'each' ? 'each' : 'once';
   const body = el(html`<div class="form"></div>`);
   const note = T('Рисунок двигается на графике — оповещение следует за ним. Проверка идёт, пока приложение открыто.');
   const draw = () => renew(body, html`<p class="sub">${describe(rule)}</p>${repeatField(repeat, 'each', note)}`);
   body.addEventListener('click', ({ target }) => {
-    repeat = ((target as Element).closest('button')?.dataset['repeat'] as Rule['repeat'] | undefined) ?? repeat;
+    repeat =
+      ((target as Element).closest('button')?.dataset['repeat'] as StoredAlertRule['repeat'] | undefined) ?? repeat;
     draw();
   });
   const save = (sheet: Sheet): void => {
@@ -33,6 +34,6 @@ export function drawForm(id: string, done?: () => void): Sheet | null {
   return openSheet({
     title: T('Пересечение рисунка'),
     body,
-    buttons: [deleteButton(id, done), { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save }],
+    buttons: [deleteRuleButton(id, done), { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save }],
   });
 }

@@ -1,31 +1,31 @@
 /** What the rule form holds while it is open, and the rule's fields that it comes to. */
-import type { Rule, RuleFields, RuleType } from '../../diary/document/alert-records';
+import type { StoredAlertRule, AlertRuleFields, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { indexList } from '../rules/subjects';
-import { SUMMARY_TIME } from '../rules/texts';
+import { DEFAULT_SUMMARY_TIME } from '../rules/texts';
 
 const NEW_WINDOW = 60;
 
-function isOnAsset({ type, target }: Rule): boolean {
+function isOnAsset({ type, target }: StoredAlertRule): boolean {
   return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
 }
 
 /** It waits for a price or a value to be reached, from below or from above. */
-export function hasSide({ type }: Rule): boolean {
+export function isThresholdRule({ type }: StoredAlertRule): boolean {
   return type === 'price' || type === 'value';
 }
 
 /** A stablecoin's price may be watched, but it makes no sharp moves. */
-export function assetsFor(type: RuleType): Asset[] {
+export function listAssetsForRuleType(type: AlertType): Asset[] {
   return engine
     .activeAssets()
     .filter((asset) => asset.kind === 'market' && (type !== 'jump' || !engine.isStable(asset)));
 }
 
-function fillIn(draft: Rule): Rule {
-  draft.asset ||= assetsFor(draft.type)[0]?.id;
+function fillIn(draft: StoredAlertRule): StoredAlertRule {
+  draft.asset ||= listAssetsForRuleType(draft.type)[0]?.id;
   if (draft.type !== 'jump') return draft;
   draft.target ??= 'portfolio';
   draft.window ||= NEW_WINDOW;
@@ -34,7 +34,7 @@ function fillIn(draft: Rule): Rule {
   return draft;
 }
 
-export function draftOf(stored: Rule | null): Rule {
+export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule {
   const usual = {
     id: '',
     type: 'price',
@@ -42,7 +42,7 @@ export function draftOf(stored: Rule | null): Rule {
     dir: 'any',
     repeat: 'once',
     enabled: true,
-    time: SUMMARY_TIME,
+    time: DEFAULT_SUMMARY_TIME,
   } as const;
   const draft = fillIn({ ...usual, ...stored });
   // Such a rule fires once a day.
@@ -51,11 +51,11 @@ export function draftOf(stored: Rule | null): Rule {
 }
 
 /** The form's own first choice may be a stablecoin, which the list of a sharp move doesn't offer. */
-function dropStable(draft: Rule): void {
+function dropStable(draft: StoredAlertRule): void {
   if (draft.type === 'jump' && engine.isStable(engine.asset(draft.asset))) draft.asset = undefined;
 }
 
-export function setType(draft: Rule, type: RuleType): void {
+export function setType(draft: StoredAlertRule, type: AlertType): void {
   draft.type = type;
   if (type !== 'jump' && draft.repeat === 'each') draft.repeat = 'once';
   dropStable(draft);
@@ -63,7 +63,7 @@ export function setType(draft: Rule, type: RuleType): void {
 }
 
 /** The first thing that keeps it from being saved. */
-export function faultOf(draft: Rule): { field: string; text: string } | null {
+export function findDraftError(draft: StoredAlertRule): { field: string; text: string } | null {
   const { type, target, asset, quote, cond, value = NaN } = draft;
   if (isOnAsset(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };
   if (type === 'jump' && target === 'index' && !quote) return { field: 'quote', text: T('Выберите индекс') };
@@ -73,7 +73,7 @@ export function faultOf(draft: Rule): { field: string; text: string } | null {
 }
 
 /** What its type doesn't have is undefined, and leaves the stored rule. */
-export function fieldsOf(draft: Rule): RuleFields {
+export function toRuleFields(draft: StoredAlertRule): AlertRuleFields {
   const { type, repeat, cond, dir, value, time, asset, target, window, quote } = draft;
   const jump = type === 'jump';
   return {
@@ -81,7 +81,7 @@ export function fieldsOf(draft: Rule): RuleFields {
     repeat,
     cond,
     dir,
-    time: time || SUMMARY_TIME,
+    time: time || DEFAULT_SUMMARY_TIME,
     value: type === 'summary' ? undefined : value,
     asset: isOnAsset(draft) ? asset : undefined,
     target: jump ? target : undefined,

@@ -1,40 +1,40 @@
 /** The body of the rule form, by the rule's type. */
-import { whileClosed } from '../../app/kit/while-closed';
+import { describeBackgroundAlerts } from '../../app/kit/background-alerts';
 import { state } from '../../app/state';
-import type { Rule } from '../../diary/document/alert-records';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { lacksQuote, livePrice } from '../../forms/draft/market-price';
-import { type Fields, options } from '../../forms/fields/fields';
-import type { Look, NumberField } from '../../forms/fields/number-field';
-import { fmtPx } from '../../forms/fields/number-text';
+import { type FormFields, options } from '../../forms/fields/fields';
+import type { NumberFieldOptions, NumberField } from '../../forms/fields/number-field';
+import { fmtPx } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { move } from '../check/move';
-import { priceEntry } from '../check/prices';
-import { hasMinutes } from '../check/watched';
+import { findPriceEntry } from '../check/fresh-prices';
+import { hasMinuteCandles } from '../check/watched-value';
 import { watchOn } from '../host-job/watch';
-import { assetOf, indexList, isOfAnother, tickerOf } from '../rules/subjects';
+import { getRuleAsset, indexList, isForOtherPortfolio, tickerOf } from '../rules/subjects';
 import { fmtJump, indexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/texts';
-import { assetsFor, hasSide } from './rule-draft';
+import { listAssetsForRuleType, isThresholdRule } from './rule-draft';
 import { chips, seg } from '../../foundation/ui/choices';
 import { pct } from '../../foundation/text/numbers';
-import { usdText, moneyText } from '../../foundation/text/money';
+import { formatUsd, formatMoney } from '../../foundation/text/money';
 
 export interface RuleForm {
-  draft: Rule;
+  draft: StoredAlertRule;
   /** The rule as it was when the form opened: every list offers its asset, its index and its window. */
-  own: Rule | null;
+  own: StoredAlertRule | null;
   value: NumberField;
-  fields: Fields;
+  fields: FormFields;
 }
 
-function labelled(label: string, control: Part, note?: Part): Markup {
+function labelled(label: string, control: MarkupPart, note?: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="hint">${note}</p>`}</div>`;
 }
 
-export function numberField(field: NumberField, label: string, look: Omit<Look, 'label'>): Markup {
-  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label></div>${field.box({ label, ...look })}</div>`;
+export function numberField(field: NumberField, label: string, look: Omit<NumberFieldOptions, 'label'>): Markup {
+  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label></div>${field.renderInput({ label, ...look })}</div>`;
 }
 
 function choice(
@@ -48,16 +48,16 @@ function choice(
 }
 
 /** What the rule kept of its asset is of no other. */
-function chosen({ draft, own }: RuleForm): Rule {
+function chosen({ draft, own }: RuleForm): StoredAlertRule {
   return draft.asset === own?.asset ? draft : { ...draft, ticker: undefined };
 }
 
 function assetField(form: RuleForm): Markup {
   const { draft, own, fields } = form;
-  const choices = assetsFor(draft.type).map(({ id, ticker }) => ({ value: id, text: ticker }));
+  const choices = listAssetsForRuleType(draft.type).map(({ id, ticker }) => ({ value: id, text: ticker }));
   if (own?.asset && !choices.some(({ value }) => value === own.asset))
     choices.unshift({ value: own.asset, text: tickerOf(own) });
-  const asset = assetOf(chosen(form));
+  const asset = getRuleAsset(chosen(form));
   return fields.select('asset', T('Актив'), options(choices, draft.asset), draft.asset, asset && coin(asset, 'sm'));
 }
 
@@ -77,23 +77,23 @@ function threshold(form: RuleForm, placeholder: string): Markup {
 
 function valueNow(form: RuleForm): number | null {
   const rule = chosen(form);
-  if (rule.type === 'value') return isOfAnother(rule) ? null : (state.live?.usd ?? null);
-  const asset = assetOf(rule);
-  return asset && (livePrice(asset.id) ?? priceEntry(asset)?.p ?? null);
+  if (rule.type === 'value') return isForOtherPortfolio(rule) ? null : (state.live?.usd ?? null);
+  const asset = getRuleAsset(rule);
+  return asset && (livePrice(asset.id) ?? findPriceEntry(asset)?.p ?? null);
 }
 
 /** From where a new rule's bound would be reached; undefined while nobody knows the price. */
-export function sideOf(form: RuleForm): Rule['cond'] {
+export function suggestCondition(form: RuleForm): StoredAlertRule['cond'] {
   const bound = form.value.value;
-  if (!bound || !hasSide(form.draft)) return 'below';
+  if (!bound || !isThresholdRule(form.draft)) return 'below';
   const now = valueNow(form);
   return now ? (bound > now ? 'above' : 'below') : undefined;
 }
 
 function toldNow(form: RuleForm, now: number): string {
-  if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: moneyText(now, 'USD') });
-  const v = usdText(now);
-  return lacksQuote(assetOf(chosen(form))?.id)
+  if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: formatMoney(now, 'USD') });
+  const v = formatUsd(now);
+  return lacksQuote(getRuleAsset(chosen(form))?.id)
     ? T('{a}: {b}', { a: T('Последняя известная цена'), b: v })
     : T('Сейчас: {v}', { v });
 }
@@ -106,7 +106,7 @@ function bound(form: RuleForm): Markup {
   return html`<div><div class="two alert-two">${side}${value}</div>${told && html`<p class="hint alert-now">${told}</p>`}</div>`;
 }
 
-function moveNow(form: RuleForm): Part {
+function moveNow(form: RuleForm): MarkupPart {
   const rule = chosen(form);
   const now = move(rule, state.live);
   const span = T('За {w}: рост / падение', { w: windowLabel(rule.window) });
@@ -117,7 +117,7 @@ function moveNow(form: RuleForm): Part {
   );
 }
 
-function byTheJob({ target }: Rule): string {
+function byTheJob({ target }: StoredAlertRule): string {
   if (target === 'fx') {
     const mode = engine.get()?.settings.fxMode;
     const s = mode === 'cbr' ? T('ЦБ РФ') : mode === 'manual' ? T('свой курс — он не меняется') : 'BestChange';
@@ -136,12 +136,12 @@ function byTheJob({ target }: Rule): string {
 }
 
 function beginsNow(form: RuleForm): string | false {
-  const asset = form.draft.target === 'asset' && assetOf(chosen(form));
-  if (!asset || engine.qtyNow()[asset.id] || hasMinutes(asset)) return false;
+  const asset = form.draft.target === 'asset' && getRuleAsset(chosen(form));
+  if (!asset || engine.qtyNow()[asset.id] || hasMinuteCandles(asset)) return false;
   return T('Этого актива нет в портфеле: движение считается с момента, когда оповещение создано.');
 }
 
-function jump(form: RuleForm): Part {
+function jump(form: RuleForm): MarkupPart {
   const { draft, own } = form;
   const { target } = draft;
   const minutes = [...new Set([...WINDOWS, own?.window || WINDOWS[0]])].toSorted((a, b) => a - b);
@@ -155,11 +155,11 @@ function jump(form: RuleForm): Part {
     labelled(T('За время'), chips(windows, draft.window, 'window')),
     threshold(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${moveNow(form)}</div>`,
-    html`<p class="hint">${how} ${whileClosed(byTheJob(draft))} ${beginsNow(form)}</p>`,
+    html`<p class="hint">${how} ${describeBackgroundAlerts(byTheJob(draft))} ${beginsNow(form)}</p>`,
   ];
 }
 
-const OWN_FIELDS: ReadonlyMap<string, (form: RuleForm) => Part> = new Map(
+const OWN_FIELDS: ReadonlyMap<string, (form: RuleForm) => MarkupPart> = new Map(
   Object.entries({
     jump,
     price: (form) => [assetField(form), bound(form)],
@@ -168,11 +168,11 @@ const OWN_FIELDS: ReadonlyMap<string, (form: RuleForm) => Part> = new Map(
     pnlDay: (form) => threshold(form, '3'),
     plan: ({ value }) => numberField(value, T('Порог отклонения, п.п.'), { placeholder: '5' }),
     summary: ({ fields, draft }) => fields.text('time', T('Время'), draft.time, '', html`type="time"`),
-  } satisfies Record<(typeof TYPES)[number], (form: RuleForm) => Part>),
+  } satisfies Record<(typeof TYPES)[number], (form: RuleForm) => MarkupPart>),
 );
 
 /** Once, or else every time or once a day. */
-export function repeatField(repeat: Rule['repeat'], again: 'each' | 'daily', note?: Part): Markup {
+export function repeatField(repeat: StoredAlertRule['repeat'], again: 'each' | 'daily', note?: MarkupPart): Markup {
   const second = again === 'each' ? T('Каждый раз') : T('Раз в день');
   return labelled(
     T('Повтор'),

@@ -3,9 +3,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { $, $$ } from '../../foundation/ui/elements';
-import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
+import { holding, NOON, rule, startAlerts, installFakeClock } from '../fixture';
 
-withClock();
+installFakeClock();
 
 const APPLE = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'ETH' });
 const onPortfolio = () => rule('r', { type: 'jump', target: 'portfolio', window: 60, value: 2 });
@@ -308,7 +308,7 @@ describe('a share that costs far less in the morning', () => {
     const level = { id: 'd', type: 'hline', a: { t: setAt, v: 190 }, setAt };
     doc.settings.chartDraw = { [key]: [level] };
     const { tick, alerts, app, market, candles } = await startAlerts(doc);
-    const { archive } = await import('../../market/archive/device-archive');
+    const { candleArchive } = await import('../../market/archive/device-archive');
     const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
     const quoted = async (price: number, after?: number) => {
       market.share = price;
@@ -316,8 +316,8 @@ describe('a share that costs far less in the morning', () => {
       return tick({}, after);
     };
     const known = (ago: number, p: number) => {
-      archive.merge(key, '1D', [[Date.UTC(2024, 2, 6 - ago), p, p, p, p, 1]]);
-      Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: ago ? [] : splits });
+      candleArchive.merge(key, '1D', [[Date.UTC(2024, 2, 6 - ago), p, p, p, p, 1]]);
+      Object.assign(candleArchive.series(key, '1D'), { sync: Date.now(), splits: ago ? [] : splits });
     };
     known(1, 200);
     for (const price of [200, 200, share]) expect(await quoted(price, MINUTE)).toEqual([]);
@@ -342,8 +342,8 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 100, price: 200 }));
   doc.days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 200 })];
   const { tick, app, engine, market, candles } = await startAlerts(doc);
-  const { archive } = await import('../../market/archive/device-archive');
-  const { missedSplit, splitCorrection } = await import('../../forms/split');
+  const { candleArchive } = await import('../../market/archive/device-archive');
+  const { findFirstMissedSplit, createSplitCorrection } = await import('../../forms/split');
   const key = 'tv:NASDAQ:AAPL';
   vi.spyOn(candles, 'sync').mockResolvedValue(0);
   const hour = async (bitcoin = 50_000) => {
@@ -355,26 +355,26 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
     return told;
   };
   const known = (p: number, days: number[]) =>
-    archive.merge(
+    candleArchive.merge(
       key,
       '1D',
       days.map((n) => [Date.UTC(2024, 2, n), p, p, p, p, 1]),
     );
   known(200, [4, 5]);
-  Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: [] });
+  Object.assign(candleArchive.series(key, '1D'), { sync: Date.now(), splits: [] });
   expect(await hour()).toEqual([]);
   market.share = 20;
   expect(await hour()).toEqual([]);
   known(20, [4, 5, 6]);
-  Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: [[Date.UTC(2024, 2, 6), 10]] });
+  Object.assign(candleArchive.series(key, '1D'), { sync: Date.now(), splits: [[Date.UTC(2024, 2, 6), 10]] });
   expect([await hour(), app.live?.usd]).toEqual([[], 72_000]);
   engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 1000 }));
   expect([await hour(), app.live?.usd]).toEqual([[], 73_000]);
   // The next day closes and begins in new units, too.
   vi.setSystemTime(NOON + DAY);
   expect([await hour(), engine.lastClosed()?.d]).toEqual([[], '2024-03-06']);
-  const missed = missedSplit(engine.asset('AAPL') ?? APPLE);
-  if (missed) engine.addOp(splitCorrection(missed));
+  const missed = findFirstMissedSplit(engine.asset('AAPL') ?? APPLE);
+  if (missed) engine.addOp(createSplitCorrection(missed));
   expect([await hour(), app.live?.usd]).toEqual([[], 91_000]);
   expect(await hour(38_000)).toHaveLength(3);
 });
@@ -397,9 +397,9 @@ it.each([
   // The exchange has told yesterday's close in new units.
   doc.days = [closed('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 20 })];
   const { tick, app, market } = await startAlerts(doc);
-  const { archive } = await import('../../market/archive/device-archive');
-  archive.merge('tv:NASDAQ:AAPL', '1D', [[Date.UTC(2024, 2, 5), 20, 20, 20, 20, 1]]);
-  const series = archive.series('tv:NASDAQ:AAPL', '1D');
+  const { candleArchive } = await import('../../market/archive/device-archive');
+  candleArchive.merge('tv:NASDAQ:AAPL', '1D', [[Date.UTC(2024, 2, 5), 20, 20, 20, 20, 1]]);
+  const series = candleArchive.series('tv:NASDAQ:AAPL', '1D');
   market.share = 20;
   for (const splits of [unknown, [[Date.UTC(2024, 2, 6), 10] as const]]) {
     Object.assign(series, { sync: Date.now(), splits });

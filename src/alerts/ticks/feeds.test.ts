@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { makeHost } from '../../../tests/standins/host';
-import type { Rule } from '../../diary/document/alert-records';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
-import { holding, rule, startAlerts, withClock } from '../fixture';
+import { holding, rule, startAlerts, installFakeClock } from '../fixture';
 
-withClock();
+installFakeClock();
 
 /** The app on a host, with a server whose answer the test sets. */
-async function start(rules: Rule[], kind: 'android' | 'windows' = 'android') {
+async function start(rules: StoredAlertRule[], kind: 'android' | 'windows' = 'android') {
   const started = await startAlerts(holding(rules), (own) => makeHost({ kind, ...own }));
   await Promise.all([import('../../market/liq'), import('../../market/markets')]);
   const request = vi.fn<(method: string, path: string) => Promise<unknown>>();

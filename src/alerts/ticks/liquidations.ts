@@ -6,11 +6,11 @@ import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { liq } from '../../market/liq';
-import type { Feed } from '../../market/liquidations/types';
+import type { LiquidationFeed } from '../../market/liquidations/types';
 import { fire } from '../firing/fire';
 import { lastSeenLiquidation } from '../host-job/last-seen';
-import { switchedOn } from '../rules/list';
-import { timerOf } from './timer';
+import { listEnabledRules } from '../rules/list';
+import { createTickTimer } from './timer';
 
 const REST = 30 * SECOND;
 const NO_NEWS = 10 * MINUTE;
@@ -21,7 +21,7 @@ let queue: Promise<unknown> = Promise.resolve();
 const seen = (): number => Math.max(0, Number(lastSeenLiquidation.read()) || 0);
 
 /** Oldest first. A market that falls fills several answers in half a minute. */
-async function since(mark: number, min: number): Promise<Feed> {
+async function since(mark: number, min: number): Promise<LiquidationFeed> {
   let all = await liq.feed([`after=${mark}`, 'limit=200', `min=${min}`]);
   for (let page = 1; all.more && page < MOST_PAGES; page++) {
     const next = await liq.feed([`after=${all.items.at(-1)?.id ?? mark}`, 'limit=200', `min=${min}`]);
@@ -33,7 +33,7 @@ async function since(mark: number, min: number): Promise<Feed> {
 async function look(): Promise<number> {
   await whenAutomaticWorkAllowed();
   if (!store.leads()) return 0;
-  const rules = switchedOn('liq');
+  const rules = listEnabledRules('liq');
   if (rules.length === 0) lastSeenLiquidation.forget();
   if (rules.length === 0 || !QZ.server?.enabled()) return 0;
   // What comes while a rule rests waits at the server for the next look, which tells all of it at once.
@@ -53,7 +53,7 @@ async function look(): Promise<number> {
 
   const news = items.filter(({ at }) => now - at <= NO_NEWS);
   let fired = 0;
-  for (const rule of switchedOn('liq')) {
+  for (const rule of listEnabledRules('liq')) {
     const events = news.filter((event) => liq.matches(rule, event));
     if (events.length === 0) continue;
     const { title, body } = liq.alertText(rule, events);
@@ -74,4 +74,4 @@ export function liqTick(): Promise<number> {
   return fired;
 }
 
-export const startLiq = timerOf(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);
+export const startLiq = createTickTimer(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

@@ -1,18 +1,18 @@
 /** Looks whether the network has adjusted its difficulty, and whether another day's flows of the funds are known. */
 import { whenAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
-import type { Notice, Rule } from '../../diary/document/alert-records';
+import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 import { fM } from '../../market/documents/texts';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
-import { lastSeenMarketNews, type MarketMarks } from '../host-job/last-seen';
-import { switchedOn } from '../rules/list';
-import { timerOf } from './timer';
+import { lastSeenMarketNews, type LastSeenMarketNews } from '../host-job/last-seen';
+import { listEnabledRules } from '../rules/list';
+import { createTickTimer } from './timer';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 
@@ -33,18 +33,18 @@ function summaryOf(sources: Sources, name: string): Summary {
   return sources.find(({ id }) => id === name)?.summary ?? {};
 }
 
-export function mkMarks(sources: Sources): MarketMarks {
+export function mkMarks(sources: Sources): LastSeenMarketNews {
   const { last } = summaryOf(sources, 'difficulty');
   const { d, total } = summaryOf(sources, 'etf');
   return { diff: last ? String(last.height || last.d || '') : null, etf: d && total != null ? d : null };
 }
 
-export function mkEtfMatches({ dir, min }: Pick<Rule, 'dir' | 'min'>, { total }: Summary): boolean {
+export function mkEtfMatches({ dir, min }: Pick<StoredAlertRule, 'dir' | 'min'>, { total }: Summary): boolean {
   if (total == null || !Number.isFinite(total)) return false;
   return (dir !== 'in' || total > 0) && (dir !== 'out' || total < 0) && Math.abs(total) >= (min ?? 0);
 }
 
-function flowsText({ d, total }: Summary): Notice {
+function flowsText({ d, total }: Summary): NotificationText {
   const flow = total ?? 0;
   const v = fM(Math.abs(flow), false);
   return {
@@ -53,7 +53,7 @@ function flowsText({ d, total }: Summary): Notice {
   };
 }
 
-function difficultyText({ last, difficulty }: Summary): Notice {
+function difficultyText({ last, difficulty }: Summary): NotificationText {
   const v = num((last?.difficulty || difficulty || 0) / 1e12, 2);
   return {
     title: T('Сложность сети пересчитана: {c}', { c: pct(last?.change) }),
@@ -61,14 +61,14 @@ function difficultyText({ last, difficulty }: Summary): Notice {
   };
 }
 
-export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): Notice {
+export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): NotificationText {
   return kind === 'mkEtf' ? flowsText(summary) : difficultyText(summary);
 }
 
 async function look(): Promise<number> {
   await whenAutomaticWorkAllowed();
   if (!store.leads()) return 0;
-  const wanted = switchedOn('mkDiff', 'mkEtf').length > 0;
+  const wanted = listEnabledRules('mkDiff', 'mkEtf').length > 0;
   if (!wanted) lastSeenMarketNews.forget();
   if (!wanted || !QZ.server?.enabled()) return 0;
 
@@ -84,8 +84,8 @@ async function look(): Promise<number> {
   const adjusted = Boolean(now.diff && seen.diff && now.diff !== seen.diff);
   const newDay = now.etf !== null && now.etf > (seen.etf ?? '');
   const firings = [
-    ...(adjusted ? switchedOn('mkDiff') : []),
-    ...(newDay ? switchedOn('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
+    ...(adjusted ? listEnabledRules('mkDiff') : []),
+    ...(newDay ? listEnabledRules('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
   ];
   for (const rule of firings) {
     const { title, body } = rule.type === 'mkEtf' ? flowsText(flows) : difficultyText(difficulty);
@@ -105,7 +105,7 @@ export function mkTick(): Promise<number> {
   return looking;
 }
 
-const startTimer = timerOf(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
+const startTimer = createTickTimer(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
 
 export function startMk(): void {
   void mkTick();

@@ -1,12 +1,12 @@
 /** What a share cost before its archive begins. Whoever has held it for longer needs one such day: that of the last purchase. */
-import type { Asset, Day, Ms } from '../../diary/types';
+import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { yahoo } from '../../market/shares/yahoo';
-import type { Split } from '../../market/types';
+import type { ShareSplit } from '../../market/types';
 
 const CLOSURE = 10 * DAY;
 const ASK_AGAIN = 10 * MINUTE;
@@ -15,13 +15,13 @@ interface OldClose {
   /** In the share's own currency and today's units. */
   p: number;
   /** All since that day. */
-  splits: readonly Split[];
+  splits: readonly ShareSplit[];
 }
 
 /** Null where its source knows nothing of that day, undefined when the source was silent. */
 type Answer = OldClose | null | undefined;
 
-const answers = new Map<string, { at: Ms; answer: Promise<Answer> }>();
+const answers = new Map<string, { at: EpochMilliseconds; answer: Promise<Answer> }>();
 QZ.on('net:online', () => answers.forEach((one) => (one.at = 0)));
 
 async function ask(ticker: string, day: Day): Promise<Answer> {
@@ -37,7 +37,7 @@ async function ask(ticker: string, day: Day): Promise<Answer> {
   }
 }
 
-export async function closeBeforeArchive({ tv }: Asset, day: Day): Promise<Answer> {
+export async function fetchCloseBeforeArchive({ tv }: Asset, day: Day): Promise<Answer> {
   if (!tv) return null;
   const name = `${tv} ${day}`;
   const known = answers.get(name);

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
-import type { Diary, Op } from '../../diary/types';
+import type { Diary, Operation } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
 import type { TvQuote } from '../../market/types';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 const at = (text: string): number => new Date(text).getTime();
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
@@ -12,7 +12,7 @@ const deposit = op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1
 const bitcoin = op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 });
 const share = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
 
-function holding(ops: Op[], fields: Partial<Diary> = {}): Diary {
+function holding(ops: Operation[], fields: Partial<Diary> = {}): Diary {
   const doc = diary({ ops: structuredClone(ops), days: [closed('2024-03-04', { BTC: 50_230, AAPL: 190 })], ...fields });
   const used = new Set(ops.map(({ asset }) => asset));
   doc.assets = [...doc.assets, { ...SHARE }, coin('GONE')].filter(({ id }) => used.has(id));
@@ -40,7 +40,7 @@ afterEach(() => {
 describe('a night passes while the app runs', () => {
   it('gives yesterday its last prices and rates, however long the closing takes', async () => {
     const doc = holding([deposit, bitcoin, share]);
-    const { app, market, closed, changes } = await startApp(doc);
+    const { app, market, closed, changes } = await startTestApp(doc);
     market.risesBy = 10;
     market.rates = [
       { d: '2024-03-05', v: 91 },
@@ -70,7 +70,7 @@ describe('a night passes while the app runs', () => {
 
   it('closes it later when the market can’t be reached, still with the last price of the share', async () => {
     const doc = holding([deposit, bitcoin, share]);
-    const { app, engine, market, changes } = await startApp(doc);
+    const { app, engine, market, changes } = await startTestApp(doc);
     await app.tvTick();
     delete market.prices['BTC'];
     void app.tick(true);
@@ -94,7 +94,7 @@ it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
     vi.stubEnv('TZ', zone);
     vi.setSystemTime(at('2024-03-06T00:00:05'));
     const doc = holding([deposit, bitcoin]);
-    const { app, ex, market } = await startApp(doc);
+    const { app, ex, market } = await startTestApp(doc);
     const { dayOpen } = await import('./day-change');
     market.risesBy = 10;
     for (const time of ['00:00:05', '02:00']) {
@@ -110,7 +110,7 @@ it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
 
 it('lets a day go on that was closed by a clock that ran ahead, and closes it when it is over', async () => {
   const doc = holding([deposit, share]);
-  const { app, engine, market } = await startApp(doc);
+  const { app, engine, market } = await startTestApp(doc);
   vi.setSystemTime(at('2024-03-06T12:00'));
   await app.tvTick();
   void app.tick(true);
@@ -135,7 +135,7 @@ it('without a line a share in euros closes at the dollars of its last look, and 
   const live = { d: '2024-03-06', prices: {}, ended, heardAt, ts: 0, fx: null, btcPx: null, fxs: null };
   const doc = holding([deposit, share], { live });
   doc.assets = doc.assets.map((asset) => (asset.id === 'AAPL' ? { ...asset, cur: 'EUR' } : asset));
-  const { app, market } = await startApp(doc);
+  const { app, market } = await startTestApp(doc);
   await app.closeMissing();
   app.refreshLive();
   expect([pricesOf(doc), app.live?.pnl]).toEqual([{ '2024-03-05': { AAPL: 250 } }, 0]);
@@ -150,7 +150,7 @@ it('without a line bitcoin closes at its last look for who holds none, and at it
   const live = { d: '2024-03-05', prices: { __BTC: 48_000 }, ts: 0, fx: null, btcPx: 48_000, fxs: null };
   const doc = holding([deposit], { live });
   doc.settings.curList = ['USD', 'BTC'];
-  const { QZ, app, engine, market } = await startApp(doc);
+  const { QZ, app, engine, market } = await startTestApp(doc);
   Object.assign(market, { risesBy: 10, reachable: false });
   const bitcoins = () => ['2024-03-05', '2024-03-06'].map((day) => engine.view(day)?.btcPx);
   await app.closeMissing();
@@ -168,7 +168,7 @@ describe('after a week away', () => {
   const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
   const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };
 
-  it.each<[name: string, ops: Op[], seen: Record<string, number>, later: Record<string, number>]>([
+  it.each<[name: string, ops: Operation[], seen: Record<string, number>, later: Record<string, number>]>([
     [
       'coins close by their hours, a share at its last price of the day itself',
       [deposit, bitcoin, share],
@@ -180,7 +180,7 @@ describe('after a week away', () => {
   ])('%s', async (_, ops, seen, later) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding(ops, { live: structuredClone(lastSeen) });
-    const { app, market, closed, rateRequests } = await startApp(doc);
+    const { app, market, closed, rateRequests } = await startTestApp(doc);
     market.risesBy = 10;
     // No rate on the weekend of the 9th.
     market.rates = ['04', '05', '06', '07', '08', '11'].map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
@@ -199,7 +199,7 @@ describe('after a week away', () => {
     ['until that has failed', false],
   ])('today’s income isn’t told, %s', async (_, reachable) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
-    const { app, engine, market } = await startApp(holding([deposit, bitcoin]));
+    const { app, engine, market } = await startTestApp(holding([deposit, bitcoin]));
     Object.assign(market, { reachable, delay: 1000 });
     app.refreshLive();
     expect(app.catchingUp).toBe(true);
@@ -210,7 +210,7 @@ describe('after a week away', () => {
 
   it('nor after a try that has closed only some of them, since the next one may close the others', async () => {
     const doc = holding([deposit, bitcoin]);
-    const { app, engine, market } = await startApp(doc);
+    const { app, engine, market } = await startTestApp(doc);
     void app.tick(true);
     await vi.advanceTimersByTimeAsync(15_000);
     vi.setSystemTime(at('2024-03-09T09:00'));
@@ -231,7 +231,7 @@ describe('after a week away', () => {
 
   it('waits for no rate for longer than a moment: the days close without it', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
-    const { app, closed } = await startApp(holding([deposit, bitcoin]));
+    const { app, closed } = await startTestApp(holding([deposit, bitcoin]));
     const { cbr } = await import('../../market/rates/cbr');
     vi.mocked(cbr.dynamic).mockImplementation(() => new Promise(() => {}));
     app.refreshLive();
@@ -244,7 +244,7 @@ describe('after a week away', () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit]);
     Object.assign(doc.settings, { curList: ['USD', 'KZT'], fxLive: { KZT: { cb: { value: 440, src: 'yahoo' } } } });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     const { cb } = await import('../../market/rates/cb');
     market.rates = [{ d: '2024-03-01', v: 499 }];
     vi.mocked(cb.onDate).mockImplementation(async (_code, day) => {
@@ -261,7 +261,7 @@ describe('after a week away', () => {
     vi.setSystemTime(at('2024-03-06T00:01'));
     const doc = holding([deposit]);
     Object.assign(doc.settings, { curList: ['USD', 'EUR'] });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     const euros: unknown[] = [];
     for (const [time, v] of Object.entries({ '00:01': 0.92, '09:59': 0.93, '10:00': 0.94, '19:00': 0.95 })) {
       vi.setSystemTime(at(`2024-03-06T${time}`));
@@ -277,7 +277,7 @@ describe('after a week away', () => {
     vi.setSystemTime(at('2024-06-30T09:00'));
     const doc = holding([deposit], { days: [] });
     Object.assign(doc.settings, { curList: ['USD', 'KZT'] });
-    const { app, market, rateRequests } = await startApp(doc);
+    const { app, market, rateRequests } = await startTestApp(doc);
     market.rates = Array.from({ length: 12 }, (_, week) => ({ d: addDays('2024-03-04', 10 * week), v: 450 + week }));
     await app.closeMissing();
     // The tenge's bank tells them one by one: for now only the last month's.
@@ -287,7 +287,7 @@ describe('after a week away', () => {
   it('takes the rate from before the holidays, however long they are', async () => {
     vi.setSystemTime(at('2026-01-13T09:00'));
     const doc = holding([op('2026-01-11', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     market.rates = [
       { d: '2025-12-31', v: 78 },
       { d: '2026-01-13', v: 79 },
@@ -299,7 +299,7 @@ describe('after a week away', () => {
   it('takes the market’s rates for a long past while the bank refuses, and then its own', async () => {
     vi.setSystemTime(at('2024-05-01T09:00'));
     const doc = holding([deposit], { days: [] });
-    const { app } = await startApp(doc);
+    const { app } = await startTestApp(doc);
     const { cb } = await import('../../market/rates/cb');
     const { cbr } = await import('../../market/rates/cbr');
     vi.mocked(cbr.dynamic).mockRejectedValueOnce(new Error('HTTP 403'));
@@ -313,7 +313,7 @@ describe('after a week away', () => {
 
   it('leaves the rates open that a broken answer lacks, and fills them in later', async () => {
     vi.setSystemTime(at('2024-05-01T09:00'));
-    const { app, market, engine } = await startApp(holding([deposit], { days: [] }));
+    const { app, market, engine } = await startTestApp(holding([deposit], { days: [] }));
     market.rates = [{ d: '2024-03-04', v: 91 }];
     await app.closeMissing();
     const rates = () =>
@@ -327,7 +327,7 @@ describe('after a week away', () => {
   it('takes the days of the bank’s mirror where the bank refuses; a Sunday and a Monday have none of their own', async () => {
     vi.setSystemTime(at('2024-03-13T09:00'));
     const doc = holding([op('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
-    const { app } = await startApp(doc);
+    const { app } = await startTestApp(doc);
     const { cbr } = await import('../../market/rates/cbr');
     const span = vi.mocked(cbr.dynamic).mockRejectedValue(new Error('HTTP 403'));
     vi.mocked(cbr.onDate).mockImplementation(async (day) => {
@@ -351,7 +351,7 @@ describe('after a week away', () => {
   it('leaves a day open on which a coin was held that nobody prices', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
-    const { app, engine, changes, rateRequests } = await startApp(doc);
+    const { app, engine, changes, rateRequests } = await startTestApp(doc);
     await app.closeMissing();
     expect([engine.missingDays(), changes(), rateRequests()]).toEqual([week, 0, 0]);
   });
@@ -367,7 +367,7 @@ describe('after a week away', () => {
   ])('a share’s day %s', async (_, answer, days) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, share, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
-    const { app, engine, ex } = await startApp(doc);
+    const { app, engine, ex } = await startTestApp(doc);
     vi.mocked(ex.klinesRange).mockImplementation(answer);
     await app.closeMissing();
     expect(engine.missingDays()).toHaveLength(7 - days);
@@ -379,7 +379,7 @@ describe('after a week away', () => {
     vi.setSystemTime(at('2024-03-06T09:00'));
     const doc = holding([deposit], { days: [] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 110 } } });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     await app.closeMissing();
     expect(doc.days.map(({ fx }) => fx)).toEqual([null, null]);
     market.rates = [
@@ -412,7 +412,7 @@ describe('while the exchangers count the ruble', () => {
       vi.setSystemTime(at('2024-03-12T09:00'));
       const doc = holding([deposit], { days: [] });
       doc.settings.fxMode = 'bestchange';
-      const { app, market, rateRequests } = await startApp(doc);
+      const { app, market, rateRequests } = await startTestApp(doc);
       market.rates = official;
       const answer = () => Object.assign(doc.settings, { fxBest: offer(1.02 * 91) });
       if (when === 'after') answer();
@@ -429,7 +429,7 @@ describe('while the exchangers count the ruble', () => {
     vi.setSystemTime(at('2024-03-08T12:00'));
     const doc = holding([{ ...deposit, d: '2024-03-07' }], { days: [closed('2024-03-07', {}, { fx: 90, fxBuy: 91 })] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
-    const { app, engine, market } = await startApp(doc);
+    const { app, engine, market } = await startTestApp(doc);
     market.rates = [
       { d: '2024-03-08', v: 100 },
       { d: '2024-03-09', v: 101 },
@@ -452,7 +452,7 @@ describe('while the exchangers count the ruble', () => {
     vi.setSystemTime(at('2024-03-07T12:00'));
     const doc = holding([], { days: [] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
-    const { app, engine, market } = await startApp(doc);
+    const { app, engine, market } = await startTestApp(doc);
     market.rates = official;
     app.refreshLive();
     vi.setSystemTime(at('2024-03-09T09:00'));
@@ -471,7 +471,7 @@ describe('while the exchangers count the ruble', () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit], { days: [] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(1.02 * 92) });
-    const { app, market, rateRequests } = await startApp(doc);
+    const { app, market, rateRequests } = await startTestApp(doc);
     market.rates = [...official, { d: '2024-03-12', v: 92 }];
     app.refreshLive();
     await app.closeMissing();
@@ -491,7 +491,7 @@ describe('while the exchangers count the ruble', () => {
     Object.assign(days[3] ?? {}, { fx: 1.02 * 87, fxBuy: 95 });
     const doc = holding([deposit], { days });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 77, fxBest: offer(1.03 * 88) });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     market.rates = official;
     await app.fillDayPrices();
     await app.backfillFx();
@@ -501,7 +501,7 @@ describe('while the exchangers count the ruble', () => {
   it('a day that a page from before the update has closed is looked through also where all others were', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit], { days: [closed('2024-03-04', {}, { fx: 84, rules: 3 })] });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     market.rates = official;
     await app.closeMissing();
     // It dated the rate of the fourth the fifth.
@@ -516,7 +516,7 @@ describe('while the exchangers count the ruble', () => {
     const doc = holding([deposit, share]);
     doc.settings.fxMode = 'bestchange';
     doc.settings.fxBest = offer(95);
-    const { app, engine, market } = await startApp(doc);
+    const { app, engine, market } = await startTestApp(doc);
     market.rates = official;
     await app.tvTick();
     vi.setSystemTime(at('2024-03-06T09:00'));
@@ -532,7 +532,7 @@ describe('while the exchangers count the ruble', () => {
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
     // In the evening the bank counts at tomorrow's rate already.
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     Object.assign(market, { rates: official, share: 300, money: 'RUB' });
     await app.tvTick();
     vi.setSystemTime(at('2024-03-08T09:00'));
@@ -547,7 +547,7 @@ describe('while the exchangers count the ruble', () => {
     const doc = holding([deposit, share]);
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
-    const { app, market } = await startApp(doc);
+    const { app, market } = await startTestApp(doc);
     Object.assign(market, { share: 300, money: 'RUB' });
     await app.tvTick();
     vi.setSystemTime(at('2024-03-06T09:00'));
@@ -567,7 +567,7 @@ it('stops when another portfolio is opened meanwhile, and touches neither', asyn
   vi.setSystemTime(at('2024-03-06T09:00'));
   const doc = holding([deposit, bitcoin]);
   const other = holding([deposit, bitcoin], { pfId: 'other' });
-  const { app, engine, market, changes } = await startApp(doc);
+  const { app, engine, market, changes } = await startTestApp(doc);
   Object.assign(market, { risesBy: 10, delay: 1000 });
   for (const waitsFor of ['the hours', 'the rates']) {
     engine.set(doc);
@@ -583,7 +583,7 @@ it('stops when another portfolio is opened meanwhile, and touches neither', asyn
 it('corrects a close taken without the network, also when another portfolio was open as it came back', async () => {
   vi.setSystemTime(at('2024-03-05T22:30'));
   const [doc, other] = [holding([deposit, bitcoin]), holding([deposit, bitcoin], { pfId: 'other' })];
-  const { app, engine, market, QZ } = await startApp(doc);
+  const { app, engine, market, QZ } = await startTestApp(doc);
   market.risesBy = 10;
   await QZ.series?.ensureHourly();
   vi.setSystemTime(at('2024-03-06T09:00'));
@@ -608,7 +608,7 @@ it('finds the closes of a purchase dated back', async () => {
     [deposit, bitcoin, op('2024-03-05', 'buy', { asset: 'ETH', qty: 0.1, price: 1900, fund: 'USDT' })],
     { days },
   );
-  const { app } = await startApp(doc);
+  const { app } = await startTestApp(doc);
   expect(await app.fillDayPrices()).toBe(2);
   expect(pricesOf(doc)['2024-03-06']).toEqual({ BTC: 50_000, ETH: 2000 });
   expect(await app.fillDayPrices()).toBe(0);
@@ -618,7 +618,7 @@ it('a gift dated back without a price is no gain, neither until its coin is quot
   vi.setSystemTime(at('2024-03-07T09:00'));
   const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, {}));
   const doc = holding([deposit, op('2024-03-05', 'note', { asset: 'ETH' })], { days });
-  const { app, engine, market } = await startApp(doc);
+  const { app, engine, market } = await startTestApp(doc);
   market.delay = 60_000;
   const incomes = () => [...engine.views().slice(1), app.live].map((view) => view?.pnl);
   engine.addOp(op('2024-03-05', 'deposit', { asset: 'ETH', qty: 1 }));
@@ -632,13 +632,13 @@ it('a gift dated back without a price is no gain, neither until its coin is quot
 /** The share closed at 200 and the day of the month, from Monday the 4th to Friday the 8th. */
 async function archived(doc: Diary, syncedAt: string) {
   vi.setSystemTime(at('2024-03-11T09:00'));
-  const started = await startApp(doc);
-  const { archive } = await import('../../market/archive/device-archive');
+  const started = await startTestApp(doc);
+  const { candleArchive } = await import('../../market/archive/device-archive');
   const rows = [4, 5, 6, 7, 8].map((n) => [Date.UTC(2024, 2, n), 1, 1, 1, 200 + n] as const);
-  archive.merge('tv:NASDAQ:AAPL', '1D', rows);
-  archive.series('tv:NASDAQ:AAPL', '1D').splits = [];
+  candleArchive.merge('tv:NASDAQ:AAPL', '1D', rows);
+  candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [];
   const syncAt = (time: string) => {
-    Object.assign(archive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
+    Object.assign(candleArchive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
     started.QZ.emit('candles');
   };
   syncAt(syncedAt);
@@ -667,9 +667,9 @@ describe('a share’s missing closes come from the archive’s days', () => {
     doc.assets.push({ ...SHARE, id: 'VOD', tv: 'LSE:VOD', cur: 'GBP' });
     doc.settings.fxMode = 'bestchange';
     const { app, engine, market } = await archived(doc, '2024-03-11T00:00Z');
-    const { archive } = await import('../../market/archive/device-archive');
-    archive.merge('tv:LSE:VOD', '1D', [[Date.UTC(2024, 2, 4), 1, 1, 1, 80]]);
-    Object.assign(archive.series('tv:LSE:VOD', '1D'), { sync: Date.parse('2024-03-11T00:00Z') });
+    const { candleArchive } = await import('../../market/archive/device-archive');
+    candleArchive.merge('tv:LSE:VOD', '1D', [[Date.UTC(2024, 2, 4), 1, 1, 1, 80]]);
+    Object.assign(candleArchive.series('tv:LSE:VOD', '1D'), { sync: Date.parse('2024-03-11T00:00Z') });
     Object.assign(market, { rates: [{ d: '2024-03-04', v: 0.8 }], delay: 1000 });
     const filled = app.fillDayPrices();
     await vi.advanceTimersByTimeAsync(500);
@@ -717,8 +717,8 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const days = price ? [] : [closed('2024-03-04', { AAPL: price === 0 ? 2040 : 204 })];
     const ops = price === null ? [came, putIn] : [came];
     const { closes } = await archived(holding(ops, { days }), '2024-03-11T00:00Z');
-    const { archive } = await import('../../market/archive/device-archive');
-    archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
+    const { candleArchive } = await import('../../market/archive/device-archive');
+    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     expect(await closes()).toEqual(expected);
   });
 
@@ -726,7 +726,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     vi.setSystemTime(at('2024-03-06T22:00'));
     const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
     const doc = holding([deposit, share, putIn]);
-    const { app } = await startApp(doc);
+    const { app } = await startTestApp(doc);
     app.tvq['NASDAQ:AAPL'] = { p: 19, ch: 0, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
     await app.closeMissing();
     await app.fillDayPrices();
@@ -738,9 +738,9 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const days = [4, 5, 6, 7, 8, 9].map((n) => closed(`2024-03-0${n}`, { AAPL: 2000 + n }, { awaits: ['AAPL'] }));
     const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
     vi.setSystemTime(at('2024-03-11T09:00'));
-    const { app, engine } = await startApp(holding([bought], { days }));
+    const { app, engine } = await startTestApp(holding([bought], { days }));
     const { yahoo } = await import('../../market/shares/yahoo');
-    const { archive } = await import('../../market/archive/device-archive');
+    const { candleArchive } = await import('../../market/archive/device-archive');
     // What was traded at those midnights comes from its source, before the archive's days do.
     const first = Date.UTC(2024, 2, 4);
     const quarters = Array.from({ length: 480 }, (_, n) => [first + n * 900_000, 204, 204, 204, 204, null]);
@@ -750,7 +750,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     });
     await app.fillDayPrices();
     expect(engine.views().map(({ usd }) => Math.round(usd / 100))).toEqual(Array(6).fill(20));
-    archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 11), 10]];
+    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 11), 10]];
     vi.advanceTimersByTime(600_000);
     await app.fillDayPrices();
     expect(days.slice(0, 4).map(({ d }) => engine.view(d)?.usd)).toEqual(Array(4).fill(2040));
@@ -760,10 +760,10 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const bought = op('2018-05-14', 'deposit', { asset: 'AAPL', qty: 1, price: 500 });
     const days = [4, 5, 6].map((n) => closed(`2024-03-0${n}`, {}));
     const { app } = await archived(holding([bought], { days }), '2024-03-11T00:00Z');
-    const { archive } = await import('../../market/archive/device-archive');
+    const { candleArchive } = await import('../../market/archive/device-archive');
     const { yahoo } = await import('../../market/shares/yahoo');
     const split = [Date.UTC(2024, 2, 6), 10] as const;
-    archive.series('tv:NASDAQ:AAPL', '1D').splits = [split];
+    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [split];
     const filled = async () => {
       await app.fillDayPrices();
       return days.map(({ assets }) => assets?.['AAPL']?.p);
@@ -783,8 +783,8 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const doc = holding([bought], { days });
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'EUR' });
     const { app, engine, market, closes } = await archived(doc, '2024-03-11T00:00Z');
-    const { archive } = await import('../../market/archive/device-archive');
-    archive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
+    const { candleArchive } = await import('../../market/archive/device-archive');
+    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     // Nobody tells the euro's rate yet.
     expect((await closes()).slice(0, 3)).toEqual([204, 205, 206]);
     market.rates = [{ d: '2024-03-01', v: 1 }];

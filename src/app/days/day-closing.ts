@@ -1,22 +1,22 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
-import { type KnownPrice, betterPrice } from '../../diary/days/known';
-import { atRatesOfDay, seenPrice } from '../../diary/days/seen';
-import { BITCOIN } from '../../diary/document/assets';
+import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
+import { convertPricesToDayRates, toKnownPrice } from '../../diary/days/apply-live-prices';
+import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
-import { heldFiatCode, assetsQuotedIn, type Rates } from '../../diary/document/quote-money';
-import { openBook } from '../../diary/opening/open';
-import type { Amounts, Day, Diary, LiveRecord, Ms } from '../../diary/types';
+import { getHeldFiatCode, groupAssetsByCurrency, type DayExchangeRates } from '../../diary/document/asset-currency';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
+import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { archiveAndSaveQuotes } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { state } from '../state';
-import { closesOf, hourClose } from './day-closes';
-import { ratesOfDays } from './day-rates';
+import { selectClosingPrices, getHourlyClose } from './closing-prices';
+import { fetchClosingRates } from './day-rates';
 import { saveCorrectedDays } from './day-repair';
-import { midnightPrice } from './midnight-prices';
+import { getMidnightPrice } from './midnight-prices';
 import { fetchMidnightPrices } from './fetch-midnight-prices';
-import { closeInDollars } from './share-closes';
+import { getShareCloseInDollars } from './share-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
@@ -27,7 +27,7 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
 
 /** Where an exchange trades at midnight, its price of that moment has to be asked for. */
 async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
-  const shares = doc.assets.filter((asset) => engine.isTv(asset) && !heldFiatCode(asset));
+  const shares = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
   const held = days.flatMap((day) => {
     const units = shares.length > 0 ? engine.qtyForDay(day) : null;
     return shares.flatMap((share) => (units?.[share.id] ? [{ share, day }] : []));
@@ -40,35 +40,35 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   await Promise.all([series.ensureHourly().catch(() => {}), learnShares(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
-  const closes = (day: Day, rates: Rates): Map<string, KnownPrice> | null => {
-    const prices = atRatesOfDay(seen.get(day) ?? {}, assetsQuotedIn(doc), rates);
+  const closes = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
+    const prices = convertPricesToDayRates(seen.get(day) ?? {}, groupAssetsByCurrency(doc), rates);
     const merelySeen = (id: string): KnownPrice | null => {
       const p = prices[id];
-      if (p) return seenPrice(openBook(), { heardAt }, day, id, p);
+      if (p) return toKnownPrice(requireComputedDiary(), { heardAt }, day, id, p);
       // While nobody tells that day's rate, in the dollars of the last look: once it has come, the look is offered again.
       const then = seen.get(day)?.[id];
-      return then ? seenPrice(openBook(), {}, day, id, then) : null;
+      return then ? toKnownPrice(requireComputedDiary(), {}, day, id, then) : null;
     };
-    return closesOf(doc.assets, engine.qtyForDay(day), {
-      close: (asset) => hourClose(engine.mk(asset), day),
-      seen: (asset) => betterPrice(closeInDollars(asset, day, rates), merelySeen(asset.id)),
-      untraded: (asset) => series.isUntraded(engine.mk(asset), day),
-      known: (share) => Boolean(engine.lastPrice(share.id) || midnightPrice(share, day)),
+    return selectClosingPrices(doc.assets, engine.qtyForDay(day), {
+      close: (asset) => getHourlyClose(engine.mk(asset), day),
+      seen: (asset) => pickBetterPrice(getShareCloseInDollars(asset, day, rates), merelySeen(asset.id)),
+      isUntraded: (asset) => series.isUntraded(engine.mk(asset), day),
+      known: (share) => Boolean(engine.lastPrice(share.id) || getMidnightPrice(share, day)),
     });
   };
   const open = engine.missingDays();
-  const now: Rates = { fx: engine.fxNow(), fxs: engine.ratesNow() };
+  const now: DayExchangeRates = { fx: engine.fxNow(), fxs: engine.ratesNow() };
   if (!open.some((day) => closes(day, now))) return;
-  const ratesOn = await ratesOfDays(open);
+  const ratesOn = await fetchClosingRates(open);
   if (engine.get() !== doc) return;
 
   for (const day of open) {
     const rates = ratesOn(day);
     const known = closes(day, rates);
     if (!known) continue;
-    const look = seen.get(day)?.[BITCOIN];
-    const lastLook = look ? seenPrice(openBook(), { heardAt }, day, BITCOIN, look) : null;
-    const btcPx = betterPrice(hourClose(series.btcKey(), day), lastLook);
+    const look = seen.get(day)?.[BITCOIN_PRICE_KEY];
+    const lastLook = look ? toKnownPrice(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, look) : null;
+    const btcPx = pickBetterPrice(getHourlyClose(series.btcKey(), day), lastLook);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.
@@ -76,9 +76,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
 }
 
 /** When a try has closed nothing, though days were open. */
-let triedInVainAt: Ms = 0;
+let triedInVainAt: EpochMilliseconds = 0;
 
-export const hasClosedInVain = (since: Ms): boolean => triedInVainAt >= since;
+export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => triedInVainAt >= since;
 
 /** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
 export async function closeMissing(): Promise<void> {

@@ -1,11 +1,11 @@
 /** The rates of finished days. */
-import type { KnownRate } from '../../diary/days/known';
+import type { KnownRate } from '../../diary/days/merge-day-records';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
-import { waitAtMost, withTimeLimit } from '../../foundation/time/waiting';
+import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
 import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
-import { pastRates } from '../rates/past-rates';
+import { fetchPastRates } from '../rates/past-rates';
 
 /** The ruble's have fields of their own. */
 export interface ClosingRates {
@@ -24,7 +24,7 @@ function orNull(rates: Amounts): Amounts | null {
 const PATIENCE = 20 * SECOND;
 
 /** Asked for all days at once. A rate that can't be had yet stays open: that of now belongs to none of them. */
-export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => ClosingRates> {
+export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day) => ClosingRates> {
   await waitAtMost(PATIENCE, adjustQuotesToMidnight());
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
@@ -33,7 +33,7 @@ export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => C
     await Promise.all(
       codes.map(async (code) => {
         const silent = days.filter((day) => !heard[day]?.[code]);
-        const rates = withTimeLimit(pastRates(code, silent), PATIENCE);
+        const rates = withTimeout(fetchPastRates(code, silent), PATIENCE);
         return [code, await rates.catch(() => null)] as const;
       }),
     ),

@@ -1,17 +1,17 @@
 /** Closed days get better: when hours, candles or rates have come, the closes that they lack are looked for. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
-import type { MissingClose } from '../../diary/days/closing';
-import type { KnownClose } from '../../diary/days/known';
-import { BITCOIN } from '../../diary/document/assets';
+import type { MissingClose } from '../../diary/days/close-day';
+import type { KnownClose } from '../../diary/days/merge-day-records';
+import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
-import { hourClose } from './day-closes';
-import { closesInOtherUnits, shareCloses } from './share-closes';
+import { getHourlyClose } from './closing-prices';
+import { fetchSplitCorrectedCloses, fetchShareCloses } from './share-closes';
 
 /** A source that was silent for a rate or an old close may answer by then. */
 const LOOK_AGAIN = 10 * MINUTE;
@@ -21,7 +21,7 @@ let news = 0;
 for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void news++);
 
 /** What there was when the closes were last looked for. */
-let looked: { at: Ms; rev: number; news: number } | null = null;
+let looked: { at: EpochMilliseconds; rev: number; news: number } | null = null;
 
 function isNothingNew(): boolean {
   return looked?.rev === engine.rev() && looked.news === news && !isOlderThan(looked.at, LOOK_AGAIN);
@@ -41,7 +41,7 @@ async function coinCloses(missing: readonly MissingClose[]): Promise<() => Known
   return () =>
     coins.flatMap(({ d, id }) => {
       const asset = engine.asset(id);
-      const known = asset && hourClose(engine.mk(asset), d);
+      const known = asset && getHourlyClose(engine.mk(asset), d);
       return known ? [{ d, id, ...known }] : [];
     });
 }
@@ -49,15 +49,15 @@ async function coinCloses(missing: readonly MissingClose[]): Promise<() => Known
 /** For who holds none. Nobody is asked here: whoever counts in it has its hours brought up to date each minute. */
 const ofBitcoin = async (missing: readonly MissingClose[]) => (): KnownClose[] =>
   missing.flatMap(({ d, id }) => {
-    const known = id === BITCOIN ? hourClose(series.btcKey(), d) : null;
+    const known = id === BITCOIN_PRICE_KEY ? getHourlyClose(series.btcKey(), d) : null;
     return known ? [{ d, id, ...known }] : [];
   });
 
 const ofShares = (missing: readonly MissingClose[]): Promise<() => KnownClose[]> =>
-  shareCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
+  fetchShareCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
 
 async function ofSplitShares(): Promise<() => KnownClose[]> {
-  const found = await closesInOtherUnits();
+  const found = await fetchSplitCorrectedCloses();
   return () => {
     const closes = found();
     const wrong = new Set(closes.map(({ d, id }) => `${d} ${id}`));

@@ -5,7 +5,7 @@ import type { Diary } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
 import type { TvQuote } from '../../market/types';
 import type { Namespace as Bus } from '../../foundation/qz';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
 const KEY = 'tv:NASDAQ:AAPL';
@@ -39,11 +39,11 @@ it.each([
 ])('in %s at %s a quote says that yesterday ended at %s: %s', async (zone, time, expected, _why) => {
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(at(time));
-  const { app } = await startApp(holding([deposit, share]));
-  const { midnightPrice } = await import('./midnight-prices');
+  const { app } = await startTestApp(holding([deposit, share]));
+  const { getMidnightPrice } = await import('./midnight-prices');
   const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
   app.tvq['NASDAQ:AAPL'] = quote;
-  expect(Math.round(midnightPrice(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+  expect(Math.round(getMidnightPrice(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
 // In Moscow it is traded from 06:50 on; what Saturday and Sunday bring is a part of Monday.
@@ -57,13 +57,13 @@ it.each([
 ])('at %s a quote of Moscow says that yesterday ended at %s: %s', async (time, expected, _why) => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at(time));
-  const { app } = await startApp(holding([deposit]));
-  const { midnightPrice } = await import('./midnight-prices');
-  const { lastTradeTime } = await import('../../market/shares/last-trade');
-  const tradedAt = lastTradeTime('MOEX:SBER', [220]);
+  const { app } = await startTestApp(holding([deposit]));
+  const { getMidnightPrice } = await import('./midnight-prices');
+  const { updateLastTradeTime } = await import('../../market/shares/last-trade');
+  const tradedAt = updateLastTradeTime('MOEX:SBER', [220]);
   app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TvQuote;
   const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
-  expect(Math.round(midnightPrice(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+  expect(Math.round(getMidnightPrice(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
 // Between 14:30 and 21:00 UTC it rose from 100 to 165; in Mumbai the day ended at 18:30.
@@ -74,20 +74,20 @@ it.each([
 ])('long afterwards %s tells what a share cost at midnight', async (_, hour, expected) => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-07-01T12:00'));
-  await startApp(holding([deposit, share]));
-  const { archive } = await import('../../market/archive/device-archive');
-  const { midnightPrice } = await import('./midnight-prices');
-  archive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
+  await startTestApp(holding([deposit, share]));
+  const { candleArchive } = await import('../../market/archive/device-archive');
+  const { getMidnightPrice } = await import('./midnight-prices');
+  candleArchive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
   const [o = 0, c = 0] = hour;
-  if (o) archive.merge(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
-  for (const tf of ['1D', '1h'] as const) Object.assign(archive.series(KEY, tf), { sync: Date.now() });
-  expect(midnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
+  if (o) candleArchive.merge(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
+  for (const tf of ['1D', '1h'] as const) Object.assign(candleArchive.series(KEY, tf), { sync: Date.now() });
+  expect(getMidnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
 });
 
 it('a metal has come the way of its future, from days on which nobody looked', async () => {
-  const { app } = await startApp(holding([deposit]));
+  const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ share: gold, day }));
@@ -106,16 +106,16 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
   for (const _ of ['asked', 'known']) await fetchMidnightPrices(wanted);
-  expect(wanted.map(({ day }) => Math.round(midnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1200, 1500]);
+  expect(wanted.map(({ day }) => Math.round(getMidnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1200, 1500]);
   expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
 
 it('so it has on a phone whose host tells no candles of it', async () => {
-  const { app } = await startApp(holding([deposit]));
+  const { app } = await startTestApp(holding([deposit]));
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.spyOn(native, 'has').mockReturnValue(true);
@@ -125,14 +125,14 @@ it('so it has on a phone whose host tells no candles of it', async () => {
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
   await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
-  expect(midnightPrice(gold, '2024-03-04')?.p).toBe(1900);
+  expect(getMidnightPrice(gold, '2024-03-04')?.p).toBe(1900);
 });
 
 it('a metal’s price from before a sleep stands beside what its future cost then', async () => {
   vi.setSystemTime(at('2024-03-06T00:20Z'));
-  const { app } = await startApp(holding([deposit]));
+  const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   // It rises by 20 in a quarter of an hour.
@@ -141,17 +141,17 @@ it('a metal’s price from before a sleep stands beside what its future cost the
   vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
   app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TvQuote;
   await fetchMidnightPrices([{ share: gold, day: '2024-03-05' }]);
-  expect(midnightPrice(gold, '2024-03-05')?.p).toBeCloseTo(2040);
+  expect(getMidnightPrice(gold, '2024-03-05')?.p).toBeCloseTo(2040);
 });
 
 it('what has changed since midnight is told also of a share that nobody holds', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
-  const { app } = await startApp(holding([deposit]));
-  const { shareChange } = await import('./midnight-prices');
+  const { app } = await startTestApp(holding([deposit]));
+  const { getShareDayChange } = await import('./midnight-prices');
   const told = (ch: number, open: number) => {
     app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
-    return shareChange(SHARE);
+    return getShareDayChange(SHARE);
   };
   // It fell by two per cent, nearly all of it yesterday.
   expect(told(-0.02, 202)).toBeCloseTo(-0.0016, 4);
@@ -161,7 +161,7 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
   const doc = holding([deposit, share]);
-  const { app, market } = await startApp(doc);
+  const { app, market } = await startTestApp(doc);
   const { yahoo } = await import('../../market/shares/yahoo');
   const first = Date.parse('2024-03-05T14:30Z');
   vi.mocked(yahoo.history).mockImplementation(async (_symbol, tf) => {
@@ -181,29 +181,29 @@ it.each([
 ])('%s, not ten minutes later', async (_, passes) => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T09:00'));
-  await startApp(holding([deposit]));
+  await startTestApp(holding([deposit]));
   const { QZ } = await import('../../foundation/qz');
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const learn = () => fetchMidnightPrices([{ share: SHARE, day: '2024-03-05' }]);
   vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('silent'));
   await learn();
   vi.mocked(yahoo.history).mockResolvedValue([[at('2024-03-05T18:15Z'), 214, 0, 0, 215, null]]);
   await learn();
-  expect(midnightPrice(SHARE, '2024-03-05')).toBeNull();
+  expect(getMidnightPrice(SHARE, '2024-03-05')).toBeNull();
   passes(QZ);
   await learn();
-  expect(midnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
+  expect(getMidnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
 });
 
 it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s first look on', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at('2026-10-12T11:00'));
-  const { app } = await startApp(holding([deposit]));
+  const { app } = await startTestApp(holding([deposit]));
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
   app.tvq['MOEX:SBER'] = { p: 320, ch: 0.1, open: 300, cur: 'RUB', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
@@ -217,14 +217,14 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
   }));
   vi.spyOn(candles, 'direct').mockResolvedValue(lastTrades.map((row) => ({ ...row, v: null })));
   await fetchMidnightPrices([{ share: sber, day: '2026-10-11' }]);
-  expect(midnightPrice(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
+  expect(getMidnightPrice(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
 });
 
 it('yesterday waits for late quotes of what is held, or it would keep the price of the last look', async () => {
   vi.stubEnv('TZ', 'Europe/London');
   vi.setSystemTime(at('2024-03-06T22:30'));
   const doc = holding([deposit, share]);
-  const { app } = await startApp(doc);
+  const { app } = await startTestApp(doc);
   const { tv } = await import('../../market/shares/tv');
   const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
   vi.mocked(tv.quotes).mockImplementation(
@@ -239,7 +239,7 @@ it('yesterday waits for late quotes of what is held, or it would keep the price 
 
 it('after days of sleep no change stands there until they are closed', async () => {
   vi.setSystemTime(at('2024-03-06T09:00'));
-  const { app, market } = await startApp(
+  const { app, market } = await startTestApp(
     holding([deposit, op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })]),
   );
   void app.tick(true);
@@ -257,10 +257,10 @@ it('a page that is open over midnight closes yesterday at its last quote, not at
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at('2024-03-05T23:59:30'));
   const doc = holding([deposit, share]);
-  const { app, market } = await startApp(doc);
-  const { archive } = await import('../../market/archive/device-archive');
-  archive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 195, 201, 194, 200]]);
-  Object.assign(archive.series(KEY, '1D'), { sync: at('2024-03-05T23:05') });
+  const { app, market } = await startTestApp(doc);
+  const { candleArchive } = await import('../../market/archive/device-archive');
+  candleArchive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 195, 201, 194, 200]]);
+  Object.assign(candleArchive.series(KEY, '1D'), { sync: at('2024-03-05T23:05') });
   market.share = 210;
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(40_000);
@@ -273,7 +273,7 @@ it('a device that wakes without a line closes yesterday at its last look, and at
   const doc = holding([deposit, share]);
   const heardAt = { '2024-03-05': { AAPL: at('2024-03-05T16:00') } };
   Object.assign(doc, { live: { d: '2024-03-05', prices: { AAPL: 200 }, heardAt } });
-  const { app } = await startApp(doc);
+  const { app } = await startTestApp(doc);
   const { tv } = await import('../../market/shares/tv');
   const quote = { p: 242, ch: 0.1, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
   vi.mocked(tv.quotes).mockResolvedValueOnce({});
@@ -286,20 +286,20 @@ it('a device that wakes without a line closes yesterday at its last look, and at
 });
 
 it('what a metal cost at midnight stays open until its price is seen to move: a source may go on telling yesterday’s', async () => {
-  const { app } = await startApp(holding([deposit]));
+  const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { lastTradeTime } = await import('../../market/shares/last-trade');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { updateLastTradeTime } = await import('../../market/shares/last-trade');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.mocked(yahoo.history).mockResolvedValue(
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
   const hear = async (p: number) => {
-    app.tvq['TVC:GOLD'] = { p, cur: 'USD', ts: Date.now(), tradedAt: lastTradeTime('TVC:GOLD', [p]) } as TvQuote;
+    app.tvq['TVC:GOLD'] = { p, cur: 'USD', ts: Date.now(), tradedAt: updateLastTradeTime('TVC:GOLD', [p]) } as TvQuote;
     await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
     await vi.advanceTimersByTimeAsync(30_000);
-    return midnightPrice(gold, '2024-03-04');
+    return getMidnightPrice(gold, '2024-03-04');
   };
   expect(await hear(1900)).toMatchObject({ p: 1805, final: false });
   await hear(2000);
@@ -312,18 +312,18 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
   const kept: Record<string, unknown> = {};
   const look = async (time: string) => {
     vi.setSystemTime(at(time));
-    const { app } = await startApp(holding([deposit]));
+    const { app } = await startTestApp(holding([deposit]));
     const { store } = await import('../../foundation/store');
     vi.mocked(store.loadAux).mockImplementation((name) => kept[name] ?? null);
     vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean((kept[name] = structuredClone(value))));
-    const { readSamples, writeSamples } = await import('../live/price-samples');
-    const { lastTradeTime } = await import('../../market/shares/last-trade');
-    const { shareChange } = await import('./midnight-prices');
-    readSamples();
+    const { loadPriceSamples, savePriceSamples } = await import('../live/price-samples');
+    const { updateLastTradeTime } = await import('../../market/shares/last-trade');
+    const { getShareDayChange } = await import('./midnight-prices');
+    loadPriceSamples();
     const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
-    app.tvq['TSE:6758'] = { ...quote, tradedAt: lastTradeTime('TSE:6758', [4200, 4210, 4000]) } as TvQuote;
-    writeSamples();
-    return shareChange(sony);
+    app.tvq['TSE:6758'] = { ...quote, tradedAt: updateLastTradeTime('TSE:6758', [4200, 4210, 4000]) } as TvQuote;
+    savePriceSamples();
+    return getShareDayChange(sony);
   };
   expect(await look('2024-04-26T20:00')).toBeCloseTo(0.05);
   // The 29th is the birthday of an emperor.
@@ -332,14 +332,14 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
 
 it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, whatever its first quote leads to', async () => {
   vi.setSystemTime(at('2024-03-04T06:00Z'));
-  const { app } = await startApp(holding([deposit]));
+  const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { midnightPrice } = await import('./midnight-prices');
+  const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const silver = coin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
   const trades = [at('2024-03-01T21:45Z'), at('2024-03-04T00:00Z'), at('2024-03-04T05:45Z')];
   vi.mocked(yahoo.history).mockResolvedValue(trades.map((t, n) => [t, 50 + n, 0, 0, 50 + n, null]));
   app.tvq['TVC:SILVER'] = { p: 52, ch: 0.04, open: 51.9, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
   await fetchMidnightPrices([{ share: silver, day: '2024-03-03' }]);
-  expect(midnightPrice(silver, '2024-03-03')?.p).toBeCloseTo(50);
+  expect(getMidnightPrice(silver, '2024-03-03')?.p).toBeCloseTo(50);
 });

@@ -1,38 +1,44 @@
 /** The closes of shares in dollars, and in the units in which the diary counted on their day. */
-import type { MissingClose } from '../../diary/days/closing';
-import { type KnownPrice, type KnownClose, knownPrice, knownRate } from '../../diary/days/known';
-import { adjustPriceForSplits } from '../../diary/days/worth';
-import { lastIndexUpTo } from '../../diary/document/last-up-to';
-import { rateIn, type Rates } from '../../diary/document/quote-money';
+import type { MissingClose } from '../../diary/days/close-day';
+import { type KnownPrice, type KnownClose, getKnownPrice, getKnownRate } from '../../diary/days/merge-day-records';
+import { adjustPriceForSplits } from '../../diary/days/price-on-day';
+import { findLastIndexUpTo } from '../../diary/document/search-by-day';
+import { getExchangeRate, type DayExchangeRates } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
-import { openBook } from '../../diary/opening/open';
-import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
+import type { Asset, Day, DayRecord, EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { isInOtherUnits } from '../../market/archive/splits';
+import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
-import { closeBeforeArchive } from './before-archive';
-import { midnightPrice } from './midnight-prices';
-import { shareCandlesKey, fetchMidnightPrices } from './fetch-midnight-prices';
-import { pastRates } from '../rates/past-rates';
-import { isUnadjustedPrice, pricedBefore, splitFactorSinceDay, type UnitsSince, unitsSince } from './split-units';
+import { fetchCloseBeforeArchive } from './before-archive';
+import { getMidnightPrice } from './midnight-prices';
+import { getShareCandlesKey, fetchMidnightPrices } from './fetch-midnight-prices';
+import { fetchPastRates } from '../rates/past-rates';
+import {
+  isUnadjustedPrice,
+  findReferencePrice,
+  splitFactorSinceDay,
+  type SplitAdjustment,
+  getSplitAdjustment,
+} from './split-adjustment';
 
 const ASK_AGAIN = 10 * MINUTE;
 
-const ratesFailedAt = new Map<string, Ms>();
+const ratesFailedAt = new Map<string, EpochMilliseconds>();
 QZ.on('net:online', () => ratesFailedAt.clear());
 
 /** As long as nobody was asked for its splits, a price of the past that is so far from what the diary knows may be one in other units. */
 function isUnread(share: Asset, day: Day, p: number): boolean {
-  if (candles.knowsSplits(shareCandlesKey(share)) || day >= addDays(dayNow(), -1)) return false;
+  if (candles.knowsSplits(getShareCandlesKey(share)) || day >= addDays(dayNow(), -1)) return false;
   const known = engine.worthOn(share.id, day);
-  return known > 0 && isInOtherUnits(p, known);
+  return known > 0 && isSplitSizedJump(p, known);
 }
 
 /** In dollars and today's units, a close becomes one in the units in which the diary counted on its day. */
@@ -40,21 +46,22 @@ function inOwnUnits(
   share: Asset,
   day: Day,
   { p, ...told }: KnownPrice,
-  { counted, isTold }: UnitsSince,
+  { enteredFactor: counted, isConfirmed: isTold }: SplitAdjustment,
 ): KnownPrice | null {
   // A quote may not have followed the split yet.
-  const own = told.final && isTold ? p * counted : adjustPriceForSplits(openBook(), share.id, p * counted, day);
+  const own =
+    told.final && isTold ? p * counted : adjustPriceForSplits(requireComputedDiary(), share.id, p * counted, day);
   return isUnread(share, day, own) ? null : { ...told, p: own };
 }
 
 /** What is known of a share's midnight, in dollars, at the day's own rates. */
-export function closeInDollars(share: Asset, day: Day, rates: Rates): KnownPrice | null {
+export function getShareCloseInDollars(share: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = unitsOfShare(share.id, day);
   // In which units the diary counts takes longer to find out.
-  const known = units.left === 1 ? midnightPrice(share, day) : null;
+  const known = units.left === 1 ? getMidnightPrice(share, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
-  const rate = cur === 'USD' ? 1 : rateIn(rates, cur);
+  const rate = cur === 'USD' ? 1 : getExchangeRate(rates, cur);
   return rate ? inOwnUnits(share, day, { ...known, p: p / rate }, units) : null;
 }
 
@@ -63,7 +70,7 @@ function isNewShare({ src, key, assetId }: Instrument): boolean {
 }
 
 /** A share that is new to the archive doesn't wait for its next turn. */
-export function askForCandles(): void {
+export function syncNewShareCandles(): void {
   const share = candles.instruments().find(isNewShare);
   if (!share) return;
   // A run that is going was planned without it.
@@ -79,17 +86,17 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) =
   const doc = engine.get();
   // Looked up whenever it is asked for: a day that got another rate meanwhile is a new record.
   const recordOf = (day: Day): DayRecord | null => {
-    const last = doc?.days[lastIndexUpTo(doc.days, day)];
+    const last = doc?.days[findLastIndexUpTo(doc.days, day)];
     return last?.d === day ? last : null;
   };
   const ownRate = (day: Day): number | null => {
     const record = recordOf(day);
-    return code === 'USD' ? 1 : ((record && knownRate(record, code)?.rate) ?? null);
+    return code === 'USD' ? 1 : ((record && getKnownRate(record, code)?.rate) ?? null);
   };
   const isOpen = (day: Day): boolean => recordOf(day) !== null && engine.fiatCodes().includes(code);
   const unknown = [...new Set(days)].filter((day) => !ownRate(day) && !isOpen(day)).toSorted();
   const mayAsk = unknown.length > 0 && isOlderThan(ratesFailedAt.get(code), ASK_AGAIN);
-  const past = mayAsk ? await pastRates(code, unknown) : null;
+  const past = mayAsk ? await fetchPastRates(code, unknown) : null;
   if (past && past.size < unknown.length) ratesFailedAt.set(code, Date.now());
   return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
 }
@@ -101,33 +108,33 @@ interface Close extends KnownClose {
 
 function closeOn(id: string, d: Day): Close[] {
   const share = engine.asset(id);
-  const known = share && midnightPrice(share, d);
+  const known = share && getMidnightPrice(share, d);
   return known ? [{ ...known, d, id, ...tv.inWhole(known.p, share.cur) }] : [];
 }
 
-function unitsOfShare(id: string, day: Day): UnitsSince {
+function unitsOfShare(id: string, day: Day): SplitAdjustment {
   const share = engine.asset(id);
-  return unitsSince(id, share ? candles.splits(shareCandlesKey(share)) : [], day);
+  return getSplitAdjustment(id, share ? candles.splits(getShareCandlesKey(share)) : [], day);
 }
 
 /** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
 interface Doubt {
   bought: number;
   thatDay: Close;
-  since: UnitsSince;
+  since: SplitAdjustment;
 }
 
 /** Undefined while it isn't known what the share cost when it was bought. */
 async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   const share = engine.asset(id);
-  const op = unitsOfShare(id, d).left === 1 ? null : pricedBefore(id, d);
+  const op = unitsOfShare(id, d).left === 1 ? null : findReferencePrice(id, d);
   if (!share || !op) return null;
   const [thatDay] = closeOn(id, op.d);
   if (thatDay) return { bought: op.price, thatDay, since: unitsOfShare(id, op.d) };
-  const older = await closeBeforeArchive(share, op.d);
+  const older = await fetchCloseBeforeArchive(share, op.d);
   if (!older) return older;
   const close: Close = { d: op.d, id, final: true, ...tv.inWhole(older.p, share.cur) };
-  return { bought: op.price, thatDay: close, since: unitsSince(id, older.splits, op.d) };
+  return { bought: op.price, thatDay: close, since: getSplitAdjustment(id, older.splits, op.d) };
 }
 
 /** Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate. */
@@ -150,8 +157,8 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
       const units = unitsOfShare(id, d);
       const isOld = (): boolean =>
         doubt
-          ? isUnadjustedPrice(doubt.bought, dollars(doubt.thatDay) * doubt.since.counted, doubt.since.left)
-          : units.counted !== 1;
+          ? isUnadjustedPrice(doubt.bought, dollars(doubt.thatDay) * doubt.since.enteredFactor, doubt.since.left)
+          : units.enteredFactor !== 1;
       const p = dollars(close) * (units.left !== 1 && isOld() ? units.left : 1);
       const known = inOwnUnits(share, d, { p, final, at }, units);
       return known ? [{ d, id, ...known }] : [];
@@ -159,7 +166,7 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
 }
 
 /** Those that can be had. */
-export async function shareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
+export async function fetchShareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   await fetchMidnightPrices(
     missing.flatMap(({ d, id }) => {
       const share = engine.asset(id);
@@ -172,15 +179,15 @@ export async function shareCloses(missing: readonly MissingClose[]): Promise<() 
 /** What a share cost at the end of a day, in its own money and in units of that day: a later split hadn't happened. */
 export async function fetchUnadjustedClose(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
   await fetchMidnightPrices([{ share, day }]);
-  const stored = midnightPrice(share, day);
+  const stored = getMidnightPrice(share, day);
   const close = stored
-    ? { p: stored.p, splits: candles.splits(shareCandlesKey(share)) }
-    : await closeBeforeArchive(share, day);
+    ? { p: stored.p, splits: candles.splits(getShareCandlesKey(share)) }
+    : await fetchCloseBeforeArchive(share, day);
   return close ? tv.inWhole(close.p * splitFactorSinceDay(close.splits, day), share.cur) : null;
 }
 
 /** The diary and its splits when their closes were last looked through, and when a rate was missing then. */
-let looked: { at: string; missedAt?: Ms } = { at: '' };
+let looked: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
  * Stored closes from before a split, or before somebody put it in. They may count in other units than the purchases do: the split became
@@ -189,9 +196,9 @@ let looked: { at: string; missedAt?: Ms } = { at: '' };
 function closesBeforeSplits(): KnownClose[] {
   const doc = engine.get();
   const split = (doc?.assets ?? []).flatMap((asset) => {
-    const last = engine.isTv(asset) ? candles.splits(shareCandlesKey(asset)).at(-1) : null;
+    const last = engine.isTv(asset) ? candles.splits(getShareCandlesKey(asset)).at(-1) : null;
     if (!last) return [];
-    const putIn = openBook().index.units.splitsOf(asset.id);
+    const putIn = requireComputedDiary().index.units.getSplits(asset.id);
     const days = [new Date(last[0]).toISOString().slice(0, 10), ...putIn.map(({ d }) => d)];
     return [{ id: asset.id, until: days.toSorted().at(-1) ?? '' }];
   });
@@ -201,7 +208,7 @@ function closesBeforeSplits(): KnownClose[] {
   looked = { at: now };
   return split.flatMap(({ id, until }) =>
     doc.days.flatMap((day) => {
-      const known = day.src === 'auto' && day.d < until ? knownPrice(day, id) : null;
+      const known = day.src === 'auto' && day.d < until ? getKnownPrice(day, id) : null;
       return known ? [{ d: day.d, id, ...known }] : [];
     }),
   );
@@ -210,13 +217,13 @@ function closesBeforeSplits(): KnownClose[] {
 const nameOf = ({ d, id }: MissingClose): string => `${d} ${id}`;
 
 /** Those that are off by more than a day's trading can be are doubted; answers what takes their place. */
-export async function closesInOtherUnits(): Promise<() => KnownClose[]> {
+export async function fetchSplitCorrectedCloses(): Promise<() => KnownClose[]> {
   const stored = closesBeforeSplits();
   const closes = await inDollars(stored);
   return () => {
     const right = new Map(closes().map((close) => [nameOf(close), close]));
     if (stored.some((close) => !right.has(nameOf(close)))) looked.missedAt = Date.now();
-    const wrong = stored.filter((close) => isInOtherUnits(close.p, (right.get(nameOf(close)) ?? close).p));
+    const wrong = stored.filter((close) => isSplitSizedJump(close.p, (right.get(nameOf(close)) ?? close).p));
     return wrong.flatMap((close) => right.get(nameOf(close)) ?? []);
   };
 }

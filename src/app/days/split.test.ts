@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 const at = (text: string): number => new Date(`2024-03-${text}`).getTime();
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
@@ -38,8 +38,8 @@ describe('a split is no income, on no day and at no hour after it was put in', (
     ],
   ])('%s', async (_, quoted, entered, archived = entered) => {
     const doc = holding();
-    const { app, engine, market, QZ } = await startApp(doc);
-    const { archive } = await import('../../market/archive/device-archive');
+    const { app, engine, market, QZ } = await startTestApp(doc);
+    const { candleArchive } = await import('../../market/archive/device-archive');
     const key = 'tv:NASDAQ:AAPL';
     const wrong: unknown[] = [];
     let [isPutIn, isArchived] = [false, false];
@@ -51,12 +51,12 @@ describe('a split is no income, on no day and at no hour after it was put in', (
         isArchived = true;
         const days = [4, 5, 6].filter((day) => at(`0${day + 1}T00:00`) <= now);
         // All in new units.
-        archive.merge(
+        candleArchive.merge(
           key,
           '1D',
           days.map((n) => [Date.UTC(2024, 2, n), 20, 20, 20, 20]),
         );
-        Object.assign(archive.series(key, '1D'), { splits: [[Date.UTC(2024, 2, 6), 10]], sync: now });
+        Object.assign(candleArchive.series(key, '1D'), { splits: [[Date.UTC(2024, 2, 6), 10]], sync: now });
         QZ.emit('candles');
       }
       if (!isPutIn && now >= at(entered)) {

@@ -7,7 +7,7 @@ import { state } from '../state';
 import { views } from '../views';
 import { onBack } from './back';
 import { drawer } from './side-menu';
-import { popSet } from '../../foundation/ui/menus/floating';
+import { popSet } from '../../foundation/ui/menus/popover';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 

@@ -1,18 +1,18 @@
 /** One step back: what lies on top closes first, then the page steps back. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { go } from '../pages/go';
+import { go } from '../pages/navigation';
 import { ENVS, parentView, PLACES } from '../pages/pages';
 import { state } from '../state';
 import { drawer } from './side-menu';
-import { closePop, popOpen } from '../../foundation/ui/menus/floating';
-import { closeTimePop, timePopOpen } from '../../foundation/ui/menus/time-picker';
-import { closeTopSheet, openSheets } from '../../foundation/ui/sheets/stack';
+import { closePop, isPopoverOpen } from '../../foundation/ui/menus/popover';
+import { closeTimePop, isTimePickerOpen } from '../../foundation/ui/menus/time-picker';
+import { closeTopSheet, getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
 /** Lists and pickers lie over everything else. */
 function listOpen(): boolean {
-  return popOpen() || timePopOpen();
+  return isPopoverOpen() || isTimePickerOpen();
 }
 
 /** A sheet that was opened over that layer and still stands there. */
@@ -39,9 +39,9 @@ function chartsBack(): boolean {
 }
 
 /** How many steps back there are before the app would be left. */
-export function stepsBack(): number {
+export function countBackSteps(): number {
   const layers = [listOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.term?.back()];
-  let steps = layers.filter(Boolean).length + openSheets().length + (QZ.setup?.stepsBack() ?? 0);
+  let steps = layers.filter(Boolean).length + getOpenSheets().length + (QZ.setup?.stepsBack() ?? 0);
   for (let view = pageBefore(state.view); view !== null; view = pageBefore(view)) steps++;
   return steps;
 }

@@ -3,9 +3,9 @@
  * entry into the tab's history, so that a press comes here first. The app is left when nothing is open.
  */
 import { QZ } from '../../foundation/qz';
-import { listOr, recordOr } from '../../foundation/untrusted';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { state } from '../state';
-import { onBack, stepsBack } from './back';
+import { onBack, countBackSteps } from './back';
 
 /** In the state of an entry: its place among the app's own, and whether the tab began with the app. */
 const PLACE = 'qz-back';
@@ -20,7 +20,7 @@ function write(how: 'pushState' | 'replaceState', place: number): void {
 
 /** One entry after each press: browsers pass over those that came without any. */
 function keepUp(): void {
-  if (stepsBack() > at) write('pushState', at + 1);
+  if (countBackSteps() > at) write('pushState', at + 1);
 }
 
 function leave(): void {
@@ -30,7 +30,7 @@ function leave(): void {
 }
 
 function stepped({ state: entry }: PopStateEvent): void {
-  const [place] = listOr(recordOr(entry)[PLACE]);
+  const [place] = arrayOrEmpty(recordOrEmpty(entry)[PLACE]);
   if (typeof place !== 'number') {
     // An address that somebody wrote.
     write('replaceState', at + 1);
@@ -45,8 +45,8 @@ function stepped({ state: entry }: PopStateEvent): void {
   else leave();
 }
 
-export function followBrowserBack(): void {
-  const [place, first] = listOr(recordOr(history.state)[PLACE]);
+export function handleBrowserBack(): void {
+  const [place, first] = arrayOrEmpty(recordOrEmpty(history.state)[PLACE]);
   startedTab = typeof first === 'boolean' ? first : history.length === 1;
   write('replaceState', typeof place === 'number' ? place : 0);
   addEventListener('popstate', stepped);

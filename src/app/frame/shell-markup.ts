@@ -1,12 +1,12 @@
 /** The frame that every screen lives in, drawn for the width of now. */
-import { rich, T } from '../../foundation/i18n';
+import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { logo, voiceLogo } from '../look/logo';
 import { skin } from '../look/skins';
-import { featureOk } from '../pages/gates';
-import { headingOf, type NAV } from '../pages/pages';
+import { featureOk } from '../pages/feature-access';
+import { getPageHeading, type NAV } from '../pages/pages';
 import { state } from '../state';
 
 type Tab = (typeof NAV)[number];
@@ -29,7 +29,7 @@ function sidebar(tabs: readonly Tab[]): Markup {
 }
 
 function header(): Markup {
-  const [title, subtitle] = headingOf(state.view ?? 'overview');
+  const [title, subtitle] = getPageHeading(state.view ?? 'overview');
   return html`<header class="topbar">
     <div class="brand" id="brand">
       <button type="button" class="icon-btn" id="env-back" aria-label="${T('Назад')}">${icon('back')}</button>
@@ -42,7 +42,7 @@ function header(): Markup {
 }
 
 function footer(): Markup {
-  return html`<footer class="footer-status"><span>${rich('{a}: {b}', { a: T('Портфель'), b: html`<b id="pf-name"></b>` })}</span>·<span id="sync-text"></span><i></i><span id="backup-text"></span></footer>`;
+  return html`<footer class="footer-status"><span>${translateWithMarkup('{a}: {b}', { a: T('Портфель'), b: html`<b id="pf-name"></b>` })}</span>·<span id="sync-text"></span><i></i><span id="backup-text"></span></footer>`;
 }
 
 function tabbar(tabs: readonly Tab[]): Markup {

@@ -2,7 +2,7 @@
 import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
-import { go, markScrolled } from '../pages/go';
+import { go, trackPageScroll } from '../pages/navigation';
 import { openPage } from '../pages/open-page';
 import { parentView } from '../pages/pages';
 import { bindSwipe } from '../pages/swipe';
@@ -14,7 +14,7 @@ import { state } from '../state';
 import { wide } from '../wide';
 import { updateBell } from './bell';
 import { shellMarkup } from './shell-markup';
-import { openMenu } from './side-menu';
+import { openSideMenu } from './side-menu';
 import { serverText, statusText, updateStatus } from './status';
 import './shell.css';
 import { $, haptic } from '../../foundation/ui/elements';
@@ -53,7 +53,7 @@ function answer(event: Event): void {
   if (page) pressPage(page);
   else if (quote) openQuote(quote);
   else if (on('#env-back')) goUp();
-  else if (on('#menu-btn, #side-menu-btn')) openMenu();
+  else if (on('#menu-btn, #side-menu-btn')) openSideMenu();
   else if (on('#brand') && !wide()) sayStatus();
 }
 
@@ -66,7 +66,7 @@ export function renderShell(): void {
   if (bound !== host) {
     bound = host;
     host.addEventListener('click', answer);
-    markScrolled(host);
+    trackPageScroll(host);
     bindSwipe(host);
   }
   updateStatus();

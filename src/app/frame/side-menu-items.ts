@@ -1,10 +1,10 @@
 /** What stands in the side menu. */
 import { QZ } from '../../foundation/qz';
-import { FEATURES } from '../pages/gates';
+import { FEATURES } from '../pages/feature-access';
 import { openPage } from '../pages/open-page';
 import { state } from '../state';
 
-export interface MenuItem {
+export interface SideMenuItem {
   id: string;
   icon: string;
   /** A phrase to translate. */
@@ -19,14 +19,14 @@ function showPage(id: string): void {
   else openPage(id, { dir: 1 });
 }
 
-function page(id: string, icon: string, label: string): MenuItem[] {
+function page(id: string, icon: string, label: string): SideMenuItem[] {
   const feature = id in FEATURES ? QZ.cond?.feature(id) : undefined;
   if (feature?.visible === false) return [];
   return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => showPage(id) }];
 }
 
 /** Two groups, parted by a line. */
-export function menuItems(): [MenuItem[], MenuItem[]] {
+export function listSideMenuItems(): [SideMenuItem[], SideMenuItem[]] {
   return [
     [
       ...page('overview', 'overview', 'Главное'),
@@ -46,7 +46,7 @@ export function menuItems(): [MenuItem[], MenuItem[]] {
 }
 
 /** The own profile, or the way to an account. */
-export function openAccount(): void {
+export function openProfileOrSignIn(): void {
   if (QZ.server?.signedIn()) QZ.profile?.mine();
   else QZ.forms?.accountSheet?.();
 }

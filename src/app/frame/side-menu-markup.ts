@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { logo } from '../look/logo';
 import { topOf } from '../pages/pages';
 import { state } from '../state';
-import { type MenuItem, menuItems } from './side-menu-items';
+import { type SideMenuItem, listSideMenuItems } from './side-menu-items';
 import { statusText } from './status';
 
 function head(): Markup {
@@ -34,20 +34,20 @@ function portfolios(): Markup {
     <button type="button" data-pfnew>${icon('plus')}<span class="stretch">${T('Новый портфель')}</span></button></section>`;
 }
 
-function extra(item: MenuItem): Markup | null {
+function extra(item: SideMenuItem): Markup | null {
   if (item.id === 'alerts') return html`<span class="badge cnt" id="dr-bell-badge" hidden></span>`;
   if (item.id === 'update') return html`<small data-update hidden></small>`;
   if (!item.hidden) return null;
   return html`<span title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
 }
 
-function row(item: MenuItem): Markup {
+function row(item: SideMenuItem): Markup {
   const shown = state.view !== null && topOf(state.view) === item.id;
   return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
 }
 
-export function menuMarkup(): Markup {
-  const [pages, rest] = menuItems();
+export function sideMenuMarkup(): Markup {
+  const [pages, rest] = listSideMenuItems();
   return html`${head()}${account()}${portfolios()}
     <nav>${pages.map(row)}<hr>${rest.map(row)}</nav>
     <footer>${statusText().join(' · ')}</footer>`;

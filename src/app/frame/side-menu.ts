@@ -1,14 +1,14 @@
 /** The menu that slides in from the left: portfolios, the pages outside the tabs, the sheets without a page. */
 import { pf } from '../pf';
-import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
+import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { rerender } from '../pages/go';
+import { rerender } from '../pages/navigation';
 import { state } from '../state';
 import { updateBell } from './bell';
-import { menuItems, openAccount } from './side-menu-items';
-import { menuMarkup } from './side-menu-markup';
+import { listSideMenuItems, openProfileOrSignIn } from './side-menu-items';
+import { sideMenuMarkup } from './side-menu-markup';
 import './side-menu.css';
 import { el, haptic } from '../../foundation/ui/elements';
 
@@ -21,7 +21,7 @@ interface Menu {
 let menu: Menu | null = null;
 
 function fill({ panel }: Menu): void {
-  setInnerHtml(panel, menuMarkup());
+  setInnerHtml(panel, sideMenuMarkup());
   updateBell();
   QZ.update?.mark();
 }
@@ -36,7 +36,7 @@ function closeMenu(): void {
     leaving.classList.remove('show');
     setTimeout(() => leaving.remove(), 260);
   }
-  giveFocusBack(panel, opener);
+  restoreFocus(panel, opener);
 }
 
 /** The menu goes first, then what was asked for comes. */
@@ -48,8 +48,8 @@ function closeThen(ms: number, next: () => void): void {
 function choose(id: string): void {
   const item =
     id === 'profile'
-      ? { open: openAccount }
-      : menuItems()
+      ? { open: openProfileOrSignIn }
+      : listSideMenuItems()
           .flat()
           .find((one) => one.id === id);
   closeThen(200, () => item?.open());
@@ -98,14 +98,14 @@ function closeBySwipe(panel: HTMLElement): void {
 
 function keys(panel: HTMLElement): void {
   panel.addEventListener('keydown', (event) => {
-    if (event.key === 'Tab') keepFocusIn(panel, event);
+    if (event.key === 'Tab') trapFocus(panel, event);
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     event.preventDefault();
     closeMenu();
   });
 }
 
-export function openMenu(): void {
+export function openSideMenu(): void {
   if (menu) return;
   const veil = el(html`<div class="dr-veil"></div>`);
   const panel = el(
@@ -119,7 +119,7 @@ export function openMenu(): void {
   panel.addEventListener('click', answer);
   closeBySwipe(panel);
   keys(panel);
-  takeFocus(panel);
+  focusDialog(panel);
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
       if (menu !== opened) return;
@@ -130,7 +130,7 @@ export function openMenu(): void {
 }
 
 export const drawer = {
-  open: openMenu,
+  open: openSideMenu,
   close: closeMenu,
   isOpen: () => menu !== null,
 };

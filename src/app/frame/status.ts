@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { state } from '../state';
-import { serverAnswers, updateServerDot } from './network-sign';
+import { isServerConnected, updateServerDot } from './network-status';
 import { $, setText } from '../../foundation/ui/elements';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -16,7 +16,7 @@ export function statusText(): [string, string] {
 
 /** Null without a server. */
 export function serverText(): string | null {
-  const answers = serverAnswers();
+  const answers = isServerConnected();
   if (answers === undefined) return null;
   return answers ? T('Сервер на связи') : T('Нет связи с сервером');
 }

@@ -1,7 +1,7 @@
 /** Deposits paid in money of a country: what the rate and the prices have made of them since. */
 import { engine } from '../../diary/engine';
-import { heldFiatCode } from '../../diary/document/quote-money';
-import type { Asset, Op } from '../../diary/types';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import type { Asset, Operation } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import type { JournalRecord } from './operations/journal';
@@ -14,11 +14,11 @@ export function depCurOf(record: JournalRecord): string | null {
 }
 
 /** Money that stayed what it was has bought nothing: neither a rate nor a price has made anything of it. */
-function hasBought(op: Op): boolean {
-  return depCurOf(op) !== null && (op.qty ?? 0) > 0 && heldFiatCode(engine.asset(op.asset)) !== op.cur;
+function hasBought(op: Operation): boolean {
+  return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getHeldFiatCode(engine.asset(op.asset)) !== op.cur;
 }
 
-function depositsIn(cur: string | null): Op[] {
+function depositsIn(cur: string | null): Operation[] {
   const deposits = (engine.get()?.ops ?? []).filter(hasBought);
   return cur === null ? deposits : deposits.filter((op) => op.cur === cur);
 }
@@ -45,7 +45,7 @@ interface DepositSums {
 }
 
 export interface DepositRow extends DepositSums {
-  op: Op;
+  op: Operation;
   a: Asset | null;
   /** Paid for one dollar received. */
   rate: number | null;
@@ -72,7 +72,7 @@ const SUMS = [
   'total',
 ] as const satisfies (keyof DepositSums)[];
 
-function rowOf(op: Op, fx: number): DepositRow {
+function rowOf(op: Operation, fx: number): DepositRow {
   const id = op.asset ?? '';
   const [qty, rub, bought] = [op.qty ?? 0, op.rub ?? 0, engine.opPrice(op, id) || 1];
   const usd0 = qty * bought;

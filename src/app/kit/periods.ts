@@ -4,7 +4,7 @@ import { i18n } from '../../foundation/i18n';
 import { firstOfMonth, addDays, dayNow } from '../../foundation/time/days';
 
 /** Null: from the first day, or through today. */
-export interface Period {
+export interface DatePeriod {
   from: Day | null;
   to: Day | null;
 }
@@ -19,7 +19,7 @@ const DAYS_BACK = new Map([
 ]);
 
 /** An unknown code means the whole history. */
-export function periodRange(code: string, custom?: Period): Period {
+export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
   const today = dayNow();
   const back = DAYS_BACK.get(code);
   if (back !== undefined) return { from: addDays(today, -back), to: null };

@@ -1,14 +1,14 @@
 /** Small signed figures: how much something has changed. */
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { shownSign, pct } from '../../foundation/text/numbers';
-import { type Amount, money, type OfDay } from './money-shown';
+import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
+import { type Amount, money, type RatesOfDay } from './format-money';
 import { signClass } from '../../foundation/helpers';
 
 const UNKNOWN = html`<span class="pill num">—</span>`;
 
 function pill(text: string): Markup {
-  const sign = shownSign(text);
+  const sign = getFormattedNumberSign(text);
   return html`<span class="pill num ${signClass(sign)}">${sign !== 0 && icon(sign > 0 ? 'chevU' : 'chevD')}${text}</span>`;
 }
 
@@ -17,7 +17,7 @@ export function pctPill(fraction: Amount): Markup {
   return pill(pct(fraction));
 }
 
-export function moneyPill(usd: Amount, view?: OfDay, cur?: string): Markup {
+export function moneyPill(usd: Amount, view?: RatesOfDay, cur?: string): Markup {
   if (usd == null || !Number.isFinite(usd)) return UNKNOWN;
   return pill(money(usd, view, cur, { sign: true }));
 }

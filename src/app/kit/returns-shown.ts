@@ -28,7 +28,7 @@ export function retInfo(): void {
 }
 
 /** The button often stands on a card that opens something itself: its press ends here. */
-export function watchRetInfo(): void {
+export function handleReturnInfoClicks(): void {
   document.addEventListener(
     'click',
     (event) => {

@@ -5,16 +5,16 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { MarketKey } from '../../market/types';
-import { pullDayOpens } from '../days/day-opens';
-import { followDiary } from '../pages/go';
-import { saveChange } from '../save';
+import { pullDayOpens } from '../days/open-prices';
+import { updatePageAfterChange } from '../pages/navigation';
+import { saveImmediately } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { tick } from './tick';
 import { pull24 } from './tickers';
-import { askForNewShares } from './tv-loop';
+import { fetchNewShareQuotes } from './tv-loop';
 
 const CANDLES_IN = 1500;
 
@@ -28,17 +28,17 @@ export function syncSources(): number {
 
 /** A new asset shows its price and its change of the day at once, not with the next turn of the slower loops. */
 async function introduce(keys: readonly MarketKey[]): Promise<void> {
-  void askForNewShares();
+  void fetchNewShareQuotes();
   if (keys.length === 0) return;
   await pull24(keys);
   await pullDayOpens(keys);
 }
 
 /** Figures, screens, alerts and charts follow a diary that has changed. Nothing is written. */
-export function followChange(): void {
+export function refreshAfterDataChange(): void {
   mapPrices();
   refreshLive({ noView: true });
-  followDiary();
+  updatePageAfterChange();
   void tick(true);
   ignoreFailure(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
   QZ.alerts?.sync();
@@ -58,7 +58,7 @@ export function followChange(): void {
  */
 export function afterDataChange(done?: string): Promise<boolean> {
   syncSources();
-  const written = saveChange(done);
-  followChange();
+  const written = saveImmediately(done);
+  refreshAfterDataChange();
   return written;
 }

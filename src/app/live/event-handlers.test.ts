@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, diary, op } from '../../diary/fixture';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 /** An app with a page open, and what happens in it. */
 async function start() {
@@ -11,7 +11,7 @@ async function start() {
     days: [closed('2024-03-05', { BTC: 50_000 })],
   });
   Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD', 'RUB', 'KZT'], quotes: [] });
-  const started = await startApp(doc);
+  const started = await startTestApp(doc);
   const { app, QZ, market } = started;
   const { store } = await import('../../foundation/store');
   const { views } = await import('../views');

@@ -3,11 +3,11 @@ import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { redrawAll } from '../frame/redraw';
-import { rerender } from '../pages/go';
+import { rerender } from '../pages/navigation';
 import { refreshFx } from '../rates/fx-rates';
 import { mapPrices } from './map-prices';
 import { refreshLive } from './refresh-live';
-import { fillRates, slowTick } from './slow-loop';
+import { updatePastRates, slowTick } from './slow-loop';
 import { tvTick } from './tv-loop';
 
 QZ.on('quotes:heard', () => {
@@ -24,7 +24,7 @@ QZ.on('fx:changed', () => {
   mapPrices();
   refreshLive();
   // Closed days have waited for them.
-  ignoreFailure(fillRates());
+  ignoreFailure(updatePastRates());
 });
 // Only now today's income is known.
 QZ.on('days:closed', () => refreshLive());
@@ -39,7 +39,7 @@ QZ.on('days:corrected', () => {
 });
 // What another device or day tells of the exchangers counts for the days around it, and so does what they said while days were closed.
 for (const told of ['days:closed', 'days:corrected', 'data:changed'] as const)
-  QZ.on(told, () => ignoreFailure(fillRates()));
+  QZ.on(told, () => ignoreFailure(updatePastRates()));
 // An asset may be in money that wasn't counted in so far.
 QZ.on('data:changed', () => ignoreFailure(refreshFx()));
 // As at a start: today's line is drawn by the hours of what it holds.

@@ -5,31 +5,31 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
-import { pullDayOpens } from '../days/day-opens';
+import { pullDayOpens } from '../days/open-prices';
 import { fillDayPrices } from '../days/day-repair';
-import { askForCandles } from '../days/share-closes';
-import { followNetwork, netHtml, netState, updateNet, updateServerDot } from '../frame/network-sign';
+import { syncNewShareCandles } from '../days/share-closes';
+import { watchNetworkStatus, netHtml, netState, updateNet, updateServerDot } from '../frame/network-status';
 import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
 import { quoteData, quoteTicker } from '../quotes/quote-display';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
 import { refreshCbr } from '../quotes/refresh-dollar';
-import { watchMarket } from '../quotes/watched-markets';
+import { subscribeToMarket } from '../quotes/watched-markets';
 import { displayCur } from '../rates/display-currency';
 import { fxError } from '../rates/fx-errors';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
-import { save, saveChange } from '../save';
+import { save, saveImmediately } from '../save';
 import { state } from '../state';
 import './event-handlers';
 import { background } from './background';
-import { afterDataChange, followChange, syncSources } from './data-change';
-import { forgetLive, mapPrices } from './map-prices';
+import { afterDataChange, refreshAfterDataChange, syncSources } from './data-change';
+import { clearLivePrices, mapPrices } from './map-prices';
 import { marketAssets, symbolsToPoll } from './market-keys';
-import { readSamples } from './price-samples';
+import { loadPriceSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 import { slowTick, startSlowLoop } from './slow-loop';
-import { askAtOnce, tick } from './tick';
+import { fetchPriceNow, tick } from './tick';
 import { fill24, pull24 } from './tickers';
 import { updateTrayText } from './tray-text';
 import { tvTick, tvTickers, yahooFill } from './tv-loop';
@@ -44,9 +44,9 @@ let candlesTimer: ReturnType<typeof setTimeout> | undefined;
 function follow(): void {
   if (following) return;
   following = true;
-  followNetwork();
+  watchNetworkStatus();
   if (native.desktop) QZ.on('live', updateTrayText);
-  QZ.on('data:changed', askForCandles);
+  QZ.on('data:changed', syncNewShareCandles);
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);
@@ -65,7 +65,7 @@ function startLoop(): void {
   follow();
   void tick(true);
   startSlowLoop();
-  readSamples();
+  loadPriceSamples();
   clearInterval(tvTimer);
   tvTimer = setInterval(() => void tvTick(), TV_EVERY);
   void tvTick();
@@ -76,14 +76,14 @@ function startLoop(): void {
 export const loop = {
   startLoop,
   tick,
-  askAtOnce,
+  askAtOnce: fetchPriceNow,
   refreshLive,
   background,
   symbolsToPoll,
   marketAssets,
   mapPrices,
-  forgetLive,
-  watchMarket,
+  forgetLive: clearLivePrices,
+  watchMarket: subscribeToMarket,
   DEFAULT_QUOTES,
   CBR_QUOTE,
   quoteList,
@@ -111,10 +111,10 @@ export const loop = {
   netHtml,
   updateServerDot,
   save,
-  saveChange,
+  saveChange: saveImmediately,
   syncSources,
   afterDataChange,
-  followChange,
+  followChange: refreshAfterDataChange,
   displayCur,
   periodRange,
   periods,

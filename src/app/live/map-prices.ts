@@ -1,9 +1,9 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
-import { adjustPriceForSplits } from '../../diary/days/worth';
-import { NEVER } from '../../diary/document/doc-index';
-import { heldFiatCode } from '../../diary/document/quote-money';
-import { openBook } from '../../diary/opening/open';
+import { adjustPriceForSplits } from '../../diary/days/price-on-day';
+import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow, isoDate } from '../../foundation/time/days';
@@ -12,7 +12,7 @@ import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/shares/tv';
 import { dayChange } from '../days/day-change';
-import { shareChange } from '../days/midnight-prices';
+import { getShareDayChange } from '../days/midnight-prices';
 import { state } from '../state';
 
 /** A price that hasn't come for so long is no live one. */
@@ -21,13 +21,13 @@ const LATE = 3 * HOUR;
 let mapped: WeakRef<Diary> | undefined;
 
 function sharePrice(asset: Asset): PriceEntry | null {
-  const money = heldFiatCode(asset);
+  const money = getHeldFiatCode(asset);
   const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
   return {
-    p: money ? p : adjustPriceForSplits(openBook(), asset.id, p, dayNow(), NEVER),
-    ch24: money ? 0 : shareChange(asset),
+    p: money ? p : adjustPriceForSplits(requireComputedDiary(), asset.id, p, dayNow(), AFTER_ALL_DAYS),
+    ch24: money ? 0 : getShareDayChange(asset),
     ts: quote.ts,
     native: quote.p,
     cur: quote.cur,
@@ -54,7 +54,7 @@ function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEnt
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
 }
 
-export function assetPrice(asset: Asset, known?: PriceEntry): PriceEntry | null {
+export function getAssetPrice(asset: Asset, known?: PriceEntry): PriceEntry | null {
   if (engine.isTv(asset)) return sharePrice(asset);
   return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, known)) : null;
 }
@@ -65,12 +65,12 @@ function forgetPrices(): void {
 
 /** A day has closed since, and tells better: else what came in all the days between would be taken back today. */
 function isOutlived(id: string, { ts = 0 }: PriceEntry): boolean {
-  const close = isOlderThan(ts, LATE) ? openBook().index.lastClose(id) : null;
+  const close = isOlderThan(ts, LATE) ? requireComputedDiary().index.findLastClose(id) : null;
   return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
 }
 
 /** Another diary has opened: prices go by asset id, and the same id may be another instrument there. */
-export function forgetLive(): void {
+export function clearLivePrices(): void {
   forgetPrices();
   state.live = null;
 }
@@ -91,7 +91,7 @@ export function mapPrices(): void {
   if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
   for (const asset of doc.assets) {
     const known = state.prices[asset.id];
-    const price = assetPrice(asset, known);
+    const price = getAssetPrice(asset, known);
     if (!price) continue;
     if (isOutlived(asset.id, price)) {
       delete state.prices[asset.id];

@@ -16,7 +16,7 @@ export function marketAssets(): Asset[] {
 }
 
 /** Assets named by the alerts that are on. */
-export function alertAssets(): Asset[] {
+export function listAlertAssets(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }
 
@@ -39,7 +39,7 @@ export function symbolsToPoll(): MarketKey[] {
     ...quoteList().map(keyOf),
     ...watched(),
     ...(QZ.watchlist?.instruments().map(keyOf) ?? []),
-    ...alertAssets()
+    ...listAlertAssets()
       .filter((asset) => !engine.isTv(asset))
       .map((asset) => engine.mk(asset)),
     // The rate of this currency is counted from its price.

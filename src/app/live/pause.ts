@@ -5,7 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { candles } from '../../market/candles';
 import { series } from '../../market/series';
-import { attempt, inOrder } from '../attempt';
+import { attempt, attemptAll } from '../attempt';
 import { updateBell } from '../frame/bell';
 import { loop } from './loop';
 import { refreshLive } from './refresh-live';
@@ -15,7 +15,7 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { setHiddenWin } from '../../foundation/ui/motion/frames';
 
 export function onPause(): void {
-  inOrder('pause', [
+  attemptAll('pause', [
     () => QZ.lock?.paused(),
     store.leave,
     () => QZ.cloud?.flush(),
@@ -29,7 +29,7 @@ export function onPause(): void {
     return;
   }
   state.paused = true;
-  inOrder('pause', [
+  attemptAll('pause', [
     () => QZ.alerts?.flush(),
     () => QZ.alerts?.sync(),
     // From now on the host's background job watches the alerts.
@@ -38,7 +38,7 @@ export function onPause(): void {
 }
 
 function backFromTray(): void {
-  inOrder('resume', [
+  attemptAll('resume', [
     () => setHiddenWin(false),
     refreshLive,
     () => loop.tick(true),
@@ -54,7 +54,7 @@ export function onResume(): void {
     return;
   }
   state.paused = false;
-  inOrder('resume', [
+  attemptAll('resume', [
     () => QZ.alerts?.pullNative(),
     updateBell,
     () => QZ.server?.flush?.(),

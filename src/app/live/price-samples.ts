@@ -1,11 +1,11 @@
 /** What TradingView said: its last quotes, and over the last day one price for every five minutes, as it has no small charts of its own. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
-import { recordOr } from '../../foundation/untrusted';
-import { isInOtherUnits } from '../../market/archive/splits';
-import { quotedSince, rememberQuotes } from '../../market/shares/last-trade';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { isSplitSizedJump } from '../../market/archive/splits';
+import { getQuoteUnchangedSince, restoreLastQuotes } from '../../market/shares/last-trade';
 import type { TvQuote } from '../../market/types';
 import { state } from '../state';
 
@@ -16,33 +16,33 @@ const KEEP = DAY;
 
 let writtenAt = 0;
 
-export function readSamples(): void {
+export function loadPriceSamples(): void {
   const kept = store.loadAux<typeof state.tvSpark>(FILE);
   if (kept) Object.assign(state.tvSpark, kept);
-  Object.assign(state.tvLast, recordOr(store.loadAux(LAST)));
-  rememberQuotes(state.tvLast);
+  Object.assign(state.tvLast, recordOrEmpty(store.loadAux(LAST)));
+  restoreLastQuotes(state.tvLast);
 }
 
-export function addSample(ticker: string, { p: price, ch }: TvQuote, now: Ms): void {
+export function addPriceSample(ticker: string, { p: price, ch }: TvQuote, now: EpochMilliseconds): void {
   if (price == null) return;
   const samples = (state.tvSpark[ticker] ??= []);
   const [, before = price] = samples.at(-1) ?? [];
   // Its price has jumped, and its exchange knows of no such change: what was split has its small chart begin anew.
-  if (isInOtherUnits(price, before) && ch != null && !isInOtherUnits(1 + ch, 1)) samples.length = 0;
+  if (isSplitSizedJump(price, before) && ch != null && !isSplitSizedJump(1 + ch, 1)) samples.length = 0;
   const t = Math.floor(now / EVERY) * EVERY;
   if (samples.at(-1)?.[0] === t) samples.pop();
   samples.push([t, price]);
   while ((samples[0]?.[0] ?? now) < now - KEEP) samples.shift();
 }
 
-export function writeSamples(): void {
+export function savePriceSamples(): void {
   if (!isOlderThan(writtenAt, EVERY)) return;
   writtenAt = Date.now();
   store.saveAux(FILE, state.tvSpark);
   for (const [ticker, quote] of Object.entries(state.tvq)) {
     if (quote?.p == null) continue;
     const { p, cur, type, ts, hi, lo } = quote;
-    state.tvLast[ticker] = { p, cur, type, ts, hi, lo, since: quotedSince(ticker) };
+    state.tvLast[ticker] = { p, cur, type, ts, hi, lo, since: getQuoteUnchangedSince(ticker) };
   }
   store.saveAux(LAST, state.tvLast);
 }

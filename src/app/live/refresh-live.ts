@@ -5,7 +5,7 @@ import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { attempt } from '../attempt';
-import { isBetterOnItsWay, isCatchingUp } from '../days/catching-up';
+import { hasPendingRateUpdate, isTodayChangePending } from '../days/pending-today-change';
 import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
 import { updateSideQuotes } from '../quotes/side-quotes';
@@ -44,7 +44,7 @@ let standing = '';
 function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
   const told = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
-  const [isMissing, isBetterComing] = [isCatchingUp(), isBetterOnItsWay()];
+  const [isMissing, isBetterComing] = [isTodayChangePending(), hasPendingRateUpdate()];
   const stays = isBetterComing && !isMissing && told === standing && state.live !== null;
   standing = isMissing || (isBetterComing && !stays) ? '' : told;
   return { live: stays ? state.live : now, catchingUp: standing === '' };

@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { whenAutomaticWorkAllowed } from '../automatic-work';
-import { rerender } from '../pages/go';
+import { rerender } from '../pages/navigation';
 import { refreshCbr } from '../quotes/refresh-dollar';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
@@ -12,7 +12,7 @@ import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
-import { pullSmallCharts } from './small-charts';
+import { fetchSparklines } from './sparklines';
 import { pull24 } from './tickers';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -25,7 +25,7 @@ const STAKING_TURNS = 180;
 let timer: ReturnType<typeof setInterval> | undefined;
 let turns = 0;
 
-export async function fillRates(): Promise<void> {
+export async function updatePastRates(): Promise<void> {
   await whenAutomaticWorkAllowed();
   await adjustQuotesToMidnight();
   await backfillFx();
@@ -47,9 +47,9 @@ function later(ms: number, work: () => Promise<unknown>): void {
 export function slowTick(first = false): void {
   const keys = symbolsToPoll();
   ignoreFailure(pull24(keys));
-  if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => pullSmallCharts(keys));
+  if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => fetchSparklines(keys));
   if (!first) ignoreFailure(series.ensureHourly());
-  for (const work of [refreshFx, fillRates, refreshCbr]) ignoreFailure(work());
+  for (const work of [refreshFx, updatePastRates, refreshCbr]) ignoreFailure(work());
   if (first || turns % STAKING_TURNS === 0) ignoreFailure(refreshStakes());
 }
 

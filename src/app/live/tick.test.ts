@@ -5,7 +5,7 @@ import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import type { TvQuote } from '../../market/types';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 const NOON = new Date('2024-03-06T12:00').getTime();
 
@@ -18,7 +18,7 @@ function fail(): never {
 }
 
 async function run(doc: Diary) {
-  const started = await startApp(doc);
+  const started = await startTestApp(doc);
   void started.app.tick(true);
   await vi.advanceTimersByTimeAsync(1);
   return started;
@@ -129,7 +129,7 @@ it('yesterday’s change ends at midnight, not with the next turn', async () => 
 it('asks for the shares at once after hours away', async () => {
   const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
-  const { app, market } = await startApp(doc);
+  const { app, market } = await startTestApp(doc);
   await app.tvTick();
   vi.setSystemTime(NOON + 240 * MINUTE);
   market.share = 210;
@@ -140,7 +140,7 @@ it('asks for the shares at once after hours away', async () => {
 it('asks at once for the shares of another portfolio: nobody has asked for them since it was left', async () => {
   const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
-  const { app, engine, market } = await startApp(doc);
+  const { app, engine, market } = await startTestApp(doc);
   const { tv } = await import('../../market/shares/tv');
   const { 'NASDAQ:AAPL': apple } = await tv.quotes([]);
   vi.mocked(tv.quotes).mockImplementation(async (tickers) =>
@@ -160,7 +160,7 @@ it('asks at once for the shares of another portfolio: nobody has asked for them 
 it('holds what closed days tell of a share against its old quote while its source is silent', async () => {
   const doc = diary({ ops: [op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
-  const { app, engine } = await startApp(doc);
+  const { app, engine } = await startTestApp(doc);
   await app.tick(true);
   const { tv } = await import('../../market/shares/tv');
   vi.mocked(tv.quotes).mockResolvedValue({});
@@ -174,14 +174,14 @@ it('counts the day from an archived close only when it was stored after its day'
   vi.stubEnv('TZ', 'UTC');
   const midnight = Date.UTC(2024, 2, 6);
   vi.setSystemTime(midnight + 60 * MINUTE);
-  const { app, ex } = await startApp(bitcoin());
-  const { archive } = await import('../../market/archive/device-archive');
+  const { app, ex } = await startTestApp(bitcoin());
+  const { candleArchive } = await import('../../market/archive/device-archive');
   vi.mocked(ex.klinesRange).mockResolvedValue([{ t: midnight, o: 103, h: 103, l: 103, c: 103, v: 1 }]);
   const cases = { OPEN: [-1, null], FAILED: [1, 'away'], ENDED: [1, null] } as const;
   const keys = Object.entries(cases).map(([name, [minutes, err]]) => {
     const key = `aggregate:${name}USDT`;
-    archive.merge(key, '1D', [[midnight - 24 * 60 * MINUTE, 90, 100, 90, 100]]);
-    Object.assign(archive.series(key, '1D'), { sync: midnight + minutes * MINUTE, err });
+    candleArchive.merge(key, '1D', [[midnight - 24 * 60 * MINUTE, 90, 100, 90, 100]]);
+    Object.assign(candleArchive.series(key, '1D'), { sync: midnight + minutes * MINUTE, err });
     return key;
   });
   await app.pullDayOpens(keys);
@@ -194,7 +194,7 @@ it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
     vi.stubEnv('TZ', zone);
     vi.setSystemTime(new Date('2024-03-06T15:30'));
     const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
-    const { app, engine, market } = await startApp(doc);
+    const { app, engine, market } = await startTestApp(doc);
     market.risesBy = 10;
     await app.tick(true);
     await app.tick(true);
@@ -210,7 +210,7 @@ it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
 );
 
 it('polls what is shown until its last user has closed', async () => {
-  const { app } = await startApp(bitcoin());
+  const { app } = await startTestApp(bitcoin());
   const [one, two] = [app.watchMarket('aggregate:ETHUSDT'), app.watchMarket('aggregate:ETHUSDT')];
   one();
   one();

@@ -1,31 +1,31 @@
 /** The price loop: every few seconds the prices of now, the live view, the alerts. */
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow } from '../../foundation/time/days';
 import { waitAtMost, ignoreFailure } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
-import { pool } from '../../market/asking/pool';
+import { pool } from '../../market/requests/job-pool';
 import type { MarketKey } from '../../market/types';
-import { attempt, inOrder } from '../attempt';
+import { attempt, attemptAll } from '../attempt';
 import { isAutomaticWorkAllowed } from '../automatic-work';
-import { isBetterOnItsWay } from '../days/catching-up';
+import { hasPendingRateUpdate } from '../days/pending-today-change';
 import { closeMissing } from '../days/day-closing';
-import { learnFirstOpens, renewDayOpens } from '../days/day-opens';
+import { fetchMissingOpenPrices, refreshDayOpenPrices } from '../days/open-prices';
 import { fillDayPrices } from '../days/day-repair';
 import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
-import { SLEPT } from '../worth-waiting';
-import { noteAsked } from './asked';
+import { DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
+import { recordPolledMarkets } from './polled-markets';
 import { background } from './background';
 import { mapPrices, markStalePrices } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
-import { fillRates } from './slow-loop';
-import { fill24, quoteEntry } from './tickers';
-import { catchUpShares, holdsShares, hasRecentShareQuotes } from './tv-loop';
+import { updatePastRates } from './slow-loop';
+import { fill24, getOrCreateQuote } from './tickers';
+import { refreshStaleShareQuotes, holdsShares, hasRecentShareQuotes } from './tv-loop';
 
 const AT_ONCE = 6;
 /** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
@@ -39,7 +39,7 @@ const IN_TRAY_SEC = 15;
 const TIMER_SLIP = 20;
 
 let turn: Promise<void> | null = null;
-let endedAt: Ms | undefined;
+let endedAt: EpochMilliseconds | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let midnight: ReturnType<typeof setTimeout> | undefined;
 
@@ -71,7 +71,7 @@ async function closeDays(): Promise<void> {
   if (!isAutomaticWorkAllowed()) return;
   try {
     await closeMissing();
-    await learnFirstOpens();
+    await fetchMissingOpenPrices();
     await fillDayPrices();
   } catch (error) {
     console.error('close', error);
@@ -79,7 +79,7 @@ async function closeDays(): Promise<void> {
 }
 
 interface Answers {
-  askedAt: Ms;
+  askedAt: EpochMilliseconds;
   prices: Map<MarketKey, number>;
   failures: Map<MarketKey, unknown>;
 }
@@ -108,7 +108,7 @@ function keepAverage(key: MarketKey): void {
   if (!average) return;
   const { open, ch24, venues, excluded, failures, currency } = average;
   Object.assign(
-    quoteEntry(key),
+    getOrCreateQuote(key),
     { venues, excluded, failures, currency },
     open != null && { open },
     ch24 != null && { ch24 },
@@ -118,14 +118,14 @@ function keepAverage(key: MarketKey): void {
 function keepPrices({ askedAt, prices }: Answers): void {
   for (const [key, p] of prices) {
     // A device may have slept before the answer was read.
-    const quote = Object.assign(quoteEntry(key), { p, ts: askedAt });
+    const quote = Object.assign(getOrCreateQuote(key), { p, ts: askedAt });
     keepAverage(key);
     fill24(key, quote);
   }
 }
 
 /** One market that can't wait for its turn: somebody trades now what nobody has looked at lately. */
-export async function askAtOnce(key: MarketKey): Promise<void> {
+export async function fetchPriceNow(key: MarketKey): Promise<void> {
   keepPrices(await ask([key]));
   mapPrices();
   attempt('price', refreshLive);
@@ -137,7 +137,7 @@ function keep(keys: readonly MarketKey[], answers: Answers): void {
   keepPrices(answers);
   // Where no exchange is asked, the shares tell whether there is a connection.
   const answered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
-  noteAsked(keys, askedAt, answered);
+  recordPolledMarkets(keys, askedAt, answered);
   if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
   else if (keys.length > 0 || state.online) {
     const error = failures.get(keys[0] ?? '');
@@ -152,14 +152,14 @@ async function prices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   tellHotPairs();
-  const shares = catchUpShares();
+  const shares = refreshStaleShareQuotes();
   const closing = waitAtMost(holdsShares() ? QUOTES_MS : SHARES_MS, shares).then(closeDays);
   const [answers] = await Promise.all([ask(keys), waitAtMost(SHARES_MS, shares)]);
   const wasDead = state.online === false;
   keep(keys, answers);
   // What stood there without a line isn't shown beside the new prices until the days have closed.
   if (wasDead && state.online) attempt('tick', refreshLive);
-  renewDayOpens(keys);
+  refreshDayOpenPrices(keys);
   await waitAtMost(CLOSING_MS, closing);
 }
 
@@ -174,8 +174,9 @@ async function run(): Promise<void> {
   endedAt = Date.now();
   attempt('tick', refreshLive);
   // After a sleep it doesn't wait for the next turn of the slow loop.
-  if (state.catchingUp || isBetterOnItsWay()) for (const work of [refreshFx, fillRates]) ignoreFailure(work());
-  inOrder('alerts', [
+  if (state.catchingUp || hasPendingRateUpdate())
+    for (const work of [refreshFx, updatePastRates]) ignoreFailure(work());
+  attemptAll('alerts', [
     () => QZ.alerts?.sample(state.live),
     () => QZ.alerts?.evaluate(state.live),
     () => QZ.alerts?.heartbeat(),
@@ -187,7 +188,7 @@ async function run(): Promise<void> {
 export async function tick(force = false): Promise<void> {
   if (!turn && state.paused && !force) return;
   // What was known before a sleep isn't shown as what is so now.
-  if (endedAt !== undefined && isOlderThan(endedAt, SLEPT)) attempt('tick', refreshLive);
+  if (endedAt !== undefined && isOlderThan(endedAt, DEVICE_SLEEP_THRESHOLD)) attempt('tick', refreshLive);
   turn ??= run();
   await turn;
 }

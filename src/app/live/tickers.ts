@@ -1,10 +1,10 @@
 /** How the markets stood 24 hours ago. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex, type Ticker24 } from '../../market/ex';
-import { failed, pool } from '../../market/asking/pool';
-import type { StoredRow } from '../../market/bars/rows';
+import { failed, pool } from '../../market/requests/job-pool';
+import type { StoredRow } from '../../market/bars/candle-rows';
 import type { InstrumentKey, MarketKey, QuoteEntry } from '../../market/types';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
@@ -13,11 +13,11 @@ import { refreshLive } from './refresh-live';
 const AT_ONCE = 4;
 
 /** The market's entry, made when it is missing; without a price it counts as unknown. */
-export function quoteEntry(key: MarketKey): QuoteEntry {
+export function getOrCreateQuote(key: MarketKey): QuoteEntry {
   return (state.quotes[key] ??= { p: 0 });
 }
 
-function rowsAround(key: InstrumentKey, then: Ms): readonly StoredRow[] {
+function rowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly StoredRow[] {
   try {
     const minutes = candles.rows(key, '1m', then - 5 * MINUTE, then + MINUTE);
     return minutes.length > 0 ? minutes : candles.rows(key, '1h', then - 2 * HOUR, then + 1);
@@ -36,7 +36,7 @@ export function fill24(key: MarketKey, quote: QuoteEntry): void {
 }
 
 function keep({ sym, p, open, ch24 }: Ticker24): void {
-  const quote = quoteEntry(sym);
+  const quote = getOrCreateQuote(sym);
   if (ch24 != null) quote.ch24 = ch24;
   if (open != null) quote.open = open;
   if (!quote.p) Object.assign(quote, { p, ts: Date.now() });

@@ -1,24 +1,24 @@
 /** The portfolio in a few words, for the icon in the tray of Windows. */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { totalIn } from '../kit/money-shown';
-import { todayIn } from '../kit/today';
+import { totalIn } from '../kit/format-money';
+import { calculateTodayChange } from '../kit/today-change';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { pct } from '../../foundation/text/numbers';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 
 const EVERY = 5000;
 
-let toldAt: Ms = -Infinity;
+let toldAt: EpochMilliseconds = -Infinity;
 
 function trayText(): string {
   const cur = displayCur();
-  const value = moneyText(totalIn(state.live, cur), cur);
-  const ret = engine.lastClosed() && state.live ? todayIn(state.live, cur).ret : null;
+  const value = formatMoney(totalIn(state.live, cur), cur);
+  const ret = engine.lastClosed() && state.live ? calculateTodayChange(state.live, cur).ret : null;
   return ret === null ? value : `${value} · ${T('{p} за день', { p: pct(ret) })}`;
 }
 

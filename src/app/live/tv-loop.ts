@@ -1,20 +1,20 @@
 /** Every half minute: what the exchanges don't quote, from TradingView and, where it is silent, from Yahoo Finance. */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { waitAtMost, backOff } from '../../foundation/time/waiting';
+import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
-import { saveMidnightPrices } from '../days/yesterday';
+import { saveMidnightPrices } from '../days/save-midnight-prices';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
-import { noteAsked } from './asked';
+import { recordPolledMarkets } from './polled-markets';
 import { background } from './background';
 import { mapPrices } from './map-prices';
-import { alertAssets } from './market-keys';
-import { addSample, writeSamples } from './price-samples';
+import { listAlertAssets } from './market-keys';
+import { addPriceSample, savePriceSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 
 const IN_TRAY_EVERY = 110_000;
@@ -32,7 +32,7 @@ let ranAt = 0;
 let asked: ReadonlySet<string> = new Set();
 /** Turns in a row after which nobody had a price. */
 let silentTurns = 0;
-const yahooAsked = new Map<string, Ms>();
+const yahooAsked = new Map<string, EpochMilliseconds>();
 
 function hasPrice(ticker: string): boolean {
   return state.tvq[ticker]?.p != null;
@@ -63,15 +63,15 @@ export function tvTickers(): string[] {
       ...quoteList()
         .filter(({ src }) => src === 'tv')
         .flatMap(feedsOf),
-      ...[...shares(), ...alertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
+      ...[...shares(), ...listAlertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
       ...watched(),
     ]),
   ].filter(Boolean);
 }
 
-function keep(ticker: string, quote: TvQuote, now: Ms): void {
+function keep(ticker: string, quote: TvQuote, now: EpochMilliseconds): void {
   state.tvq[ticker] = quote;
-  addSample(ticker, quote, now);
+  addPriceSample(ticker, quote, now);
 }
 
 async function askTradingView(): Promise<void> {
@@ -80,7 +80,7 @@ async function askTradingView(): Promise<void> {
   const answers = await tv.quotes(tickers);
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
-  writeSamples();
+  savePriceSamples();
   saveMidnightPrices();
   mapPrices();
   refreshLive();
@@ -124,13 +124,13 @@ async function run(): Promise<void> {
   running = null;
   silentTurns = hasRecentShareQuotes() ? 0 : silentTurns + 1;
   const first = [...asked].filter((ticker) => !state.asked.has(ticker));
-  noteAsked(asked, ranAt, hasRecentShareQuotes());
+  recordPolledMarkets(asked, ranAt, hasRecentShareQuotes());
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
-  await askForNewShares();
+  await fetchNewShareQuotes();
 }
 
 /** What has come on screen or with another portfolio doesn't wait half a minute: its last price may be hours old. */
-export async function askForNewShares(): Promise<void> {
+export async function fetchNewShareQuotes(): Promise<void> {
   if (!running && tvTickers().some((ticker) => !asked.has(ticker))) await tvTick();
 }
 
@@ -147,7 +147,7 @@ export function hasRecentShareQuotes(): boolean {
 }
 
 /** At the start and back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
-export async function catchUpShares(): Promise<void> {
+export async function refreshStaleShareQuotes(): Promise<void> {
   if (running || isOlderThan(ranAt, AWAY)) await tvTick();
-  else if (silentTurns > 0 && isOlderThan(ranAt, backOff(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();
+  else if (silentTurns > 0 && isOlderThan(ranAt, getBackoffDelay(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();
 }

@@ -1,6 +1,6 @@
 /** Makes a language current. Chinese has its texts at hand, but its letters may have to come first. */
 import { i18n } from '../../foundation/i18n';
-import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';
 
 const LAST = 'qz-lang';
@@ -13,7 +13,7 @@ async function fetchChinese(): Promise<void> {
 }
 
 /** Before the diary is open, the language of the last start is the best guess. */
-export function fetchLastLanguage(): Promise<boolean> {
+export function loadLastLanguage(): Promise<boolean> {
   return i18n.load(getLocalItem(LAST) ?? 'ru');
 }
 

@@ -2,15 +2,15 @@
 import { applyLanguage } from './apply-language';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
-import { setLocalItem } from '../../foundation/storage/local';
+import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
 import { shownSkin } from './shown-skin';
-import { introduceSkins } from './skin-intros';
+import { announceNewSkins } from './skin-intros';
 import { skin } from './skins';
 import { applyTheme } from './theme';
 
 /** The host's own texts know three languages. */
-export function tellHostLanguage(): void {
+export function sendLanguageToHost(): void {
   if (native.desktop) native.sync('desktopSet', 'lang', i18n.base());
 }
 
@@ -19,14 +19,14 @@ export function applySettings(): void {
   if (!settings) return;
   // The language first: the message about a new season is put into words at once.
   applyLanguage(settings.lang);
-  introduceSkins();
+  announceNewSkins();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   shownSkin.note();
   // For the first frame of the next start.
   setLocalItem('qz-skin', skin().id);
   root.dataset['up'] = 'blue';
-  tellHostLanguage();
+  sendLanguageToHost();
   root.style.setProperty('--scale', String(settings.uiScale || 1));
   applyTheme();
   if (native.available) native.sync('keepScreenOn', Boolean(settings.keepScreenOn));

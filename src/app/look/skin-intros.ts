@@ -33,7 +33,7 @@ function introduce(doc: Diary): void {
 }
 
 /** The first step of applying the settings: nothing is left to do the second time. */
-export function introduceSkins(): void {
+export function announceNewSkins(): void {
   const doc = engine.get();
   if (!doc) return;
   introduce(doc);

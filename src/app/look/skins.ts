@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { autumnPicture } from './autumn-picture';
-import type { LivingTheme } from './living-theme';
+import type { AnimatedTheme } from './animated-theme';
 
 /** Every table by look is a `Record` of these, so that none forgets a new one. */
 export type SkinId = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
@@ -113,7 +113,7 @@ export function skinsShown(): Skin[] {
 }
 
 /** Spring and summer have a quiet layer without a mood. */
-const LIVING: Readonly<Record<SkinId, () => LivingTheme | null | undefined>> = {
+const LIVING: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> = {
   spb: () => QZ.spb,
   autumn: () => QZ.wx,
   winter: () => QZ.snow,
@@ -125,6 +125,6 @@ const LIVING: Readonly<Record<SkinId, () => LivingTheme | null | undefined>> = {
 };
 
 /** The living theme of the skin on screen. */
-export function mood(): LivingTheme | null {
+export function mood(): AnimatedTheme | null {
   return LIVING[skin().id]() ?? null;
 }

@@ -1,6 +1,6 @@
 /** Light or dark, and the bars of the browser and the host in the skin's colour. */
 import { engine } from '../../diary/engine';
-import { setLocalItem } from '../../foundation/storage/local';
+import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
@@ -8,7 +8,7 @@ import { state } from '../state';
 import { views } from '../views';
 import { skin, type SkinId } from './skins';
 
-export type Look = 'dark' | 'light';
+export type ColorScheme = 'dark' | 'light';
 
 /** The colour of the browser's, the host's and the window's bars: [light, dark]. */
 const BARS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
@@ -22,7 +22,7 @@ const BARS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
   wallst: ['#EDE3CC', '#16120D'],
 };
 
-function barColor(skinId: SkinId, look: Look): string {
+function barColor(skinId: SkinId, look: ColorScheme): string {
   const [light, dark] = BARS[skinId];
   return look === 'light' ? light : dark;
 }
@@ -33,7 +33,7 @@ function deviceIsDark(): boolean {
   return typeof matchMedia === 'function' && matchMedia('(prefers-color-scheme: dark)').matches;
 }
 
-export function effectiveTheme(): Look {
+export function effectiveTheme(): ColorScheme {
   const chosen = engine.get()?.settings.theme ?? 'dark';
   if (chosen === 'system') return deviceIsDark() ? 'dark' : 'light';
   return chosen === 'light' ? 'light' : 'dark';
@@ -50,7 +50,7 @@ function drawsFrame(): boolean {
   }
 }
 
-function colorWindow(color: string, look: Look): void {
+function colorWindow(color: string, look: ColorScheme): void {
   ownFrame ??= drawsFrame();
   const root = document.documentElement;
   root.classList.toggle('win-frame', ownFrame);
@@ -75,7 +75,7 @@ export function applyTheme(): void {
 }
 
 /** The device switched between light and dark. */
-export function followDevice(): void {
+export function followDeviceColorScheme(): void {
   if (engine.get()?.settings.theme !== 'system') return;
   applyTheme();
   if (state.view !== null) views[state.view]?.redraw?.();

@@ -68,7 +68,7 @@ export function topOf(id: string): string {
 }
 
 /** Title and subtitle, as phrases to translate. */
-export function headingOf(id: string): Heading {
+export function getPageHeading(id: string): Heading {
   const [, ...heading] = pages.get(id) ?? PAGES.overview;
   return heading;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { commits, modeOf, neighbour } from './swipe-rules';
+import { isSwipeComplete, detectSwipeAxis, findAdjacentPage } from './swipe-rules';
 
 const ORDER = ['overview', 'assets', 'analytics', 'operations'];
 
@@ -13,18 +13,18 @@ test.each([
   ['opsall', null, 'operations'],
 ])('beside %s lie %s and %s', (view, next, before) => {
   const place = { view, lastMain: 'analytics', order: ORDER };
-  expect([neighbour(place, 1), neighbour(place, -1)]).toEqual([next, before]);
+  expect([findAdjacentPage(place, 1), findAdjacentPage(place, -1)]).toEqual([next, before]);
 });
 
 test('a swipe counts when it is long, or a quick flick', () => {
-  expect(commits(-86, 2000, 390)).toBe(true);
-  expect(commits(82, 2000, 390)).toBe(false);
-  expect(commits(41, 80, 390)).toBe(true);
-  expect(commits(39, 20, 390)).toBe(false);
+  expect(isSwipeComplete(-86, 2000, 390)).toBe(true);
+  expect(isSwipeComplete(82, 2000, 390)).toBe(false);
+  expect(isSwipeComplete(41, 80, 390)).toBe(true);
+  expect(isSwipeComplete(39, 20, 390)).toBe(false);
 });
 
 test('the first ten pixels decide between a swipe and a scroll', () => {
-  expect(modeOf(7, 7)).toBeNull();
-  expect(modeOf(-12, 7)).toBe('horizontal');
-  expect(modeOf(12, 9)).toBe('vertical');
+  expect(detectSwipeAxis(7, 7)).toBeNull();
+  expect(detectSwipeAxis(-12, 7)).toBe('horizontal');
+  expect(detectSwipeAxis(12, 9)).toBe('vertical');
 });

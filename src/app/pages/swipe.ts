@@ -1,8 +1,8 @@
 /** On a phone, a finger drawn across the page moves to the neighbouring tab, or back from a page inside. */
 import { state } from '../state';
 import { wide } from '../wide';
-import { go } from './go';
-import { commits, type Direction, modeOf, neighbour } from './swipe-rules';
+import { go } from './navigation';
+import { isSwipeComplete, type SwipeDirection, detectSwipeAxis, findAdjacentPage } from './swipe-rules';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { haptic, $ } from '../../foundation/ui/elements';
 
@@ -23,8 +23,8 @@ const OWN =
 
 let swipe: Swipe | null = null;
 
-function target(dir: Direction): string | null {
-  return neighbour({ view: state.view, lastMain: state.lastMain, order: state.ORDER }, dir);
+function target(dir: SwipeDirection): string | null {
+  return findAdjacentPage({ view: state.view, lastMain: state.lastMain, order: state.ORDER }, dir);
 }
 
 function showDots(view: string | null): void {
@@ -58,7 +58,7 @@ function glideBack(): void {
   }, 240);
 }
 
-function flyOut(dir: Direction, to: string): void {
+function flyOut(dir: SwipeDirection, to: string): void {
   page()?.classList.add('snap');
   place(`translateX(${-dir * 0.6 * innerWidth}px)`, '0');
   setTimeout(() => {
@@ -106,7 +106,7 @@ function move(event: TouchEvent): void {
   if (!swipe || !finger) return;
   swipe.dx = finger.clientX - swipe.x;
   if (!swipe.horizontal) {
-    const mode = modeOf(swipe.dx, finger.clientY - swipe.y);
+    const mode = detectSwipeAxis(swipe.dx, finger.clientY - swipe.y);
     if (mode === null) return;
     if (mode === 'vertical') {
       swipe.stop.abort();
@@ -127,7 +127,7 @@ function lift(event: TouchEvent): void {
   if (!horizontal) return;
   page()?.classList.remove('swiping');
   const dir = dx < 0 ? 1 : -1;
-  const to = commits(dx, performance.now() - start, innerWidth) ? target(dir) : null;
+  const to = isSwipeComplete(dx, performance.now() - start, innerWidth) ? target(dir) : null;
   if (to) flyOut(dir, to);
   else glideBack();
 }

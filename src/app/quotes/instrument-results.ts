@@ -41,13 +41,13 @@ async function onTradingView(query: string): Promise<FoundInstrument[]> {
 function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
   const coins = new CoinSearch(query);
   return pairs
-    .filter(({ base }) => coins.isEmpty || coins.finds(base))
+    .filter(({ base }) => coins.isEmpty || coins.matchesTicker(base))
     .toSorted(coins.order)
     .slice(0, MOST);
 }
 
 /** Each exchange's pairs are fetched once for as long as the returned search is used. */
-export function instrumentFinder(): (source: string, query: string) => Promise<FoundInstrument[]> {
+export function createInstrumentSearch(): (source: string, query: string) => Promise<FoundInstrument[]> {
   const lists = new Map<string, PairEntry[]>();
   return async (source, query) => {
     if (source === 'tv') return onTradingView(query);
@@ -69,7 +69,7 @@ export function instrumentFinder(): (source: string, query: string) => Promise<F
   };
 }
 
-export function failureText(source: string, error: unknown): string {
+export function describeSearchError(source: string, error: unknown): string {
   const e = errorMessage(error);
   return source === 'tv'
     ? T('TradingView недоступен: {e}', { e })

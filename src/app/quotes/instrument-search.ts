@@ -7,8 +7,8 @@ import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 import type { QuoteItem } from '../../market/types';
-import { failureText, instrumentFinder, type FoundInstrument } from './instrument-results';
-import { finePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
+import { describeSearchError, createInstrumentSearch, type FoundInstrument } from './instrument-results';
+import { hasFinePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
@@ -50,7 +50,7 @@ function results(found: readonly FoundInstrument[]): Markup {
 
 /** Hands the chosen instrument over as an entry of the quote list. */
 export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
-  const find = instrumentFinder();
+  const find = createInstrumentSearch();
   let found: readonly FoundInstrument[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** An answer that comes after the question has changed says nothing. */
@@ -76,7 +76,7 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
       if (asked === question) show(list, html`${coins}${results(list)}`);
     } catch (error) {
       if (asked === question)
-        show([], html`${coins}<p class="warnbox">${icon('info')}<span>${failureText(from, error)}</span></p>`);
+        show([], html`${coins}<p class="warnbox">${icon('info')}<span>${describeSearchError(from, error)}</span></p>`);
     }
   };
   const changed = (): void => {
@@ -107,5 +107,5 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
     sheet.close();
     onPick(picked.item);
   });
-  if (finePointer()) field.focus();
+  if (hasFinePointer()) field.focus();
 }

@@ -4,9 +4,9 @@ import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { cbr, type RateDay } from '../../market/rates/cbr';
+import { cbr, type DailyRate } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
-import { officialDollar } from '../rates/official-dollar';
+import { getOfficialDollarRate } from '../rates/official-dollar';
 import { refreshCbr } from './refresh-dollar';
 import { setText, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -20,7 +20,7 @@ const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
 
 /** The answer of each day, for as long as the page lives. */
-const histories = new Map<Day, readonly RateDay[]>();
+const histories = new Map<Day, readonly DailyRate[]>();
 
 function rubles(value: number, decimals = 4): string {
   return `${num(value, decimals)} ₽`;
@@ -37,7 +37,7 @@ function change(v: number, prev: number, prevDate: string | null): Markup {
 }
 
 function head(): Markup {
-  const quote = officialDollar();
+  const quote = getOfficialDollarRate();
   if (!quote?.v)
     return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? unavailable(quote.err) : T('Загрузка…')}</p>`;
   const { v, prev, prevDate, date } = quote;
@@ -45,7 +45,7 @@ function head(): Markup {
     <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
 }
 
-async function history(): Promise<readonly RateDay[]> {
+async function history(): Promise<readonly DailyRate[]> {
   const today = dayNow();
   const known = histories.get(today);
   if (known) return known;

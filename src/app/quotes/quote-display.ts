@@ -6,9 +6,9 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { dayChange } from '../days/day-change';
-import { officialDollar } from '../rates/official-dollar';
+import { getOfficialDollarRate } from '../rates/official-dollar';
 import { state } from '../state';
-import { usdText } from '../../foundation/text/money';
+import { formatUsd } from '../../foundation/text/money';
 import { fmtDate, relTime } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
@@ -47,7 +47,7 @@ function rubles(rate: number, decimals: number): string {
 }
 
 function bankQuote(): QuoteDisplay {
-  const quote = officialDollar();
+  const quote = getOfficialDollarRate();
   const bank = T('ЦБ РФ');
   if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank, awaited: !quote?.errTs };
   const { v, prev, hist, date } = quote;
@@ -105,7 +105,7 @@ function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
     p: quote?.p || null,
     ch: dayChange(key, quote),
     spark: quote?.spark ?? null,
-    text: quote?.p ? usdText(quote.p) : '—',
+    text: quote?.p ? formatUsd(quote.p) : '—',
     awaited: !state.asked.has(key),
   };
 }

@@ -12,7 +12,7 @@ import { $$ } from '../../foundation/ui/elements';
 /** TradingView's prices are sampled here: a line of two or three says nothing yet. */
 const SAMPLES = 4;
 
-export function quoteName({ name, tr }: QuoteItem): string {
+export function getQuoteName({ name, tr }: QuoteItem): string {
   return tr ? T(name) : name;
 }
 
@@ -23,7 +23,7 @@ function row(item: QuoteItem, i: number): Markup {
       ? html`<i class="skeleton"></i>`
       : html`<b class="num">${p ? text : '—'}</b>`;
   return html`<button type="button" class="row q" data-quote="${i}">
-    <span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${sub || item.sub || item.sym}</span></span>
+    <span><span class="row-t"><span class="ell">${getQuoteName(item)}</span></span><span class="row-s ell">${sub || item.sub || item.sym}</span></span>
     <canvas class="spark" data-spark="${i}"></canvas>
     <span class="row-r">${price}${pctPill(ch)}</span></button>`;
 }

@@ -10,15 +10,15 @@ import { pctPill } from '../kit/pills';
 import { state } from '../state';
 import { officialRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
-import { quoteName } from './quote-rows';
-import { watchMarket } from './watched-markets';
-import { facts } from '../../foundation/ui/facts';
+import { getQuoteName } from './quote-rows';
+import { subscribeToMarket } from './watched-markets';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { relTime } from '../../foundation/time/date-text';
 
-export function instrumentOf(item: QuoteItem): Instrument {
+export function getQuoteInstrument(item: QuoteItem): Instrument {
   if (item.src !== 'tv') return candles.instrument(item.src || 'mexc', item.sym);
   const known = candles.instrument('tv', item.sym);
   return { ...known, alt: item.alt ?? known.alt ?? [], ...(item.yf && { yf: item.yf }) };
@@ -28,7 +28,7 @@ function tvQuoteOf(item: QuoteItem): TvQuote | undefined {
   return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
 }
 
-export function priceText(item: QuoteItem, p: number | null, like?: number): string {
+export function formatQuotePrice(item: QuoteItem, p: number | null, like?: number): string {
   const quote = tvQuoteOf(item);
   return tv.fmt({ p, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, like);
 }
@@ -47,19 +47,19 @@ export function dayRange(item: QuoteItem): Markup | null {
     [T('Макс'), hi],
     [T('Мин'), lo],
   ] as const;
-  return html`<p class="sub">${facts(told.map(([name, p]) => html`${name} <b class="num">${priceText(item, p)}</b>`))}</p>`;
+  return html`<p class="sub">${renderDotSeparatedList(told.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
 /** When its price came. */
-export function quotedAt(item: QuoteItem): number | undefined {
+export function getQuoteTime(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? tvQuoteOf(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }
 
 function head(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
-  const ts = quotedAt(item);
+  const ts = getQuoteTime(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${facts([source(item, sub), ts && relTime(ts)])}</p>${dayRange(item)}`;
+    <p class="sub">${renderDotSeparatedList([source(item, sub), ts && relTime(ts)])}</p>${dayRange(item)}`;
 }
 
 export function quoteSheet(item: QuoteItem | null | undefined): void {
@@ -70,7 +70,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   }
   if (QZ.term?.takeQuote(item)) return;
 
-  const title = quoteName(item);
+  const title = getQuoteName(item);
   const AssetChart = QZ.vc?.AssetChart;
   let free: (() => void)[] = [];
   const sheet = openSheet({
@@ -85,12 +85,12 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   const chart =
     AssetChart && box
       ? new AssetChart(box, {
-          inst: instrumentOf(item),
+          inst: getQuoteInstrument(item),
           sym: item.sym,
           title,
           tall: true,
           tf: item.tf && Object.hasOwn(candles.TF, item.tf) ? item.tf : '4h',
-          ...(item.src === 'tv' && { fmt: (p: number, like?: number) => priceText(item, p, like) }),
+          ...(item.src === 'tv' && { fmt: (p: number, like?: number) => formatQuotePrice(item, p, like) }),
         })
       : null;
   if (chart) sheet.close = (silent) => chart.beforeClosing(() => close(silent));
@@ -103,6 +103,6 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
     chart?.live();
   };
   free = [QZ.on('live', follow), QZ.on('quotes', follow), () => chart?.destroy()];
-  if (item.src !== 'tv') free.push(watchMarket(ex.marketKey(item.src, item.sym)));
+  if (item.src !== 'tv') free.push(subscribeToMarket(ex.marketKey(item.src, item.sym)));
   draw();
 }

@@ -5,11 +5,11 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { QuoteItem } from '../../market/types';
-import { rerender } from '../pages/go';
-import { saveChange } from '../save';
+import { rerender } from '../pages/navigation';
+import { saveImmediately } from '../save';
 import { instrumentSearch } from './instrument-search';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
-import { quoteName } from './quote-rows';
+import { getQuoteName } from './quote-rows';
 import { refreshCbr } from './refresh-dollar';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -32,7 +32,7 @@ function row(item: QuoteItem, i: number, list: readonly QuoteItem[]): Markup {
       html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" ${ends[action] === i && html`disabled`} aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`,
   );
   const subtitle = item.src === 'cbr' ? T(sub) : sub;
-  return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${subtitle}</span></span><span class="edit-b">${buttons}</span></div>`;
+  return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${getQuoteName(item)}</span></span><span class="row-s ell">${subtitle}</span></span><span class="edit-b">${buttons}</span></div>`;
 }
 
 function rows(list: readonly QuoteItem[]): Markup {
@@ -70,7 +70,7 @@ function keep(list: QuoteItem[]): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.quotes = list;
-  void saveChange(T('Котировки сохранены'));
+  void saveImmediately(T('Котировки сохранены'));
   QZ.emit('quotes:edited');
   void refreshCbr();
   rerender();

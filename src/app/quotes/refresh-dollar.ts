@@ -2,7 +2,12 @@ import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { cbr } from '../../market/rates/cbr';
-import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from '../rates/official-dollar';
+import {
+  storeOfficialDollarRate,
+  recordDollarRateError,
+  getOfficialDollarRate,
+  type OfficialDollarRate,
+} from '../rates/official-dollar';
 import { quoteList } from './quote-list';
 import { errorMessage } from '../../foundation/helpers';
 
@@ -11,24 +16,24 @@ const GOOD_FOR = HOUR;
 
 let asking = false;
 
-function isDue(quote: OfficialDollar | null): boolean {
+function isDue(quote: OfficialDollarRate | null): boolean {
   if (!quote) return true;
   return quote.err ? isOlderThan(quote.errTs ?? quote.ts, REST) : isOlderThan(quote.ts, GOOD_FOR);
 }
 
 /** Brings the official rate up to date while the quote list shows it. Never fails. */
-export async function refreshCbr(): Promise<OfficialDollar | null> {
-  const known = officialDollar();
+export async function refreshCbr(): Promise<OfficialDollarRate | null> {
+  const known = getOfficialDollarRate();
   if (asking || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;
   asking = true;
   try {
-    keepOfficialDollar(await cbr.quote());
+    storeOfficialDollarRate(await cbr.quote());
   } catch (error) {
-    noteRefusal(errorMessage(error));
-    return officialDollar();
+    recordDollarRateError(errorMessage(error));
+    return getOfficialDollarRate();
   } finally {
     asking = false;
   }
   QZ.emit('quotes:heard');
-  return officialDollar();
+  return getOfficialDollarRate();
 }

@@ -1,19 +1,19 @@
 /** The quote list at the side of a wide window. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { shownSign, pct } from '../../foundation/text/numbers';
+import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import type { QuoteItem } from '../../market/types';
 import { wide } from '../wide';
 import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
-import { quoteName } from './quote-rows';
+import { getQuoteName } from './quote-rows';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { signClass } from '../../foundation/helpers';
 
 function row(item: QuoteItem): Markup {
   const { p, ch, text } = quoteData(item);
-  return html`<button type="button" data-quote="${item.src}|${item.sym}"><span class="ell">${quoteName(item)}</span>
-    <b class="num">${p ? text : '—'}</b><small class="num ${ch != null && signClass(shownSign(pct(ch)))}">${ch != null && pct(ch)}</small></button>`;
+  return html`<button type="button" data-quote="${item.src}|${item.sym}"><span class="ell">${getQuoteName(item)}</span>
+    <b class="num">${p ? text : '—'}</b><small class="num ${ch != null && signClass(getFormattedNumberSign(pct(ch)))}">${ch != null && pct(ch)}</small></button>`;
 }
 
 export function updateSideQuotes(): void {

@@ -4,7 +4,7 @@ import { state } from '../state';
 const users = new Map<string, number>();
 
 /** Polls a market (by its key) or a TradingView ticker until the returned function is called; the last user ends it. */
-export function watchMarket(key: string, kind: 'ex' | 'tv' = 'ex'): () => void {
+export function subscribeToMarket(key: string, kind: 'ex' | 'tv' = 'ex'): () => void {
   users.set(key, (users.get(key) ?? 0) + 1);
   state.watch[key] = kind;
   let watching = true;

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { NO_EXCHANGER_QUOTE } from '../../diary/days/known';
+import { NO_EXCHANGER_QUOTE } from '../../diary/days/merge-day-records';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 const SECOND = 1000;
 const EVENING = new Date('2024-03-05T20:00').getTime();
@@ -31,7 +31,7 @@ async function morning(settings: object = {}, days = ['2024-03-04', '2024-03-05'
     { fxMode: 'bestchange', fxBestOffered: true, displayCur: 'RUB', curList: ['RUB', 'USD'], fxBest: best, heard },
     settings,
   );
-  const started = await startApp(doc);
+  const started = await startTestApp(doc);
   const { currency } = await import('../../market/currency');
   const { cb } = await import('../../market/rates/cb');
   /** Whether "—" stands there after so long. */

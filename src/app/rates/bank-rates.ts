@@ -1,14 +1,14 @@
 /** What a dollar cost by the word of a central bank: on each day what was set on it, whatever day that is dated. */
 import type { Day } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
-import { pool } from '../../market/asking/pool';
-import { REST_DAYS } from '../../market/rates/bank-answer';
+import { pool } from '../../market/requests/job-pool';
+import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
 import { cb } from '../../market/rates/cb';
 import { cbr } from '../../market/rates/cbr';
-import { ratesByDay } from './rates-by-day';
+import { forwardFillRates } from './forward-fill-rates';
 
 /** So many days are asked for one by one: the last ones. Of earlier ones only the Bank of Russia tells, all at once. */
-export const FEW = 31;
+export const MAX_DAILY_RATE_REQUESTS = 31;
 const AT_ONCE = 3;
 /** A bank that failed so often in a row isn't asked for the rest of the days. */
 const GIVE_UP = 3;
@@ -26,7 +26,7 @@ async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
   };
   const rates = new Map<Day, number>();
   await pool(days, AT_ONCE, async (day) => {
-    for (let back = 0; back <= REST_DAYS && !rates.has(day); back++) {
+    for (let back = 0; back <= MAX_BANK_HOLIDAY_DAYS && !rates.has(day); back++) {
       const rate = await pageOf(addDays(day, -back));
       if (rate) rates.set(day, rate);
     }
@@ -38,17 +38,17 @@ async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
 async function russian(days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
-  const history = cbr.dynamic(addDays(first, -REST_DAYS), last);
+  const history = cbr.dynamic(addDays(first, -MAX_BANK_HOLIDAY_DAYS), last);
   return history.then(
-    (rates) => ratesByDay(days, rates),
-    () => mirrored(days.slice(-FEW)),
+    (rates) => forwardFillRates(days, rates),
+    () => mirrored(days.slice(-MAX_DAILY_RATE_REQUESTS)),
   );
 }
 
 async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const rates = new Map<Day, number>();
   let failures = 0;
-  await pool(days.slice(-FEW), AT_ONCE, async (day) => {
+  await pool(days.slice(-MAX_DAILY_RATE_REQUESTS), AT_ONCE, async (day) => {
     const rate = failures < GIVE_UP ? await cb.onDate(code, day).catch(() => null) : null;
     if (rate) rates.set(day, rate.value);
     failures = rate ? 0 : failures + 1;
@@ -57,7 +57,7 @@ async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, nu
 }
 
 /** `days` ascend. One that the bank doesn't tell is missing. */
-export async function bankRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+export async function fetchBankRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const ahead = cb.P[cb.of(code)]?.ahead ? 1 : 0;
   const dates = days.map((day) => addDays(day, ahead));
   const dated = await (code === 'RUB' ? russian(dates) : dayByDay(code, dates));

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, diary, op } from '../../diary/fixture';
 import type { ExchangerQuote } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 const YESTERDAY = '2024-03-05';
 const SAID_AT = new Date(`${YESTERDAY}T13:10`).getTime();
@@ -26,7 +26,7 @@ async function morning(word: Partial<ExchangerQuote>) {
   });
   Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 103 }, market: 100 } });
   doc.settings.heard = { [YESTERDAY]: { RUB: { rate: 100, buy: 102, ...word } } };
-  const started = await startApp(doc);
+  const started = await startTestApp(doc);
   const { yahoo } = await import('../../market/shares/yahoo');
   const history = vi.mocked(yahoo.history);
   const tellHours = () =>
@@ -59,15 +59,15 @@ it('a day that was closed while the market was silent hears of it as soon as it 
   market.rates = [{ d: YESTERDAY, v: 97 }];
   await app.closeMissing();
   expect(said()).toEqual([100, 102]);
-  const { fillRates } = await import('../live/slow-loop');
+  const { updatePastRates } = await import('../live/slow-loop');
   for (let minute = 0; minute < 60; minute++) {
     vi.advanceTimersByTime(MINUTE);
-    await fillRates();
+    await updatePastRates();
   }
   expect(history.mock.calls.length).toBeLessThan(12);
   tellHours();
   QZ.emit('net:online');
-  await fillRates();
+  await updatePastRates();
   expect(said()).toEqual([expect.closeTo(102), expect.closeTo(104.04)]);
 });
 

@@ -10,9 +10,9 @@ import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { backOff } from '../../foundation/time/waiting';
+import { getBackoffDelay } from '../../foundation/time/waiting';
 import { save } from '../save';
-import { withMarketThen, marketRates } from './market-rates';
+import { addMarketRatesToQuotes, fetchMarketRates } from './market-rates';
 
 /** Mostly that day is closed by then, and both go up to the account in one copy. */
 const CLOSED_BY = 15_000;
@@ -45,7 +45,7 @@ function wordsOnTheirWay(heard: ExchangerQuotesByDay = {}): Word[] {
 /** The words of one currency as they are at midnight; those of which the market doesn't tell enough yet are missing. */
 async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]> {
   const days = words.map(({ day }) => day).toSorted();
-  const [ends, heard] = await Promise.all([marketRates(code, days, false), withMarketThen(code, words)]);
+  const [ends, heard] = await Promise.all([fetchMarketRates(code, days, false), addMarketRatesToQuotes(code, words)]);
   return heard.flatMap(({ day, rate, buy, market }): Word[] => {
     const end = ends.get(day);
     if (!end || end.away || !market) return [];
@@ -72,7 +72,8 @@ for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void
 async function bringAll(): Promise<void> {
   const doc = engine.get();
   const words = wordsOnTheirWay(doc?.settings.heard);
-  if (!doc || words.length === 0 || !isOlderThan(silence.since, backOff(MINUTE / 2, silence.tries, HOUR))) return;
+  if (!doc || words.length === 0 || !isOlderThan(silence.since, getBackoffDelay(MINUTE / 2, silence.tries, HOUR)))
+    return;
   const come = await bring(doc, words);
   silence = come < words.length ? { since: Date.now(), tries: silence.tries + 1 } : { since: 0, tries: 0 };
   if (come === 0) return;

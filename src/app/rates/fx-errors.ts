@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
-import type { AnswerError } from '../../foundation/net';
+import type { ResponseError } from '../../foundation/net';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
@@ -18,15 +18,15 @@ function refusals(settings: Settings): Refusals {
 }
 
 /** The app's server says in its own language that its source is silent. */
-export function failureOfRate(error: unknown): string {
-  if ((error as AnswerError | null)?.code === 'source') return T('нет ответа');
+export function describeRateError(error: unknown): string {
+  if ((error as ResponseError | null)?.code === 'source') return T('нет ответа');
   return (error instanceof Error && error.message) || 'error';
 }
 
-export function noteFxError(code: string, kind: RateKind, error: unknown): void {
+export function recordFxError(code: string, kind: RateKind, error: unknown): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  const msg = failureOfRate(error);
+  const msg = describeRateError(error);
   refusals(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
   if (code !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });

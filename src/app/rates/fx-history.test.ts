@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { closed, coin, diary, op, USDT } from '../../diary/fixture';
-import { NO_EXCHANGER_QUOTE } from '../../diary/days/known';
+import { NO_EXCHANGER_QUOTE } from '../../diary/days/merge-day-records';
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { diaryForStorage } from '../../diary/portfolios/for-storage';
-import { setRegistry } from '../../diary/registry/registry';
+import { setRegistry } from '../../diary/registry/portfolio-registry';
 import type { DayRecord, Diary } from '../../diary/types';
-import { notesIn } from '../../foundation/storage/tab/notes-fixture';
+import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { yahoo } from '../../market/shares/yahoo';
@@ -14,9 +14,10 @@ import { backfillFx } from './fx-history';
 
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
-  canRateImprove: (code: string) => (day: DayRecord) => source.isHeard && day.fxAway?.[code] === NO_EXCHANGER_QUOTE,
-  isUnanswered: () => false,
-  pastRates: async (code: string, days: readonly string[]) => {
+  createRateUpdateCheck: (code: string) => (day: DayRecord) =>
+    source.isHeard && day.fxAway?.[code] === NO_EXCHANGER_QUOTE,
+  isAwaitingExchangerQuotes: () => false,
+  fetchPastRates: async (code: string, days: readonly string[]) => {
     source.asked++;
     if (code === source.slow) await new Promise(() => {});
     return new Map(
@@ -40,14 +41,14 @@ test('rates that come late are on the disk, also when they are the first change 
     }),
   );
   const start = () => {
-    const [doc, notes] = [JSON.parse(file) as Diary, notesIn(files, diaryForStorage)];
-    notes.remember(doc);
+    const [doc, notes] = [JSON.parse(file) as Diary, createTestNotes(files, diaryForStorage)];
+    notes.applyNotesOnLoad(doc);
     return { doc, notes };
   };
   const { doc, notes } = start();
   engine.set(doc);
   expect(await backfillFx(true)).toBeGreaterThan(0);
-  notes.tell(openDoc());
+  notes.tell(requireOpenDiary());
   expect(start().doc.days).toMatchObject([{ fx: 81.5 }]);
 });
 
@@ -61,7 +62,7 @@ test('money that the diary isn’t shown in is looked up from the day on which s
     }),
   );
   await backfillFx(true);
-  expect(openDoc().days.map(({ fxs }) => fxs?.['EUR'])).toEqual([undefined, 81.5, 81.5]);
+  expect(requireOpenDiary().days.map(({ fxs }) => fxs?.['EUR'])).toEqual([undefined, 81.5, 81.5]);
 });
 
 test('whoever was silent for a moment is asked again a minute later', async () => {
@@ -106,14 +107,14 @@ test('days show a rate as soon as they have it, however long another source is s
   expect(engine.fiatCodes()).toContain('EUR');
   source.slow = 'EUR';
   void backfillFx(true);
-  await vi.waitFor(() => expect(openDoc().days.at(-1)?.fx).toBe(81.5));
+  await vi.waitFor(() => expect(requireOpenDiary().days.at(-1)?.fx).toBe(81.5));
   expect(engine.view('2026-03-06')?.fx).toBe(81.5);
 });
 
 const bought = (d: string) => op(d, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext' });
-const known = () => openDoc().settings.ratesBefore;
+const known = () => requireOpenDiary().settings.ratesBefore;
 function moveTo(d: string): void {
-  for (const first of openDoc().ops.slice(0, 1)) engine.updateOp({ ...first, d });
+  for (const first of requireOpenDiary().ops.slice(0, 1)) engine.updateOp({ ...first, d });
 }
 
 describe('what a dollar cost on days of operations before the first closed one', () => {
@@ -140,13 +141,13 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(source.asked).toBe(1);
     await backfillFx();
     expect(source.asked).toBe(1);
-    openDoc().settings.curList.push('KZT');
+    requireOpenDiary().settings.curList.push('KZT');
     await backfillFx();
     expect(known()?.['2023-01-05']).toEqual({ RUB: both.RUB, KZT: both.RUB });
   });
 
   test('is asked for wherever something was paid, and for the money that it is shown in', async () => {
-    const doc = openDoc();
+    const doc = requireOpenDiary();
     doc.assets.push(coin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' }));
     doc.ops.push(op('2019-02-03', 'note', { note: 'a thought' }), op('2020-01-02', 'buy', { asset: 'SAP', qty: 1 }));
     // A dollar that a stake brings is a dollar paid; a coin costs nothing.
@@ -167,7 +168,7 @@ describe('what a dollar cost on days of operations before the first closed one',
       [Date.parse('2016-05-02'), 1, 1, 1, 400, 1],
       [Date.parse('2021-09-10'), 1, 1, 1, 7, 1],
     ]);
-    openDoc().ops.push(bought('2016-05-02'), bought('2012-05-02'));
+    requireOpenDiary().ops.push(bought('2016-05-02'), bought('2012-05-02'));
     engine.rebuild();
     await backfillFx();
     const bitcoins = ['2012-05-02', '2016-05-02', '2021-09-10'].map((d) => known()?.[d]?.['BTC']?.rate);
@@ -185,7 +186,7 @@ describe('what a dollar cost on days of operations before the first closed one',
   });
 
   test('is asked for again when its portfolio is back before the answer has come', async () => {
-    const doc = openDoc();
+    const doc = requireOpenDiary();
     const answer = backfillFx();
     engine.set(diary({}));
     await answer;

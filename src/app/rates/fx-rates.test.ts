@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { closed, diary, op } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 async function start(settings: object) {
   const doc = diary();
@@ -12,7 +12,7 @@ async function start(settings: object) {
     { setup: 'done', curList: ['USD', 'RUB', 'KZT'], fiats: { KZT: { src: 'manual', manual: 500 } } },
     settings,
   );
-  const app = await startApp(doc);
+  const app = await startTestApp(doc);
   const { cb } = await import('../../market/rates/cb');
   const { currency } = await import('../../market/currency');
   return { ...app, doc, official: vi.mocked(cb.today), exchangers: vi.spyOn(currency, 'bestRate') };

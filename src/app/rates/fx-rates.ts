@@ -1,6 +1,6 @@
 /** What a dollar costs now in each currency that money is shown in. */
-import { knownRate } from '../../diary/days/known';
-import { rateReceivedAt, QUOTE_MAX_AGE } from '../../diary/document/currencies';
+import { getKnownRate } from '../../diary/days/merge-day-records';
+import { getRateTimestamp, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -8,16 +8,16 @@ import { dayNow, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { waitAtMost, withTimeLimit } from '../../foundation/time/waiting';
+import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
 import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
-import { isRateOld } from './awaited-rates';
-import { noteFxError, type RateKind } from './fx-errors';
+import { isRateStale } from './awaited-rates';
+import { recordFxError, type RateKind } from './fx-errors';
 import { archiveAndSaveQuotes } from './exchanger-quotes';
 import { estimateExchangerRate } from './past-rates';
-import { askSource, MARKET, sourceOf } from './rate-source';
+import { fetchLatestRate, MARKET_RATE_SOURCE, sourceOf } from './rate-source';
 
 /** A bank speaks once a day, the market and the exchangers all day long. */
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
@@ -48,17 +48,17 @@ async function official(code: string, force: boolean): Promise<boolean> {
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
   // Past days count by the currency's own source, and today mustn't stay with the one that has stood in for it.
   const source = sourceOf(code);
-  const isSet = source !== MARKET && (known?.src ?? source) === source && !isForExchangers;
+  const isSet = source !== MARKET_RATE_SOURCE && (known?.src ?? source) === source && !isForExchangers;
   const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // Each day has a rate of its own.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
   const standsIn = isForExchangers && (await estimateExchangerRate(code, known));
-  engine.setFxLive(code, 'cb', standsIn || (await askSource(code, known)));
+  engine.setFxLive(code, 'cb', standsIn || (await fetchLatestRate(code, known)));
   // A day that closed without a line went by its last word: each device has heard another one.
   const last = engine.get()?.days.at(-1);
-  if (!isOfToday && last && !knownRate(last, code)) engine.rebuild();
+  if (!isOfToday && last && !getKnownRate(last, code)) engine.rebuild();
   return true;
 }
 
@@ -71,7 +71,7 @@ function keepBest(code: string, best: BankRate): boolean {
 
 /** With what the market pays at that moment: by how far they stood from it, days are reckoned on which nobody hears them. */
 async function withMarketNow(code: string, asked: Promise<BankRate>): Promise<BankRate> {
-  const market = withTimeLimit(cb.onMarket(code), PATIENCE).catch(() => null);
+  const market = withTimeout(cb.onMarket(code), PATIENCE).catch(() => null);
   const best = await asked;
   const { value } = (await market) ?? {};
   return { ...best, ...(value && { market: value }) };
@@ -117,7 +117,7 @@ async function ask(kind: RateKind, code: string, force: boolean): Promise<boolea
   try {
     return await ASK[kind](code, force);
   } catch (error) {
-    noteFxError(code, kind, error);
+    recordFxError(code, kind, error);
     return false;
   }
 }
@@ -130,14 +130,14 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   const offered = ask('best', code, force);
   await waitAtMost(PATIENCE, offered);
   const { best } = engine.fxLive(code);
-  const isHeard = Boolean(best?.sell) && !isOlderThan(rateReceivedAt(best), QUOTE_MAX_AGE);
+  const isHeard = Boolean(best?.sell) && !isOlderThan(getRateTimestamp(best), QUOTE_MAX_AGE);
   const stoodIn = !isHeard && (await ask('cb', code, force));
   return (await offered) || stoodIn;
 }
 
 /** For money that the diary hasn't counted in so far, or not for weeks. Never fails. */
 export async function ensureRate(code: string): Promise<void> {
-  if (engine.isFiat(code) && (!engine.rate(code) || isRateOld(code))) await refresh(code, true);
+  if (engine.isFiat(code) && (!engine.rate(code) || isRateStale(code))) await refresh(code, true);
 }
 
 /** True when any rate changed, else null. Never fails. */

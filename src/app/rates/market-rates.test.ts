@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
 import { cb } from '../../market/rates/cb';
 import { yahoo, type YahooRows } from '../../market/shares/yahoo';
-import { marketRates, withMarketThen } from './market-rates';
+import { fetchMarketRates, addMarketRatesToQuotes } from './market-rates';
 
 /** A close tells which one it is: the day of the month, the hour and the minute, UTC. */
 function hours(from: string, to: string, length = HOUR): YahooRows {
@@ -32,7 +32,7 @@ test.each([
   vi.stubEnv('TZ', zone);
   const [from, to] = ['2024-03-06T00:00Z', '2024-03-12T09:00Z'];
   vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf) => hours(from, to, tf === '1h' ? HOUR : HOUR / 4));
-  const rates = await marketRates('EUR', ['2024-03-07', '2024-03-08', '2024-03-09', '2024-03-11']);
+  const rates = await fetchMarketRates('EUR', ['2024-03-07', '2024-03-08', '2024-03-09', '2024-03-11']);
   const friday = expect.closeTo(8.23, 2);
   expect([...rates.values()]).toEqual([7 + last, 8 + last, friday, 11 + last].map((rate) => ({ rate, away: 0 })));
 });
@@ -41,15 +41,15 @@ test('a day of months ago ends with the person’s own midnight, too: in Sydney 
   vi.stubEnv('TZ', 'Australia/Sydney');
   vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2023-04-10T00:00Z', '2024-03-12T09:00Z'));
   vi.spyOn(cb, 'closes').mockResolvedValue([{ d: '2023-06-21', v: 21.23 }]);
-  expect(await marketRates('AUD', ['2023-06-21'])).toEqual(new Map([['2023-06-21', { rate: 21.13, away: 0 }]]));
+  expect(await fetchMarketRates('AUD', ['2023-06-21'])).toEqual(new Map([['2023-06-21', { rate: 21.13, away: 0 }]]));
 });
 
 test('where the hours break off a day may be told better later; where there are none it takes London’s close', async () => {
   vi.spyOn(yahoo, 'history').mockResolvedValueOnce(hours('2024-03-06T00:00Z', '2024-03-07T12:00Z'));
-  expect(await marketRates('EUR', ['2024-03-07'])).toEqual(new Map([['2024-03-07', { rate: 7.11, away: 0.5 }]]));
+  expect(await fetchMarketRates('EUR', ['2024-03-07'])).toEqual(new Map([['2024-03-07', { rate: 7.11, away: 0.5 }]]));
   vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'closes').mockResolvedValue([{ d: '2024-03-08', v: 0.9 }]);
-  expect(await marketRates('EUR', ['2024-03-10', '2024-03-12'])).toEqual(
+  expect(await fetchMarketRates('EUR', ['2024-03-10', '2024-03-12'])).toEqual(
     new Map([
       ['2024-03-10', { rate: 0.9, away: 0 }],
       ['2024-03-12', { rate: 0.9, away: 0.5 }],
@@ -61,7 +61,7 @@ test('a Friday that another device has closed further east isn’t over here: it
   vi.stubEnv('TZ', 'America/Sao_Paulo');
   vi.setSystemTime('2024-03-08T15:00Z');
   vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2024-03-06T00:00Z', '2024-03-08T15:00Z'));
-  expect(await marketRates('BRL', ['2024-03-08'])).toEqual(new Map([['2024-03-08', { rate: 8.14, away: 0.5 }]]));
+  expect(await fetchMarketRates('BRL', ['2024-03-08'])).toEqual(new Map([['2024-03-08', { rate: 8.14, away: 0.5 }]]));
 });
 
 test.each([
@@ -72,5 +72,5 @@ test.each([
     hours(new Date(from).toISOString(), new Date(to ?? 0).toISOString(), tf === '1h' ? HOUR : HOUR / 4),
   );
   const word = { rate: 100, at: Date.parse(at) };
-  expect(await withMarketThen('RUB', [word])).toEqual([{ ...word, market: expect.closeTo(market) }]);
+  expect(await addMarketRatesToQuotes('RUB', [word])).toEqual([{ ...word, market: expect.closeTo(market) }]);
 });

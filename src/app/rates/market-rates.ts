@@ -1,14 +1,14 @@
 /** What the market paid for a dollar at the end of past days. */
-import { type KnownRate, NOT_OVER } from '../../diary/days/known';
-import type { Day, ExchangerQuote, Ms } from '../../diary/types';
+import { type KnownRate, UNFINISHED_DAY_RATE } from '../../diary/days/merge-day-records';
+import type { Day, ExchangerQuote, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
-import { lengthOf } from '../../market/bars/timeframes';
-import { REST_DAYS } from '../../market/rates/bank-answer';
+import { getTimeframeLength } from '../../market/bars/timeframes';
+import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
 import { cb } from '../../market/rates/cb';
 import { yahoo } from '../../market/shares/yahoo';
-import { ratesByDay } from './rates-by-day';
+import { forwardFillRates } from './forward-fill-rates';
 
 /** Of so many days the market's hours are asked for, and a day ends with the person's own midnight. Of earlier ones it is London's. */
 const DAYS_OF_HOURS = 400;
@@ -21,12 +21,15 @@ const CLOSURE = 5 * DAY;
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
 /** What it paid at certain moments, in whichever order. One that it doesn't tell is missing. */
-async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, KnownRate>> {
-  const rates = new Map<Ms, KnownRate>();
+async function marketAt(
+  code: string,
+  moments: readonly EpochMilliseconds[],
+): Promise<Map<EpochMilliseconds, KnownRate>> {
+  const rates = new Map<EpochMilliseconds, KnownRate>();
   if (moments.length === 0) return rates;
   // In some places midnight lies within an hour.
   const tf = moments.every((moment) => moment % HOUR === 0) ? '1h' : '15m';
-  const length = lengthOf(tf);
+  const length = getTimeframeLength(tf);
   const rows = await yahoo.history(
     `${code}=X`,
     tf,
@@ -40,20 +43,20 @@ async function marketAt(code: string, moments: readonly Ms[]): Promise<Map<Ms, K
     // A day that another device has closed further east isn't over here yet.
     const isRest = moment <= Date.now() && isWeekend(moment);
     const isSettled = place + 1 < rows.length || t + 2 * length > moment || isRest;
-    rates.set(moment, { rate, away: isSettled ? 0 : NOT_OVER });
+    rates.set(moment, { rate, away: isSettled ? 0 : UNFINISHED_DAY_RATE });
   }
   return rates;
 }
 
 /** With what it paid when the exchangers were heard, also where it was silent then. */
-export async function withMarketThen<Word extends ExchangerQuote>(
+export async function addMarketRatesToQuotes<Word extends ExchangerQuote>(
   code: string,
   words: readonly Word[],
 ): Promise<Word[]> {
   const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : at));
   // Within an hour it may go far.
   const step = unnoted.some((at) => isOlderThan(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
-  const nearest = (moment: Ms): Ms => Math.round(moment / step) * step;
+  const nearest = (moment: EpochMilliseconds): EpochMilliseconds => Math.round(moment / step) * step;
   const then = await marketAt(code, unnoted.map(nearest)).catch(() => null);
   return words.map((word) => {
     const market = word.market ?? (word.at && then?.get(nearest(word.at))?.rate);
@@ -77,12 +80,12 @@ const isOver = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 async function byDays(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
-  const closes = ratesByDay(days, await cb.closes(code, addDays(first, -REST_DAYS), last));
-  return new Map([...closes].map(([day, rate]) => [day, { rate, away: isOver(day) ? 0 : NOT_OVER }]));
+  const closes = forwardFillRates(days, await cb.closes(code, addDays(first, -MAX_BANK_HOLIDAY_DAYS), last));
+  return new Map([...closes].map(([day, rate]) => [day, { rate, away: isOver(day) ? 0 : UNFINISHED_DAY_RATE }]));
 }
 
 /** `days` ascend. One that nobody tells is missing. `soon`: while the hours don't come, London's close stands in for midnight. */
-export async function marketRates(code: string, days: readonly Day[], soon = true): Promise<Map<Day, KnownRate>> {
+export async function fetchMarketRates(code: string, days: readonly Day[], soon = true): Promise<Map<Day, KnownRate>> {
   const since = addDays(dayNow(), -DAYS_OF_HOURS);
   const late = days.filter((day) => day >= since);
   const recent = await byHours(code, late).catch(() => null);

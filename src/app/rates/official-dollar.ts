@@ -1,5 +1,5 @@
 /** The dollar's official rate in rubles as the device last heard it. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import type { OfficialQuote } from '../../market/rates/cbr';
 import { state } from '../state';
@@ -7,25 +7,25 @@ import { state } from '../state';
 const FILE = 'qz-cbr';
 
 /** With the reason and the moment of the last refusal; `v` is null while none ever came. */
-export type OfficialDollar = Omit<OfficialQuote, 'v' | 'src'> & {
+export type OfficialDollarRate = Omit<OfficialQuote, 'v' | 'src'> & {
   v: number | null;
   src?: OfficialQuote['src'];
   err?: string;
-  errTs?: Ms;
+  errTs?: EpochMilliseconds;
 };
 
-export function officialDollar(): OfficialDollar | null {
-  state.cbrq ??= store.loadAux<OfficialDollar>(FILE);
+export function getOfficialDollarRate(): OfficialDollarRate | null {
+  state.cbrq ??= store.loadAux<OfficialDollarRate>(FILE);
   return state.cbrq;
 }
 
-export function keepOfficialDollar(quote: OfficialQuote): void {
+export function storeOfficialDollarRate(quote: OfficialQuote): void {
   state.cbrq = quote;
   store.saveAux(FILE, quote);
 }
 
-export function noteRefusal(reason: string): void {
+export function recordDollarRateError(reason: string): void {
   const now = Date.now();
-  const known = officialDollar() ?? { v: null, date: '', prev: null, prevDate: null, hist: null, ts: now };
+  const known = getOfficialDollarRate() ?? { v: null, date: '', prev: null, prevDate: null, hist: null, ts: now };
   state.cbrq = { ...known, err: reason, errTs: now };
 }

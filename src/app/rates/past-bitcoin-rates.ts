@@ -1,6 +1,6 @@
 /** How many bitcoins a dollar was at the end of past days, by bitcoin's days: years of them are one answer. */
-import type { KnownRate } from '../../diary/days/known';
-import type { Day, Ms } from '../../diary/types';
+import type { KnownRate } from '../../diary/days/merge-day-records';
+import type { Day, EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
@@ -9,7 +9,7 @@ import { yahoo } from '../../market/shares/yahoo';
 /** Nobody tells what it cost before. Yahoo does since then, and exchanges do since the summer of 2017. */
 const FIRST_TOLD = '2014-09-17';
 
-async function closes(first: Ms, end: Ms): Promise<Map<Ms, number>> {
+async function closes(first: EpochMilliseconds, end: EpochMilliseconds): Promise<Map<EpochMilliseconds, number>> {
   const candles = await ex.klinesRange(series.btcKey(), '1D', first, end, { bg: true }).catch(() => []);
   const told = candles.map(({ t, c }) => [t, c] as const);
   if (told.some(([t]) => t === first)) return new Map(told);
@@ -18,7 +18,7 @@ async function closes(first: Ms, end: Ms): Promise<Map<Ms, number>> {
 }
 
 /** `days` ascend. One that nobody tells is missing. */
-export async function pastBitcoinRates(_: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
+export async function fetchPastBitcoinRates(_: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const known = days.filter((day) => day >= FIRST_TOLD);
   const [first, last] = [known[0], known.at(-1)];
   if (!first || !last) return new Map();

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
-import { upToDate } from '../../diary/days/known';
+import { withCurrentRules } from '../../diary/days/merge-day-records';
 import { closed, diary, op } from '../../diary/fixture';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
-import { startApp } from '../fixture';
+import { startTestApp } from '../fixture';
 
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -25,7 +25,7 @@ it('days that were reckoned by the exchangers stay among theirs when the bank co
     ],
   });
   Object.assign(doc.settings, { fxMode: 'cbr' });
-  const { app, market } = await startApp(doc);
+  const { app, market } = await startTestApp(doc);
   market.rates = ['04', '05', '06', '07'].map((day) => ({ d: `2024-03-${day}`, v: 78 }));
   await app.backfillFx();
   expect(doc.days.map(({ fx }) => fx)).toEqual([76, 76.2, 76.4, 78]);
@@ -58,10 +58,10 @@ it.each<[string, string, string, string, number, string[], number]>([
   const day = addDays(dayNow(), -2);
   const doc = diary({
     ops: [op(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [upToDate(closed(day, {}, { fx: 95 }))],
+    days: [withCurrentRules(closed(day, {}, { fx: 95 }))],
   });
   Object.assign(doc.settings, { fxMode: 'cbr', displayCur: 'RUB', curList: ['RUB', 'USD'] });
-  const { app, engine, market, rateRequests } = await startApp(doc);
+  const { app, engine, market, rateRequests } = await startTestApp(doc);
   const { cb } = await import('../../market/rates/cb');
   let value = 95;
   vi.mocked(cb.today).mockImplementation(async () => ({ value, date: '', src: 'cbr', ts: Date.now() }));

@@ -3,20 +3,25 @@
  * (`rate-source.ts`). Exchangers can't be asked afterwards: they stand some per cent beside the market, also on the days on
  * which nobody heard them.
  */
-import { type KnownRate, knownRate, NO_EXCHANGER_QUOTE, NOT_OVER } from '../../diary/days/known';
-import { lastIndexUpTo } from '../../diary/document/last-up-to';
+import {
+  type KnownRate,
+  getKnownRate,
+  NO_EXCHANGER_QUOTE,
+  UNFINISHED_DAY_RATE,
+} from '../../diary/days/merge-day-records';
+import { findLastIndexUpTo } from '../../diary/document/search-by-day';
 import { engine } from '../../diary/engine';
 import type { Day, DayRecord, ExchangerQuote } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
-import { withTimeLimit } from '../../foundation/time/waiting';
+import { withTimeout } from '../../foundation/time/waiting';
 import type { OfficialRate } from '../../market/rates/cb';
-import { isWorthWaiting } from '../worth-waiting';
-import { bankRates, FEW } from './bank-rates';
+import { shouldKeepWaiting } from '../keep-waiting';
+import { fetchBankRates, MAX_DAILY_RATE_REQUESTS } from './bank-rates';
 import { fxError } from './fx-errors';
-import { withMarketThen, marketRates } from './market-rates';
-import { askSource, type Known, MARKET, PATIENCE, sourceOf } from './rate-source';
+import { addMarketRatesToQuotes, fetchMarketRates } from './market-rates';
+import { fetchLatestRate, type KnownRateSource, MARKET_RATE_SOURCE, SLOW_BANK_TIMEOUT, sourceOf } from './rate-source';
 
 interface HeardDay extends ExchangerQuote {
   d: Day;
@@ -28,7 +33,7 @@ type Rates = ReadonlyMap<Day, KnownRate>;
 function heardDays(code: string): HeardDay[] {
   const heard = new Map<Day, ExchangerQuote>();
   for (const day of engine.get()?.days ?? []) {
-    const known = knownRate(day, code);
+    const known = getKnownRate(day, code);
     if (known?.buy) heard.set(day.d, { rate: known.rate });
   }
   for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) heard.set(day, rates[code]);
@@ -37,7 +42,7 @@ function heardDays(code: string): HeardDay[] {
 
 /** Of two the later one: it may be today's, which the day's change is counted with. */
 function nearest(heard: readonly HeardDay[], day: Day): HeardDay | undefined {
-  const place = lastIndexUpTo(heard, day);
+  const place = findLastIndexUpTo(heard, day);
   const [before, after] = [heard[place], heard[place + 1]];
   if (!before || !after) return before ?? after;
   return diffDays(before.d, day) < diffDays(day, after.d) ? before : after;
@@ -58,33 +63,33 @@ const hasBankSpoken = (day: Day): boolean => Date.parse(day) + BANKS_SPEAK_BY <=
 export function hasNewerBankRate(code: string, day: DayRecord): boolean {
   const { value } = engine.fxLive(code).cb ?? {};
   const isByBank = engine.fiatCfg(code).src === 'cbr' && !isByMarket(code);
-  const isOpen = isByBank && day.fxAway?.[code] === NOT_OVER && !isSettled(day.d);
-  return isOpen && Boolean(value) && value !== knownRate(day, code)?.rate;
+  const isOpen = isByBank && day.fxAway?.[code] === UNFINISHED_DAY_RATE && !isSettled(day.d);
+  return isOpen && Boolean(value) && value !== getKnownRate(day, code)?.rate;
 }
 
 /**
  * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
  * its source may have told it. Reckoned by the exchangers it stays among those that they told, whoever counts since.
  */
-export function canRateImprove(code: string): (day: DayRecord) => boolean {
+export function createRateUpdateCheck(code: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(code).src !== 'bestchange')
     return (day) =>
-      ([NOT_OVER, NO_EXCHANGER_QUOTE].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d)) ||
+      ([UNFINISHED_DAY_RATE, NO_EXCHANGER_QUOTE].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d)) ||
       hasNewerBankRate(code, day);
   const heard = heardDays(code);
   return (day) => {
-    const { away = 0 } = (day.fxAway && knownRate(day, code)) || {};
+    const { away = 0 } = (day.fxAway && getKnownRate(day, code)) || {};
     return away > awayFrom(nearest(heard, day.d), day.d);
   };
 }
 
 /** Nobody has ever heard the exchangers, and in a moment they may tell how far from all others they stand. */
-export function isUnanswered(code: string): boolean {
+export function isAwaitingExchangerQuotes(code: string): boolean {
   const isMissing = engine.fiatCfg(code).src === 'bestchange' && !fxError(code, 'best') && heardDays(code).length === 0;
-  return isWorthWaiting(`${code} exchangers`, isMissing);
+  return shouldKeepWaiting(`${code} exchangers`, isMissing);
 }
 
-const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === MARKET;
+const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === MARKET_RATE_SOURCE;
 
 /** A bank tells them day by day: of so many it is asked in time, of earlier ones the market's rates stay. */
 const DAYS_OF_BANK = 400;
@@ -93,26 +98,27 @@ const DAYS_OF_BANK = 400;
 async function setRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const open = days.filter((day) => !hasBankSpoken(day));
   const asked = new Set([...days, ...open.map((day) => addDays(day, -1))]);
-  const set = await bankRates(code, [...asked].toSorted());
+  const set = await fetchBankRates(code, [...asked].toSorted());
   const isOldRate = (day: Day): boolean => [undefined, set.get(day)].includes(set.get(addDays(day, -1)));
   return new Map(
     days.flatMap((day) => {
       const rate = set.get(day);
-      return rate ? [[day, { rate, away: open.includes(day) && isOldRate(day) ? NOT_OVER : 0 }]] : [];
+      return rate ? [[day, { rate, away: open.includes(day) && isOldRate(day) ? UNFINISHED_DAY_RATE : 0 }]] : [];
     }),
   );
 }
 
 /** While a bank is silent, the market stands in for it, today as well as then. It also does for long spans, at first. */
 async function officialRates(code: string, days: readonly Day[]): Promise<Rates> {
-  if (sourceOf(code) === MARKET) return marketRates(code, days);
+  if (sourceOf(code) === MARKET_RATE_SOURCE) return fetchMarketRates(code, days);
   const isSilent = isByMarket(code);
   const asked = setRates(code, days);
-  const rates = await (isSilent ? withTimeLimit(asked, PATIENCE).catch(() => new Map<Day, KnownRate>()) : asked);
+  const rates = await (isSilent ? withTimeout(asked, SLOW_BANK_TIMEOUT).catch(() => new Map<Day, KnownRate>()) : asked);
   const left = days.filter((day) => !rates.has(day));
-  const standIn = left.length > FEW || isSilent ? await marketRates(code, left) : new Map<Day, KnownRate>();
+  const standIn =
+    left.length > MAX_DAILY_RATE_REQUESTS || isSilent ? await fetchMarketRates(code, left) : new Map<Day, KnownRate>();
   const since = addDays(dayNow(), -DAYS_OF_BANK);
-  for (const [day, { rate }] of standIn) rates.set(day, { rate, away: day >= since ? NOT_OVER : 0 });
+  for (const [day, { rate }] of standIn) rates.set(day, { rate, away: day >= since ? UNFINISHED_DAY_RATE : 0 });
   return rates;
 }
 
@@ -123,15 +129,15 @@ type Course = (code: string, days: readonly Day[]) => Promise<Rates>;
 const BY_BANK = 1000;
 
 const byBank: Course = async (code, days) =>
-  new Map([...(await bankRates(code, days))].map(([day, rate]) => [day, { rate, away: BY_BANK }]));
+  new Map([...(await fetchBankRates(code, days))].map(([day, rate]) => [day, { rate, away: BY_BANK }]));
 
 /** Those of which it isn't noted what that source said then. */
 const unnoted = (heard: readonly HeardDay[], course: Course): Day[] =>
-  heard.flatMap(({ d, market }) => (market && course === marketRates ? [] : d));
+  heard.flatMap(({ d, market }) => (market && course === fetchMarketRates ? [] : d));
 
 /** How far the exchangers stood from that source when they were heard, as a factor. */
 function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): number {
-  return rate / ((course === marketRates && market) || (then.get(d)?.rate ?? NaN));
+  return rate / ((course === fetchMarketRates && market) || (then.get(d)?.rate ?? NaN));
 }
 
 /**
@@ -140,12 +146,12 @@ function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): n
  */
 export async function estimateExchangerRate(
   code: string,
-  known: Known | null,
+  known: KnownRateSource | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
-  const [last] = await withMarketThen(code, heardDays(code).slice(-1));
+  const [last] = await addMarketRatesToQuotes(code, heardDays(code).slice(-1));
   if (!last) return null;
-  const now = await askSource(code, known, MARKET);
-  const course = now.src === MARKET ? marketRates : byBank;
+  const now = await fetchLatestRate(code, known, MARKET_RATE_SOURCE);
+  const course = now.src === MARKET_RATE_SOURCE ? fetchMarketRates : byBank;
   const beside = now.value * distance(last, course, await course(code, unnoted([last], course)));
   // Some per cent away from them no rate is better than an old one.
   if (!(beside > 0)) throw new Error(T('нет ответа'));
@@ -172,21 +178,21 @@ async function reckoned(
 
 /** The market moves with the exchangers all day long; a bank speaks once a day, and stands in for it. */
 async function exchangersRates(code: string, days: readonly Day[], heard: readonly HeardDay[]): Promise<Rates> {
-  const rates = await reckoned(code, days, heard, marketRates);
+  const rates = await reckoned(code, days, heard, fetchMarketRates);
   const left = days.filter((day) => !rates.has(day));
-  return left.length === 0 || sourceOf(code) === MARKET
+  return left.length === 0 || sourceOf(code) === MARKET_RATE_SOURCE
     ? rates
     : new Map([...rates, ...(await reckoned(code, left, heard, byBank))]);
 }
 
 /** Units of the currency for one dollar. `days` ascend; one whose rate can't be had is missing. */
-export async function pastRates(code: string, days: readonly Day[]): Promise<Rates> {
+export async function fetchPastRates(code: string, days: readonly Day[]): Promise<Rates> {
   const { src, manual } = engine.fiatCfg(code);
   // The person's word for every day.
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
-  if (days.length === 0 || isUnanswered(code)) return new Map();
+  if (days.length === 0 || isAwaitingExchangerQuotes(code)) return new Map();
   const heard = src === 'bestchange' ? heardDays(code) : [];
-  if (heard.length > 0) return exchangersRates(code, days, await withMarketThen(code, heard));
+  if (heard.length > 0) return exchangersRates(code, days, await addMarketRatesToQuotes(code, heard));
   const official = await officialRates(code, days);
   if (src !== 'bestchange') return official;
   return new Map([...official].map(([day, { rate }]) => [day, { rate, away: NO_EXCHANGER_QUOTE }]));

@@ -3,16 +3,16 @@ import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { fitAnew } from '../../foundation/ui/fitting';
+import { refitAllText } from '../../foundation/ui/fit-text';
 import { redrawAll } from '../frame/redraw';
 import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
-import { followDevice } from '../look/theme';
+import { followDeviceColorScheme } from '../look/theme';
 import { onBack } from '../frame/back';
-import { followBrowserBack } from '../frame/browser-back';
-import { guardTypedText } from '../frame/typed-text';
-import { followConditions } from '../live/conditions';
-import { fitHeader, followWidth, go, rerender } from '../pages/go';
+import { handleBrowserBack } from '../frame/browser-back';
+import { warnBeforeLosingInput } from '../frame/unsaved-input-warning';
+import { applyServerConditions } from '../live/server-conditions';
+import { fitHeader, updatePageAfterResize, go, rerender } from '../pages/navigation';
 import { onPause, onResume } from '../live/pause';
 import { state } from '../state';
 import { views } from '../views';
@@ -67,22 +67,22 @@ export function addAppListeners(): void {
     });
   }
   if (!native.available) {
-    followBrowserBack();
-    guardTypedText();
+    handleBrowserBack();
+    warnBeforeLosingInput();
   }
   addEventListener('hashchange', followAddress);
   // Drawn anew, the page would throw out a video that fills the screen of a turned phone.
-  const fit = afterCalm(120, () => document.fullscreenElement || followWidth());
+  const fit = afterCalm(120, () => document.fullscreenElement || updatePageAfterResize());
   addEventListener('resize', fit);
   document.addEventListener('fullscreenchange', fit);
   document.fonts?.addEventListener('loadingdone', () => {
-    fitAnew();
+    refitAllText();
     fitHeader();
   });
-  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDevice);
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDeviceColorScheme);
   i18n.onLoad = drawInLanguage;
 
-  QZ.on('cond', followConditions);
+  QZ.on('cond', applyServerConditions);
   QZ.on('notice', () => {
     if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
   });

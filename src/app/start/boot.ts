@@ -1,22 +1,22 @@
 /** The app comes to life: the diary opens under the splash, then the first screen, the loops and the services. */
-import { openStored } from '../../diary/opening/stored';
+import { openStoredDiary } from '../../diary/opening/open-stored-diary';
 import { pf } from '../pf';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { painted } from '../../foundation/time/waiting';
-import { textOr } from '../../foundation/untrusted';
+import { waitForPaint } from '../../foundation/time/waiting';
+import { stringOrEmpty } from '../../foundation/type-guards';
 import { series } from '../../market/series';
-import { attempt, inOrder } from '../attempt';
+import { attempt, attemptAll } from '../attempt';
 import { updateBell } from '../frame/bell';
 import { renderShell } from '../frame/shell';
-import { noteShown } from '../live/conditions';
+import { recordDisplayedFeatures } from '../live/server-conditions';
 import { loop } from '../live/loop';
 import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
-import { go } from '../pages/go';
+import { go } from '../pages/navigation';
 import { save } from '../save';
-import { type HostFacts, state } from '../state';
+import { type HostInfo, state } from '../state';
 import { views } from '../views';
 import { addAppListeners } from './app-listeners';
 import { prepareData } from './prepare-data';
@@ -26,9 +26,9 @@ function askHost(): void {
   if (!native.available) return;
   // Known even when the host's own words can't be read.
   state.info = { platform: native.desktop ? 'windows' : 'android' };
-  const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostFacts>;
+  const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostInfo>;
   Object.assign(state.info, facts);
-  state.version = textOr(facts.version) || state.version;
+  state.version = stringOrEmpty(facts.version) || state.version;
 }
 
 /** The link that opened the app: someone comes back from a provider's sign-in. */
@@ -46,7 +46,7 @@ function tellHistory(splash: Splash): void {
 }
 
 function showFirstScreen(): void {
-  inOrder('start', [
+  attemptAll('start', [
     () => {
       if (!loop.syncSources()) return;
       save();
@@ -59,7 +59,7 @@ function showFirstScreen(): void {
 }
 
 function startServices(splash: Splash): void {
-  inOrder('start', [
+  attemptAll('start', [
     loop.startLoop,
     () => QZ.alerts?.pullNative(),
     () => QZ.alerts?.sync(),
@@ -70,7 +70,7 @@ function startServices(splash: Splash): void {
     () => QZ.server?.watch(),
     takeLink,
     () => QZ.cloud?.check(),
-    noteShown,
+    recordDisplayedFeatures,
     () => QZ.cond?.start(),
     () => QZ.update?.start(),
     () => QZ.api?.start(),
@@ -81,7 +81,7 @@ function startServices(splash: Splash): void {
 
 async function begin(splash: Splash): Promise<void> {
   showFirstScreen();
-  await painted();
+  await waitForPaint();
   startServices(splash);
 }
 
@@ -114,7 +114,7 @@ function splashOrNone(): Splash {
 /** A throw means that the app can't start: no diary, no frame, or a lock that doesn't close. */
 export function boot(): void {
   attempt('host', askHost);
-  openStored();
+  openStoredDiary();
   attempt('portfolios', pf.init);
   attempt('settings', applySettings);
   const splash = splashOrNone();

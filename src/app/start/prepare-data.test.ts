@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
-import { removeLocalItem } from '../../foundation/storage/local';
+import { removeLocalItem } from '../../foundation/storage/local-storage';
 import { state } from '../state';
 import { prepareData } from './prepare-data';
 

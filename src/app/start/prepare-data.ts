@@ -5,11 +5,11 @@ import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { isEmpty } from '../empty';
 import { loop } from '../live/loop';
-import { go } from '../pages/go';
+import { go } from '../pages/navigation';
 import { save } from '../save';
 import { state } from '../state';
-import { migrateOldest } from './oldest-format';
-import { checkPreload, markPreloadDone, preloadDone, readShipped } from './shipped-history';
+import { migrateFirstVersion } from './migrate-first-version';
+import { checkPreload, markPreloadDone, preloadDone, readPreloadedHistory } from './preloaded-history';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtDate } from '../../foundation/time/date-text';
 
@@ -49,7 +49,7 @@ async function addOlder(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
   let shipped: ImportResult | null;
   try {
-    shipped = await readShipped();
+    shipped = await readPreloadedHistory();
   } catch {
     return;
   }
@@ -77,7 +77,7 @@ export async function prepareData(): Promise<void> {
   if (engine.get() !== doc) return;
   const reimport = doc.needsReimport;
   if (shipped) takeIn(shipped);
-  else if (reimport) migrateOldest(doc);
+  else if (reimport) migrateFirstVersion(doc);
   else return;
   if (shipped && !reimport) {
     doc.settings.preloadSeen = state.version;

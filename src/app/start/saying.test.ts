@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chooseIndex, sayingAt } from './saying';
+import { pickRandomIndex, getSaying } from './saying';
 import { SAYINGS } from './sayings';
 import { SAYINGS_ZH } from './sayings-zh';
 
@@ -10,21 +10,21 @@ function draws(...numbers: number[]): () => number {
 }
 
 test('two starts in a row show different quotations, and luck can’t hang the start', () => {
-  expect(chooseIndex(30, null, draws(0.5))).toBe(15);
-  expect(chooseIndex(30, 15, draws(0.5, 0.51, 0.9))).toBe(27);
-  expect(chooseIndex(1, 0, draws(0.5))).toBe(0);
-  expect(chooseIndex(30, 15, draws(0.5))).toBe(15);
+  expect(pickRandomIndex(30, null, draws(0.5))).toBe(15);
+  expect(pickRandomIndex(30, 15, draws(0.5, 0.51, 0.9))).toBe(27);
+  expect(pickRandomIndex(1, 0, draws(0.5))).toBe(0);
+  expect(pickRandomIndex(30, 15, draws(0.5))).toBe(15);
 });
 
 test('thirty quotations, each in three languages and short enough for a phone', () => {
   expect([SAYINGS.length, SAYINGS_ZH.length]).toEqual([30, 30]);
   for (const [index] of SAYINGS.entries()) {
     for (const base of ['ru', 'en', 'zh']) {
-      const { text, who, role } = sayingAt(index, base) ?? { text: '', who: '', role: '' };
+      const { text, who, role } = getSaying(index, base) ?? { text: '', who: '', role: '' };
       expect(text && who && role).toBeTruthy();
       expect(text.length).toBeLessThanOrEqual(140);
       expect(role.length).toBeLessThanOrEqual(50);
     }
   }
-  expect(sayingAt(30, 'ru')).toBeNull();
+  expect(getSaying(30, 'ru')).toBeNull();
 });

@@ -1,6 +1,6 @@
 /** One quotation for each start, never the one of the time before. */
 import { i18n, T } from '../../foundation/i18n';
-import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { QZ } from '../../foundation/qz';
 import { skin } from '../look/skins';
 import { SAYINGS } from './sayings';
@@ -8,7 +8,7 @@ import { SAYINGS_ZH } from './sayings-zh';
 
 const LAST = 'qz-quote-last';
 
-export interface Shown {
+export interface DisplayedSaying {
   text: string;
   who: string;
   role: string;
@@ -17,7 +17,7 @@ export interface Shown {
 }
 
 /** `random` gives a number from 0 to below 1. */
-export function chooseIndex(count: number, last: number | null, random = Math.random): number {
+export function pickRandomIndex(count: number, last: number | null, random = Math.random): number {
   const draw = (): number => Math.floor(random() * count);
   const unwanted = count > 1 ? last : null;
   let index = draw();
@@ -25,7 +25,7 @@ export function chooseIndex(count: number, last: number | null, random = Math.ra
   return index;
 }
 
-export function sayingAt(index: number, base: string): Shown | null {
+export function getSaying(index: number, base: string): DisplayedSaying | null {
   if (base === 'zh') {
     const [text, who, role] = SAYINGS_ZH[index] ?? [];
     return text && who && role ? { text, who, role } : null;
@@ -36,17 +36,17 @@ export function sayingAt(index: number, base: string): Shown | null {
   return base === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
 }
 
-function cityLine(share: number): Shown | null {
+function cityLine(share: number): DisplayedSaying | null {
   const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
   const line = lines[Math.floor(share * lines.length)];
   return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
 }
 
 /** Chosen once; the answer puts it into the language of the moment. */
-export function chooseSaying(): () => Shown | null {
+export function chooseSaying(): () => DisplayedSaying | null {
   const stored = getLocalItem(LAST);
-  const index = chooseIndex(SAYINGS.length, stored === null ? null : Number(stored));
+  const index = pickRandomIndex(SAYINGS.length, stored === null ? null : Number(stored));
   setLocalItem(LAST, String(index));
   const share = Math.random();
-  return () => cityLine(share) ?? sayingAt(index, i18n.base());
+  return () => cityLine(share) ?? getSaying(index, i18n.base());
 }

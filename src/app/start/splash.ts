@@ -5,7 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
 import { mood, skin } from '../look/skins';
 import { state } from '../state';
-import { chooseSaying, type Shown } from './saying';
+import { chooseSaying, type DisplayedSaying } from './saying';
 import './splash.css';
 import { setText, $, el } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
@@ -19,14 +19,14 @@ export interface Splash {
 const FADE_MS = 600;
 const MOTTO = 'Ваш капитал. Ваш контроль. Ваше будущее.';
 
-function quotation(shown: Shown | null): Markup | null {
+function quotation(shown: DisplayedSaying | null): Markup | null {
   if (!shown) return null;
   const text = i18n.lang === 'en' ? `“${shown.text}”` : `«${shown.text}»`;
   return html`<figure class="splash-quote${shown.city && ' spb-quote'}"><blockquote class="q-text">${text}</blockquote>
     <figcaption><b class="q-who">${shown.who}</b><span class="q-role">${shown.role}</span></figcaption></figure>`;
 }
 
-function markup(shown: Shown | null): Markup {
+function markup(shown: DisplayedSaying | null): Markup {
   return html`<div class="splash-center">
       <div class="splash-logo">${QZ.jvLogo?.(skin().id, { animated: true, id: 'splash' })}</div>
       <div class="splash-title">Jovimar</div>
@@ -53,7 +53,7 @@ function run(host: HTMLElement): void {
 }
 
 /** The language's file has come after the splash went up. */
-function reword(host: HTMLElement, shown: Shown | null): void {
+function reword(host: HTMLElement, shown: DisplayedSaying | null): void {
   setText($('.splash-sub', host), T(MOTTO));
   const figure = quotation(shown);
   if (figure) $('.splash-quote', host)?.replaceWith(el(figure));

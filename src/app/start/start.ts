@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { waitAtMost } from '../../foundation/time/waiting';
 import { app } from '../app';
-import { fetchLastLanguage } from '../look/apply-language';
+import { loadLastLanguage } from '../look/apply-language';
 import { openStorage } from './open-storage';
 
 // As written: any letters of the two scripts and a figure do.
@@ -32,7 +32,7 @@ function showFailure(error: unknown): void {
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([waitAtMost(WAIT_MS, Promise.all([fontsReady(), fetchLastLanguage()])), openStorage()]);
+    await Promise.all([waitAtMost(WAIT_MS, Promise.all([fontsReady(), loadLastLanguage()])), openStorage()]);
     app.boot();
   } catch (error) {
     console.error('start', error);

@@ -4,30 +4,30 @@
  */
 import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import type { Chart, Format, Layout, Point } from '../model/types';
+import type { Chart, ValueFormatter, ChartLayout, Point } from '../model/types';
 import { addLevelAlert, alertOf, toggleAlert } from './edits/alerts';
-import { Board, type DrawingHost } from './edits/board';
+import { DrawingBoard, type DrawingHost } from './edits/drawing-board';
 import { add, addLine, clear, duplicate, paste, remove, restyle, undoOrRedo, updateDrawing } from './edits/edits';
 import { onKey } from './gestures/keys';
-import { doubleClick, hover, move, press, release, rightClick, takeBack } from './gestures/pointer';
+import { handleDoubleClick, hover, move, press, release, handleRightClick, cancelPress } from './gestures/pointer';
 import { paintDrawings } from './paint/drawings';
-import { drawingTags, paintTags, type ScaleTag } from './paint/scale-tags';
+import { getDrawingTags, paintScaleTags, type ScaleTag } from './paint/scale-tags';
 import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
 import { editDrawing } from './sheets/settings-sheet';
-import { onDrawings } from './store/store';
+import { onDrawingsChange } from './store/store';
 import { FloatingBar } from './toolbar/floating-bar';
-import { Toolbar, type ToolbarOptions } from './toolbar/toolbar';
-import { UndoPill } from './toolbar/undo-pill';
-import type { Drawing, Patch, Sketch } from './tools/drawing';
+import { DrawingToolbar, type DrawingToolbarOptions } from './toolbar/toolbar';
+import { UndoButton } from './toolbar/undo-button';
+import type { Drawing, DrawingPatch, Sketch } from './tools/drawing';
 
-export type { DrawingHost, LevelAlertOptions, ScaleTag, ToolbarOptions };
+export type { DrawingHost, LevelAlertOptions, ScaleTag, DrawingToolbarOptions };
 
-export class DrawingLayer extends Board {
+export class DrawingLayer extends DrawingBoard {
   private readonly floatingBar = new FloatingBar(this);
-  private readonly undoPill = new UndoPill(this);
-  private bar: Toolbar | null = null;
+  private readonly undoPill = new UndoButton(this);
+  private bar: DrawingToolbar | null = null;
   private readonly listening = [
-    onDrawings(this.key, () => {
+    onDrawingsChange(this.key, () => {
       this.show();
       this.host.onChange?.();
     }),
@@ -43,13 +43,13 @@ export class DrawingLayer extends Board {
     super.show();
   }
 
-  protected override toolTaken(): void {
+  protected override notifyToolChange(): void {
     this.bar?.toolTaken();
-    super.toolTaken();
+    super.notifyToolChange();
   }
 
   /** Last in the kit's `drawPrice`. */
-  paint(ctx: CanvasRenderingContext2D, layout: Layout): void {
+  paint(ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
     // The whole diary may have been replaced, by a backup or by the cloud's copy.
     if (this.sel && !this.selected()) this.show();
     paintDrawings(this, ctx, layout);
@@ -57,19 +57,24 @@ export class DrawingLayer extends Board {
   }
 
   /** All tags of the scale: the indicators' last values come first and keep their places. */
-  drawAxis(ctx: CanvasRenderingContext2D, layout: Layout, label: Format, studies: readonly ScaleTag[]): number[] {
-    return paintTags(ctx, layout, label, [...studies, ...drawingTags(this, layout)]);
+  drawAxis(
+    ctx: CanvasRenderingContext2D,
+    layout: ChartLayout,
+    label: ValueFormatter,
+    studies: readonly ScaleTag[],
+  ): number[] {
+    return paintScaleTags(ctx, layout, label, [...studies, ...getDrawingTags(this, layout)]);
   }
 
   onDown = (point: Point, how?: { touch?: boolean }): boolean => press(this, point, how?.touch === true);
   onMove = (point: Point): void => move(this, point);
   onUp = (point: Point): void => release(this, point);
   onCancel = (point: Point): void => release(this, point, true);
-  onPinch = (point: Point): void => takeBack(this, point);
+  onPinch = (point: Point): void => cancelPress(this, point);
   onHover = (point: Point | null): string | null => hover(this, point);
   /** False when no drawing is there: an indicator may take it. */
-  onDbl = (point: Point): boolean => doubleClick(this, point);
-  onContext = (point: Point): boolean => rightClick(this, point);
+  onDbl = (point: Point): boolean => handleDoubleClick(this, point);
+  onContext = (point: Point): boolean => handleRightClick(this, point);
   /** For the active kit's layer, with any key of the page. */
   onKey = (event: KeyboardEvent): boolean => onKey(this, event);
 
@@ -79,8 +84,8 @@ export class DrawingLayer extends Board {
   clear = (): void => clear(this);
   paste = (drawing: Drawing | null): Drawing | null => paste(this, drawing);
   duplicate = (id: string): void => duplicate(this, id);
-  restyle = (id: string, patch: Patch): void => restyle(this, id, patch);
-  updateDrawing = (id: string, patch: Patch): boolean => updateDrawing(this, id, patch);
+  restyle = (id: string, patch: DrawingPatch): void => restyle(this, id, patch);
+  updateDrawing = (id: string, patch: DrawingPatch): boolean => updateDrawing(this, id, patch);
   undoLast = (): boolean => undoOrRedo(this, 'undo');
   redoLast = (): boolean => undoOrRedo(this, 'redo');
   editDrawing = (id: string): Sheet | null => editDrawing(this, id);
@@ -88,12 +93,12 @@ export class DrawingLayer extends Board {
   alertOf = (id: string): object | null => alertOf(this, id);
   toggleAlert = (id: string): void => toggleAlert(this, id);
   addLevelAlert = (price: number): Drawing | null => addLevelAlert(this, price);
-  levelAlertSheet = (fmt: Format | null, options?: LevelAlertOptions): Sheet | null =>
+  levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
     levelAlertSheet(this, fmt, options);
 
   /** For the host to place. Only the one made last is kept up to date. */
-  toolbar(options: ToolbarOptions = {}): HTMLElement {
-    this.bar = new Toolbar(this, options);
+  toolbar(options: DrawingToolbarOptions = {}): HTMLElement {
+    this.bar = new DrawingToolbar(this, options);
     return this.bar.element;
   }
 
@@ -103,13 +108,13 @@ export class DrawingLayer extends Board {
 
   destroy(): void {
     for (const stop of this.listening) stop();
-    this.dropGesture();
+    this.cancelGesture();
     this.bar?.closeList();
     this.floatingBar.remove();
     this.undoPill.remove();
   }
 }
 
-export function drawingLayer(chart: Chart, host: DrawingHost): DrawingLayer {
+export function createDrawingLayer(chart: Chart, host: DrawingHost): DrawingLayer {
   return new DrawingLayer(chart, host);
 }

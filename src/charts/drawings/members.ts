@@ -1,9 +1,9 @@
 /** What the module `chartkit` offers of the drawings, beside the layer that each kit has. */
 import { HOTTOOLS } from './gestures/keys';
-import { ICONS, toolIcon } from './sheets/icons';
+import { ICONS, renderToolIcon } from './sheets/icons';
 import { drawings, findDrawing, setDrawings } from './store/store';
 import { GROUPS } from './toolbar/groups';
-import { COLORS } from './tools/look';
+import { COLORS } from './tools/style';
 import { DEF, lineAt, TOOL_IDS } from './tools/tools';
 
 export const drawingMembers = {
@@ -17,7 +17,7 @@ export const drawingMembers = {
   HOTTOOLS,
   COLORS,
   ICONS,
-  icon: toolIcon,
+  icon: renderToolIcon,
   drawings,
   setDrawings,
   findDrawing,

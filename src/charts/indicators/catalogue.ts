@@ -1,5 +1,5 @@
 /** The indicators that a price chart offers. */
-import { PARAMS, type ParamKey, type ParamValues, type Rule } from './parameters';
+import { PARAMS, type ParamKey, type ParamValues, type ParameterRule } from './parameters';
 
 /** A line or bands over the prices, a pane of its own, bubbles or dots on the candles, a heat map under them. */
 export type StudyKind = 'line' | 'band' | 'pane' | 'bubbles' | 'dots' | 'heat';
@@ -11,7 +11,7 @@ export const STUDY_GROUPS = [
   ['events', 'Сделки и ликвидации'],
 ] as const;
 
-export interface Study {
+export interface StudyDefinition {
   id: string;
   /** The same in every language. */
   name: string;
@@ -27,7 +27,7 @@ export interface Study {
   only?: string;
 }
 
-function average(family: 'SMA' | 'EMA', period: number, token: Study['token']): Study {
+function average(family: 'SMA' | 'EMA', period: number, token: StudyDefinition['token']): StudyDefinition {
   return {
     id: `${family.toLowerCase()}${period}`,
     name: `${family} ${period}`,
@@ -39,7 +39,7 @@ function average(family: 'SMA' | 'EMA', period: number, token: Study['token']): 
   };
 }
 
-export const STUDIES: readonly Study[] = [
+export const STUDIES: readonly StudyDefinition[] = [
   average('SMA', 20, '--warn'),
   average('SMA', 50, '--accent'),
   average('SMA', 200, '--text2'),
@@ -177,13 +177,13 @@ export const STUDIES: readonly Study[] = [
   },
 ];
 
-const BY_ID = new Map<unknown, Study>(STUDIES.map((one) => [one.id, one]));
+const BY_ID = new Map<unknown, StudyDefinition>(STUDIES.map((one) => [one.id, one]));
 
-export function study(id: unknown): Study | undefined {
+export function study(id: unknown): StudyDefinition | undefined {
   return BY_ID.get(id);
 }
 
 /** An indicator's own parameters, each with its rule. */
-export function rulesOf({ defaults }: Study): [key: ParamKey, rule: Rule][] {
+export function getParameterRules({ defaults }: StudyDefinition): [key: ParamKey, rule: ParameterRule][] {
   return (Object.keys(defaults) as ParamKey[]).map((key) => [key, PARAMS[key]]);
 }

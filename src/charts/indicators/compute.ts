@@ -3,19 +3,19 @@ import type { Candle } from '../model/types';
 import { bollinger, ema, sma, smaOf, sourceOf } from './maths/averages';
 import { liqHeat } from './maths/heat-levels';
 import { atr, macd, rsi, stochastic } from './maths/oscillators';
-import { type Column, Table } from './maths/table';
+import { type ValueColumn, ColumnCalculator } from './maths/column-calculator';
 import { obv, volume, vwap } from './maths/volumes';
 import { study } from './catalogue';
 import { studyParams } from './study-params';
-import type { StudyValue, Tracked, ValueOf } from './types';
+import type { StudyValue, TrackedValues, StudyValueOf } from './types';
 
-function line(main: Column): StudyValue {
+function line(main: ValueColumn): StudyValue {
   return { form: 'line', main };
 }
 
-function columnsOf(id: string, table: Table, candles: readonly Candle[]): StudyValue | null {
+function columnsOf(id: string, table: ColumnCalculator, candles: readonly Candle[]): StudyValue | null {
   const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = studyParams(id);
-  const prices = (): Column => sourceOf(table, candles, source);
+  const prices = (): ValueColumn => sourceOf(table, candles, source);
   switch (study(id)?.family ?? id) {
     case 'SMA':
       return line(sma(table, prices(), period));
@@ -52,16 +52,16 @@ function columnsOf(id: string, table: Table, candles: readonly Candle[]): StudyV
   }
 }
 
-function heatMap(candles: readonly Candle[]): Tracked {
+function heatMap(candles: readonly Candle[]): TrackedValues {
   const params = studyParams('liqheat');
-  const value: ValueOf<'heat'> = { form: 'heat', heat: { levels: [], n: 0 } };
+  const value: StudyValueOf<'heat'> = { form: 'heat', heat: { levels: [], n: 0 } };
   return { value, update: () => (value.heat = liqHeat(candles, params)) };
 }
 
 /** Empty until its first update. Null for an indicator that isn't made from the candles. */
-export function compute(id: string, candles: readonly Candle[]): Tracked | null {
+export function compute(id: string, candles: readonly Candle[]): TrackedValues | null {
   if (id === 'liqheat') return heatMap(candles);
-  const table = new Table();
+  const table = new ColumnCalculator();
   const value = columnsOf(id, table, candles);
   return value && { value, update: () => table.fill(candles.length) };
 }

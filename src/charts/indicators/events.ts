@@ -3,12 +3,12 @@ import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { chartEvents, type EventOptions, type LoadedEvents } from '../../market/chartEvents';
-import { bubbles, dots } from '../../market/events/buckets';
+import { bubbles, dots } from '../../market/events/events-by-candle';
 import { type EventSeries, missing } from '../../market/events/events';
-import { countBefore } from '../model/points';
+import { countPointsBefore } from '../model/points';
 import type { Candle } from '../model/types';
 import { studyParams } from './study-params';
-import type { EventId, EventRequest, StudyHost, Tracked, ValueOf } from './types';
+import type { EventId, EventRequest, StudyHost, TrackedValues, StudyValueOf } from './types';
 
 const TRADES_EVERY = 12 * SECOND;
 const LIQUIDATIONS_EVERY = 30 * SECOND;
@@ -41,7 +41,7 @@ function keep(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void 
  * Called by every paint, so only a chart on screen asks. A new candle waits for the next turn and keeps what is
  * shown; older history is asked for at once; another instrument or other options forget what was loaded.
  */
-export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: readonly string[]): void {
+export function loadStudyEvents(host: StudyHost, points: readonly Candle[], drawn: readonly string[]): void {
   const [first, last] = [points[0], points.at(-1)];
   const options = optionsOf(host, drawn);
   if (!first || !last || !(options.bigtrades || options.liquidations)) return;
@@ -67,7 +67,7 @@ export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: re
 }
 
 /** A live price touches the last candle's events only. */
-export function trackEvents(host: StudyHost, id: EventId, points: readonly Candle[]): Tracked {
+export function trackStudyEvents(host: StudyHost, id: EventId, points: readonly Candle[]): TrackedValues {
   const { min } = studyParams(id);
   const events = host.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
   const length = candleLength(host);
@@ -78,15 +78,15 @@ export function trackEvents(host: StudyHost, id: EventId, points: readonly Candl
       const from = Math.max(0, at.length - 1);
       const candles = points.slice(from);
       const since = candles[0]?.t ?? Infinity;
-      const known = countBefore(events, host.chart.data?.playback?.forming ?? Infinity);
-      const series = { ...missing('unavailable'), events: events.slice(countBefore(events, since), known) };
+      const known = countPointsBefore(events, host.chart.data?.playback?.forming ?? Infinity);
+      const series = { ...missing('unavailable'), events: events.slice(countPointsBefore(events, since), known) };
       bucket(series, candles).forEach((cell, index) => (at[from + index] = cell));
     };
 
   if (id === 'liqmap') {
-    const value: ValueOf<'dots'> = { form: 'dots', at: [] };
+    const value: StudyValueOf<'dots'> = { form: 'dots', at: [] };
     return { value, update: follow(value.at, (series, candles) => dots(series, candles, length)) };
   }
-  const value: ValueOf<'bubbles'> = { form: 'bubbles', at: [] };
+  const value: StudyValueOf<'bubbles'> = { form: 'bubbles', at: [] };
   return { value, update: follow(value.at, (series, candles) => bubbles(series, candles, length).at) };
 }

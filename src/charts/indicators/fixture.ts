@@ -3,12 +3,12 @@ import { vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
 import { HOUR } from '../../foundation/time/durations';
-import type { Stored } from '../model/settings';
+import type { SettingsRecord } from '../model/settings';
 import type { Candle, Chart } from '../model/types';
 import type { StudyHost } from './types';
 
 /** Hourly from a midnight UTC; the same at every call. */
-export function wandering(count: number): Candle[] {
+export function createWanderingCandles(count: number): Candle[] {
   let seed = 7;
   const chance = (): number => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
   let c = 100;
@@ -21,14 +21,14 @@ export function wandering(count: number): Candle[] {
 }
 
 /** Opens a new diary with these settings; `saves` counts its writes. */
-export function openDiary(given: Stored = {}) {
+export function openDiary(given: SettingsRecord = {}) {
   const diary = engine.newDb();
   Object.assign(diary.settings, given);
   const { settings } = engine.set(diary);
   return { settings, saves: vi.spyOn(store, 'save').mockReturnValue().mockClear() };
 }
 
-export function hostOf(chart: Partial<Chart> = {}): StudyHost {
+export function createStudyHost(chart: Partial<Chart> = {}): StudyHost {
   return {
     chart: { data: { tfMs: HOUR }, draw() {}, render() {}, ...chart } as Chart,
     key: 'aggregate:BTCUSDT',

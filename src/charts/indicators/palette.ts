@@ -1,9 +1,9 @@
 /** An indicator's colours: those of the look on screen, unless the person chose others. */
 import { clamp } from '../../foundation/helpers';
-import { recordOf } from '../model/settings';
+import { readSettingsRecord } from '../model/settings';
 import { theme } from '../paint/colours';
 import { study } from './catalogue';
-import { perFrame } from './frame-memory';
+import { cachePerFrame } from './frame-cache';
 
 /** The main line; rises and purchases; falls and sales; a second line; what lies beyond the upper and the lower level. */
 export const STUDY_COLORS = ['color', 'upColor', 'downColor', 'signalColor', 'hiColor', 'loColor'] as const;
@@ -38,7 +38,7 @@ const variablesByLook = new WeakMap<object, Map<string, string | null>>();
 
 function variable(name: string): string | null {
   if (typeof document === 'undefined') return null;
-  const look = perFrame('look', theme);
+  const look = cachePerFrame('look', theme);
   const known = variablesByLook.get(look) ?? new Map<string, string | null>();
   variablesByLook.set(look, known);
   if (!known.has(name)) known.set(name, studyHex(getComputedStyle(document.documentElement).getPropertyValue(name)));
@@ -66,7 +66,7 @@ function themePalette(id: string): Palette {
 export function studyPalette(id: string, themeOnly = false): Palette {
   const palette = themePalette(id);
   if (themeOnly) return palette;
-  const chosen = recordOf(id, recordOf('chartStudyParams'));
+  const chosen = readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
   for (const role of STUDY_COLORS) palette[role] = studyHex(chosen[role]) ?? palette[role];
   return palette;
 }

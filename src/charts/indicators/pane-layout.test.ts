@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import type { Layout } from '../model/types';
-import { hostOf, openDiary } from './fixture';
+import type { ChartLayout } from '../model/types';
+import { createStudyHost, openDiary } from './fixture';
 import {
-  manualRange,
+  getManualPaneRange,
   paneCross,
   paneGeometry,
   paneHeight,
@@ -12,13 +12,13 @@ import {
   setPaneLayout,
 } from './pane-layout';
 
-const { key } = hostOf();
+const { key } = createStudyHost();
 
 function chartWith(chartStudies: string[], stored: unknown, paneH: number) {
   const diary = openDiary({ chartStudies, chartPaneLayout: { [key]: stored } });
-  const layout = { padT: 30, plotH: 370, paneH } as Layout;
+  const layout = { padT: 30, plotH: 370, paneH } as ChartLayout;
   const heights = (): number[] => paneGeometry(key, layout).map(({ height }) => Number(height.toFixed(1)));
-  return { ...diary, host: hostOf({ layout }), heights };
+  return { ...diary, host: createStudyHost({ layout }), heights };
 }
 
 it.each([
@@ -46,16 +46,16 @@ it('shares the height by weights, and keeps those of panes that are away', () =>
 
 it("zooms a pane's scale around its middle, within reason, until it is reset", () => {
   const { host, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
-  expect(manualRange(key, 'rsi')).toBeNull();
+  expect(getManualPaneRange(key, 'rsi')).toBeNull();
   host.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
   expect([paneCross(host, 425)?.v, paneCross(host, 399)]).toEqual([75, null]);
   scalePaneY(host, 450, 1e6, false);
-  expect(manualRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
+  expect(getManualPaneRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
   for (let turn = 0; turn < 100; turn++) scalePaneY(host, 450, -1e6, false);
-  expect(manualRange(key, 'rsi')?.hi).toBeGreaterThan(50);
+  expect(getManualPaneRange(key, 'rsi')?.hi).toBeGreaterThan(50);
   expect(saves).not.toHaveBeenCalled();
   resetPaneScale(host, 450);
-  expect(manualRange(key, 'rsi')).toBeNull();
+  expect(getManualPaneRange(key, 'rsi')).toBeNull();
   expect(saves).toHaveBeenCalled();
 });
 
@@ -63,8 +63,8 @@ it('keeps the layouts of 120 instruments, and never drops the one just written',
   const others = Array.from({ length: 120 }, (_, index) => [`tv:${index}`, {}]);
   const { settings } = openDiary({ chartPaneLayout: Object.fromEntries([[key, {}], ...others]) });
   const kept = (): string[] => Object.keys(settings.chartPaneLayout as object);
-  setPaneLayout(hostOf(), { ratio: 0.3 }, true);
+  setPaneLayout(createStudyHost(), { ratio: 0.3 }, true);
   expect([kept().length, ...kept().slice(0, 2)]).toEqual([120, key, 'tv:1']);
-  setPaneLayout({ ...hostOf(), key: 'tv:new' }, {}, true);
+  setPaneLayout({ ...createStudyHost(), key: 'tv:new' }, {}, true);
   expect([kept().length, kept()[0]]).toEqual([120, 'tv:1']);
 });

@@ -1,43 +1,43 @@
 /** How much of a chart its indicator panes take, how they share it and which values each shows. Kept by instrument. */
 import { save } from '../../app/save';
 import { clamp } from '../../foundation/helpers';
-import { isPositive, isRecord } from '../../foundation/untrusted';
-import { keepByInstrument, recordOf, type Stored } from '../model/settings';
+import { isPositive, isRecord } from '../../foundation/type-guards';
+import { storeForInstrument, readSettingsRecord, type SettingsRecord } from '../model/settings';
 import { fmtV } from '../model/short-numbers';
-import type { Layout, Range } from '../model/types';
+import type { ChartLayout, ValueRange } from '../model/types';
 import { studyKind } from './study-params';
-import { drawnStudies } from './switched-on';
-import type { Band, StudyHost } from './types';
+import { getDrawnStudies } from './enabled-studies';
+import type { VerticalBand, StudyHost } from './types';
 
 /** `ratio`, `weights` and `ranges`; each is checked where it is read. */
-export type PaneLayout = Readonly<Stored>;
+export type PaneLayout = Readonly<SettingsRecord>;
 
-export interface PaneRow extends Band {
+export interface PaneGeometry extends VerticalBand {
   id: string;
 }
 
-type Heights = Pick<Layout, 'padT' | 'plotH' | 'paneH'>;
+type Heights = Pick<ChartLayout, 'padT' | 'plotH' | 'paneH'>;
 
 /** How things stood when a border was taken hold of. */
-export interface PaneBase {
+export interface PaneResizeStart {
   stored: PaneLayout;
-  rows: PaneRow[];
+  rows: PaneGeometry[];
   layout: Heights;
 }
 
 /** Lower panes are not painted. */
-export const LEAST_PANE = 32;
+export const MIN_PANE_HEIGHT = 32;
 
 export function panes(key: string): string[] {
-  return drawnStudies(key).filter((id) => studyKind(id) === 'pane');
+  return getDrawnStudies(key).filter((id) => studyKind(id) === 'pane');
 }
 
 function paneLayout(key: string): PaneLayout {
-  return recordOf(key, recordOf('chartPaneLayout'));
+  return readSettingsRecord(key, readSettingsRecord('chartPaneLayout'));
 }
 
 export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, saved: boolean): void {
-  keepByInstrument('chartPaneLayout', key, layout);
+  storeForInstrument('chartPaneLayout', key, layout);
   if (saved) save();
   chart.draw();
 }
@@ -58,9 +58,9 @@ function floorOf(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }
 
-export function paneGeometry(key: string, { padT, plotH, paneH }: Heights): PaneRow[] {
+export function paneGeometry(key: string, { padT, plotH, paneH }: Heights): PaneGeometry[] {
   const ids = panes(key);
-  const weights = recordOf('weights', paneLayout(key));
+  const weights = readSettingsRecord('weights', paneLayout(key));
   const weightOf = (id: string): number => {
     const weight = weights[id];
     return isPositive(weight) ? clamp(weight, 0.05, 20) : 1;
@@ -75,16 +75,20 @@ export function paneGeometry(key: string, { padT, plotH, paneH }: Heights): Pane
   });
 }
 
-export function paneAt({ key, chart }: StudyHost, y: number): PaneRow | null {
+export function paneAt({ key, chart }: StudyHost, y: number): PaneGeometry | null {
   const rows = chart.layout ? paneGeometry(key, chart.layout) : [];
   return rows.find(({ top, height }) => y >= top && y < top + height) ?? null;
 }
 
-export function paneBase({ key, chart: { layout } }: StudyHost): PaneBase | null {
+export function capturePaneResizeStart({ key, chart: { layout } }: StudyHost): PaneResizeStart | null {
   return layout && { stored: paneLayout(key), rows: paneGeometry(key, layout), layout: { ...layout } };
 }
 
-function movedBorder({ stored, rows, layout: { plotH, paneH } }: PaneBase, index: number, delta: number): PaneLayout {
+function movedBorder(
+  { stored, rows, layout: { plotH, paneH } }: PaneResizeStart,
+  index: number,
+  delta: number,
+): PaneLayout {
   if (index === 0) return { ...stored, ratio: clamp((paneH - delta) / Math.max(1, plotH + paneH), 0.08, 0.88) };
   const [upper, lower] = [rows[index - 1], rows[index]];
   if (!upper || !lower) return stored;
@@ -92,11 +96,11 @@ function movedBorder({ stored, rows, layout: { plotH, paneH } }: PaneBase, index
   const least = Math.min(30, total * 0.2);
   const above = clamp(upper.height + delta, least, total - least);
   const floor = floorOf(paneH, rows.length);
-  const spare = (row: PaneRow): number =>
+  const spare = (row: PaneGeometry): number =>
     Math.max(0.05, (row === upper ? above : row === lower ? total - above : row.height) - floor);
   const scale = 10 / Math.max(1, ...rows.map(spare));
   const weights = Object.fromEntries(rows.map((row) => [row.id, spare(row) * scale]));
-  return { ...stored, weights: { ...recordOf('weights', stored), ...weights } };
+  return { ...stored, weights: { ...readSettingsRecord('weights', stored), ...weights } };
 }
 
 /** Moves the border above pane `index` down by `delta` pixels from where it stood in `base`. */
@@ -104,10 +108,10 @@ export function resizePanes(
   host: StudyHost,
   index: number,
   delta: number,
-  base: PaneBase | null | undefined,
+  base: PaneResizeStart | null | undefined,
   saved: boolean,
 ): PaneLayout | null {
-  const from = base ?? paneBase(host);
+  const from = base ?? capturePaneResizeStart(host);
   if (!from || from.rows.length === 0) return null;
   const layout = movedBorder(from, index, delta);
   setPaneLayout(host, layout, saved);
@@ -115,16 +119,16 @@ export function resizePanes(
 }
 
 /** The range that the person gave a pane. */
-export function manualRange(key: string, id: string): Range | null {
-  const range = recordOf('ranges', paneLayout(key))[id];
+export function getManualPaneRange(key: string, id: string): ValueRange | null {
+  const range = readSettingsRecord('ranges', paneLayout(key))[id];
   if (!isRecord(range)) return null;
   const { lo, hi } = range;
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
 }
 
-function setRange(host: StudyHost, id: string, range: Range | null, saved: boolean): void {
+function setRange(host: StudyHost, id: string, range: ValueRange | null, saved: boolean): void {
   const stored = paneLayout(host.key);
-  const { [id]: _old, ...others } = recordOf('ranges', stored);
+  const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
   setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, saved);
 }
 

@@ -22,7 +22,7 @@ export interface ChoiceRule {
   options: readonly (readonly [value: string, label: string])[];
 }
 
-export type Rule = NumberRule | SwitchRule | ChoiceRule;
+export type ParameterRule = NumberRule | SwitchRule | ChoiceRule;
 
 function number(label: string, min: number, max: number, step = 1): NumberRule {
   return { kind: 'number', label, min, max, step };
@@ -87,11 +87,11 @@ export const PARAMS = {
 };
 
 /** Every indicator has it beside its own parameters. */
-export const WIDTH = number('Толщина', 1, 4, 0.1);
-export const DEFAULT_WIDTH = 1.6;
+export const LINE_WIDTH_RULE = number('Толщина', 1, 4, 0.1);
+export const DEFAULT_LINE_WIDTH = 1.6;
 
 export type ParamKey = keyof typeof PARAMS;
-type ValueOf<R extends Rule> = { number: number; switch: boolean; choice: string }[R['kind']];
+type ValueOf<R extends ParameterRule> = { number: number; switch: boolean; choice: string }[R['kind']];
 export type ParamValues = { [Key in ParamKey]: ValueOf<(typeof PARAMS)[Key]> };
 
 function validNumber({ min, max, step }: NumberRule, value: unknown): number | undefined {
@@ -101,7 +101,7 @@ function validNumber({ min, max, step }: NumberRule, value: unknown): number | u
 }
 
 /** The value as the rule accepts it, or nothing. */
-export function valid(rule: Rule, value: unknown): number | boolean | string | undefined {
+export function valid(rule: ParameterRule, value: unknown): number | boolean | string | undefined {
   if (rule.kind === 'number') return validNumber(rule, value);
   if (rule.kind === 'switch') return typeof value === 'boolean' ? value : undefined;
   return rule.options.find(([option]) => option === value)?.[0];
@@ -114,6 +114,6 @@ const ORDERED = [
 ] as const;
 
 /** The pair of parameters that stands in the wrong order; empty when none does. */
-export function disordered(values: Readonly<Record<string, unknown>>): readonly ParamKey[] {
+export function findDisorderedPair(values: Readonly<Record<string, unknown>>): readonly ParamKey[] {
   return ORDERED.find(([first, second]) => Number(values[first]) >= Number(values[second])) ?? [];
 }

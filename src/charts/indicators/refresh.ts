@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 const followers = new Set<() => void>();
 
 /** Until the answered function is called. */
-export function followStudies(refresh: () => void): () => void {
+export function onStudiesRefresh(refresh: () => void): () => void {
   followers.add(refresh);
   return () => followers.delete(refresh);
 }

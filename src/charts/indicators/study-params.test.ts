@@ -1,9 +1,16 @@
 import { describe, expect, it, vi } from 'vitest';
 import { openDiary } from './fixture';
-import { frameStart } from './frame-memory';
+import { frameStart } from './frame-cache';
 import { studyHex } from './palette';
 import { resetStudyPalette, setStudyParams, studyName, studyParams } from './study-params';
-import { drawnStudies, hiddenStudies, setHidden, setStudies, studies, switchStudy } from './switched-on';
+import {
+  getDrawnStudies,
+  hiddenStudies,
+  setStudyHidden,
+  setStudies,
+  studies,
+  setStudyEnabled,
+} from './enabled-studies';
 
 describe('stored parameters', () => {
   it.each([
@@ -65,11 +72,11 @@ it('draws what is switched on and not hidden; switched off and on again, an indi
   const { settings } = openDiary({ chartStudies: 'damaged' });
   expect(studies()).toEqual([]);
   setStudies(['rsi', 'rsi', 'constructor', 'macd']);
-  setHidden('rsi', true);
-  expect([studies(), drawnStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
-  switchStudy('rsi', false);
-  switchStudy('rsi', true);
-  expect([hiddenStudies(), drawnStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
+  setStudyHidden('rsi', true);
+  expect([studies(), getDrawnStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
+  setStudyEnabled('rsi', false);
+  setStudyEnabled('rsi', true);
+  expect([hiddenStudies(), getDrawnStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
   settings.chartKit = { hideStudies: true };
-  expect(drawnStudies('tv:X')).toEqual([]);
+  expect(getDrawnStudies('tv:X')).toEqual([]);
 });

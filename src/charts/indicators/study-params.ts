@@ -1,43 +1,46 @@
 /** How each indicator is set. Only what the person changed is stored: its patch. */
 import { save } from '../../app/save';
-import { isRecord } from '../../foundation/untrusted';
-import { ownRecord, recordOf, type Stored } from '../model/settings';
-import { rulesOf, study, type StudyKind } from './catalogue';
-import { forgetFrame, perFrame } from './frame-memory';
+import { isRecord } from '../../foundation/type-guards';
+import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/settings';
+import { getParameterRules, study, type StudyKind } from './catalogue';
+import { clearFrameCache, cachePerFrame } from './frame-cache';
 import { type Palette, STUDY_COLORS, studyHex, studyPalette } from './palette';
-import { DEFAULT_WIDTH, disordered, type ParamValues, valid, WIDTH } from './parameters';
+import { DEFAULT_LINE_WIDTH, findDisorderedPair, type ParamValues, valid, LINE_WIDTH_RULE } from './parameters';
 
 /** Of the parameters an indicator has only those of its defaults. */
 export type StudyParams = Readonly<ParamValues & Palette & { width: number }>;
 
-export function storedPatch(id: string): Readonly<Stored> {
-  return recordOf(id, recordOf('chartStudyParams'));
+export function getStoredStudyPatch(id: string): Readonly<SettingsRecord> {
+  return readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
 }
 
-function readParams(id: string): Stored {
+function readParams(id: string): SettingsRecord {
   const entry = study(id);
   if (!entry) return {};
-  const stored = storedPatch(id);
-  const params: Stored = { ...studyPalette(id), width: valid(WIDTH, stored['width']) ?? DEFAULT_WIDTH };
-  for (const [key, rule] of rulesOf(entry)) params[key] = valid(rule, stored[key]) ?? entry.defaults[key];
-  for (const key of disordered(params)) params[key] = entry.defaults[key];
+  const stored = getStoredStudyPatch(id);
+  const params: SettingsRecord = {
+    ...studyPalette(id),
+    width: valid(LINE_WIDTH_RULE, stored['width']) ?? DEFAULT_LINE_WIDTH,
+  };
+  for (const [key, rule] of getParameterRules(entry)) params[key] = valid(rule, stored[key]) ?? entry.defaults[key];
+  for (const key of findDisorderedPair(params)) params[key] = entry.defaults[key];
   return params;
 }
 
 /** Empty for an unknown indicator. */
 export function studyParams(id: string): StudyParams {
-  return perFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
+  return cachePerFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
 }
 
 const QUIET_MS = 600;
 let quietSave: ReturnType<typeof setTimeout> | undefined;
 
 /** Puts the patch in place of the stored one. A `quiet` change is one of many: the diary is saved after the last. */
-export function replacePatch(id: string, patch: Readonly<Stored>, quiet = false): void {
-  const patches = ownRecord('chartStudyParams');
+export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, quiet = false): void {
+  const patches = ensureSettingsRecord('chartStudyParams');
   if (Object.keys(patch).length > 0) patches[id] = patch;
   else delete patches[id];
-  forgetFrame();
+  clearFrameCache();
   clearTimeout(quietSave);
   if (quiet) quietSave = setTimeout(save, QUIET_MS);
   else save();
@@ -47,10 +50,10 @@ export function replacePatch(id: string, patch: Readonly<Stored>, quiet = false)
 export function setStudyParams(id: string, change: unknown, quiet = false): void {
   const entry = study(id);
   if (!entry || !isRecord(change)) return;
-  const stored = Object.keys(change).length > 0 ? storedPatch(id) : {};
+  const stored = Object.keys(change).length > 0 ? getStoredStudyPatch(id) : {};
   const wanted = { ...stored, ...change };
-  const patch: Stored = {};
-  for (const [key, rule] of [...rulesOf(entry), ['width', WIDTH] as const]) {
+  const patch: SettingsRecord = {};
+  for (const [key, rule] of [...getParameterRules(entry), ['width', LINE_WIDTH_RULE] as const]) {
     const value = valid(rule, wanted[key]);
     if (rule.kind === 'number') patch[key] = value;
     else {
@@ -60,8 +63,8 @@ export function setStudyParams(id: string, change: unknown, quiet = false): void
   }
   for (const role of STUDY_COLORS) patch[role] = studyHex(wanted[role]);
   for (const key of Object.keys(patch)) if (patch[key] == null) delete patch[key];
-  for (const key of disordered({ ...entry.defaults, ...patch })) delete patch[key];
-  replacePatch(id, patch, quiet);
+  for (const key of findDisorderedPair({ ...entry.defaults, ...patch })) delete patch[key];
+  replaceStudyPatch(id, patch, quiet);
 }
 
 export function resetStudyPalette(id: string): void {
@@ -74,7 +77,7 @@ export function studyKind(id: string): StudyKind | 'under' | undefined {
 }
 
 /** So many candles lie between the first one and its first value. */
-export function reachOf(id: string): number {
+export function getWarmUpLength(id: string): number {
   const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = studyParams(id);
   return Math.max(period, slow) + signal + smooth + (ma ? maPeriod : 0);
 }

@@ -1,29 +1,29 @@
 /** What the indicators of one chart remember. How they are set lies in the settings, for all charts alike. */
-import type { Bubbles, Dots } from '../../market/events/buckets';
+import type { TradeBubbles, LiquidationDots } from '../../market/events/events-by-candle';
 import type { EventSeries } from '../../market/events/events';
-import type { Candle, Chart, Layout, Range } from '../model/types';
-import type { Bands } from './maths/averages';
+import type { Candle, Chart, ChartLayout, ValueRange } from '../model/types';
+import type { BollingerBands } from './maths/averages';
 import type { HeatLevels } from './maths/heat-levels';
 import type { Macd, Stochastic } from './maths/oscillators';
-import type { Column } from './maths/table';
-import type { Volumes } from './maths/volumes';
+import type { ValueColumn } from './maths/column-calculator';
+import type { VolumeColumns } from './maths/volumes';
 
 /** An indicator's values. `main` is the series that stands for it in its chip, its head and its tag on the scale. */
 export type StudyValue =
-  | { form: 'line'; main: Column }
-  | ({ form: 'band'; main: Column } & Bands)
-  | { form: 'rsi'; main: Column; ma: Column | null }
-  | ({ form: 'macd'; main: Column } & Macd)
-  | ({ form: 'stoch'; main: Column } & Stochastic)
-  | ({ form: 'volume'; main: Column } & Volumes)
+  | { form: 'line'; main: ValueColumn }
+  | ({ form: 'band'; main: ValueColumn } & BollingerBands)
+  | { form: 'rsi'; main: ValueColumn; ma: ValueColumn | null }
+  | ({ form: 'macd'; main: ValueColumn } & Macd)
+  | ({ form: 'stoch'; main: ValueColumn } & Stochastic)
+  | ({ form: 'volume'; main: ValueColumn } & VolumeColumns)
   | { form: 'heat'; main?: never; heat: HeatLevels }
-  | { form: 'dots'; main?: never; at: (Dots | null)[] }
-  | { form: 'bubbles'; main?: never; at: Bubbles['at'] };
+  | { form: 'dots'; main?: never; at: (LiquidationDots | null)[] }
+  | { form: 'bubbles'; main?: never; at: TradeBubbles['at'] };
 
-export type ValueOf<Form extends StudyValue['form']> = Extract<StudyValue, { form: Form }>;
+export type StudyValueOf<Form extends StudyValue['form']> = Extract<StudyValue, { form: Form }>;
 
 /** Values that follow one list of candles. */
-export interface Tracked {
+export interface TrackedValues {
   value: StudyValue;
   /** The last candle has changed, or new ones follow it. */
   update(): void;
@@ -35,7 +35,7 @@ export interface ValueCache {
   sig: string;
   end: string;
   length: number;
-  tracked: Tracked[];
+  tracked: TrackedValues[];
   /** By id, in the order of drawing. */
   v: Map<string, StudyValue>;
 }
@@ -51,7 +51,7 @@ export interface EventRequest {
 }
 
 /** A stretch of the canvas's height. */
-export interface Band {
+export interface VerticalBand {
   top: number;
   height: number;
 }
@@ -65,13 +65,13 @@ export interface StudyHost {
   eventVersion: number;
   eventRequest: EventRequest | null;
   /** The scale with which each pane was painted last. */
-  paneScales: Map<string, Range & Band>;
+  paneScales: Map<string, ValueRange & VerticalBand>;
 }
 
 /** One frame's painting of the candles `i0` to `i1`. */
-export interface Scene {
+export interface StudyFrame {
   ctx: CanvasRenderingContext2D;
-  layout: Layout;
+  layout: ChartLayout;
   points: readonly Candle[];
   i0: number;
   i1: number;

@@ -5,7 +5,7 @@ import { chartEvents, type LoadedEvents } from '../../market/chartEvents';
 import { type EventSeries, missing } from '../../market/events/events';
 import type { Candle } from '../model/types';
 import { STUDIES } from './catalogue';
-import { hostOf, openDiary, wandering } from './fixture';
+import { createStudyHost, openDiary, createWanderingCandles } from './fixture';
 import { setStudyParams } from './study-params';
 import { values } from './values';
 
@@ -45,9 +45,9 @@ afterEach(() => {
 /** How often the list of candles is looked into for one live price. */
 function looksOfOneTick(length: number): number {
   let looks = 0;
-  const candles = wandering(length);
+  const candles = createWanderingCandles(length);
   const points = new Proxy(candles, { get: (list, key) => (looks++, Reflect.get(list, key)) });
-  const host = hostOf();
+  const host = createStudyHost();
   values(host, points);
   Object.assign(candles.at(-1) ?? {}, { c: 1 });
   looks = 0;
@@ -58,10 +58,10 @@ function looksOfOneTick(length: number): number {
 describe('live prices', () => {
   it.each([{}, EXPONENTIAL])('leave every indicator as if it were worked out anew (%j)', (chartStudyParams) => {
     openDiary({ chartStudies: ALL, chartStudyParams });
-    const coming = wandering(230);
+    const coming = createWanderingCandles(230);
     const eventData = { bigtrades: eventsAt(coming), liqmap: eventsAt(coming) };
     const points = coming.splice(0, 3);
-    const host = { ...hostOf(), eventData };
+    const host = { ...createStudyHost(), eventData };
     for (const [index, candle] of coming.entries()) {
       points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
       // Some candles come and close between two frames.
@@ -70,7 +70,7 @@ describe('live prices', () => {
       if (index % 2 > 0) values(host, points);
     }
     expect(values(host, points).size).toBe(16);
-    expect(values(host, points)).toEqual(values({ ...hostOf(), eventData }, points));
+    expect(values(host, points)).toEqual(values({ ...createStudyHost(), eventData }, points));
   });
 
   it('cost the same whatever the length of the history', () => {
@@ -81,8 +81,8 @@ describe('live prices', () => {
 
 it('follows the parameters, candles dropped in front, and what the owner of the server closes', () => {
   openDiary({ chartStudies: ['sma20', 'liqheat'] });
-  const host = hostOf();
-  const points = wandering(30);
+  const host = createStudyHost();
+  const points = createWanderingCandles(30);
   const firstKnown = (): number | undefined =>
     values(host, points)
       .get('sma20')
@@ -91,7 +91,7 @@ it('follows the parameters, candles dropped in front, and what the owner of the 
   setStudyParams('sma20', { period: 5 });
   expect(firstKnown()).toBe(4);
   points.splice(0, 2);
-  expect(values(host, points)).toEqual(values(hostOf(), points));
+  expect(values(host, points)).toEqual(values(createStudyHost(), points));
   QZ.cond = { feature: (id: string) => ({ visible: id !== 'ind-liqheat' }) } as NonNullable<typeof QZ.cond>;
   expect([...values(host, points).keys()]).toEqual(['sma20']);
 });
@@ -102,8 +102,8 @@ describe('big trades and liquidations', () => {
     ['liqmap', 30_000],
   ] as const)('%s stay through new candles and are asked for again after %i ms', async (id, every) => {
     openDiary({ chartStudies: [id] });
-    const host = hostOf();
-    const coming = wandering(12);
+    const host = createStudyHost();
+    const coming = createWanderingCandles(12);
     const points = coming.splice(0, 10);
     values(host, points);
     points.push(...coming.splice(0, 1));
@@ -121,9 +121,9 @@ describe('big trades and liquidations', () => {
 
   it.each(['bigtrades', 'liqmap'])('%s of a replayed candle show only when it has ended', async (id) => {
     openDiary({ chartStudies: [id] });
-    const points = wandering(3);
+    const points = createWanderingCandles(3);
     const playback = { forming: points[2]?.t ?? null, until: Date.UTC(2026, 1, 1) };
-    const host = hostOf({ data: { tfMs: HOUR, playback } });
+    const host = createStudyHost({ data: { tfMs: HOUR, playback } });
     values(host, points);
     expect(vi.mocked(chartEvents.load).mock.lastCall?.[2]).toBe(playback.until);
     asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
@@ -135,8 +135,8 @@ describe('big trades and liquidations', () => {
 
   it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
     openDiary({ chartStudies: ['bigtrades'] });
-    const host = hostOf();
-    const points = wandering(10);
+    const host = createStudyHost();
+    const points = createWanderingCandles(10);
     values(host, points.slice(5));
     asked[0]?.answer({ bigtrades: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);

@@ -1,17 +1,17 @@
 /** The values of a chart's indicators. Many hooks ask in every frame; only what changed is worked out. */
-import { recordOf } from '../model/settings';
+import { readSettingsRecord } from '../model/settings';
 import type { Candle } from '../model/types';
 import { compute } from './compute';
-import { loadEvents, trackEvents } from './events';
-import { perFrame } from './frame-memory';
-import type { Column } from './maths/table';
-import { drawnStudies } from './switched-on';
+import { loadStudyEvents, trackStudyEvents } from './events';
+import { cachePerFrame } from './frame-cache';
+import type { ValueColumn } from './maths/column-calculator';
+import { getDrawnStudies } from './enabled-studies';
 import type { StudyHost, StudyValue, ValueCache } from './types';
 
 function emptyCache(host: StudyHost, pts: readonly Candle[], drawn: readonly string[], sig: string): ValueCache {
   const cache: ValueCache = { pts, sig, end: '', length: 0, tracked: [], v: new Map() };
   for (const id of drawn) {
-    const tracked = id === 'bigtrades' || id === 'liqmap' ? trackEvents(host, id, pts) : compute(id, pts);
+    const tracked = id === 'bigtrades' || id === 'liqmap' ? trackStudyEvents(host, id, pts) : compute(id, pts);
     if (!tracked) continue;
     cache.tracked.push(tracked);
     cache.v.set(id, tracked.value);
@@ -21,9 +21,9 @@ function emptyCache(host: StudyHost, pts: readonly Candle[], drawn: readonly str
 
 /** By id, in the order of drawing. Within one list of candles only the last may change, and new ones may follow it. */
 export function values(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
-  const drawn = drawnStudies(host.key);
-  loadEvents(host, points, drawn);
-  const patches = perFrame('patches', () => JSON.stringify(recordOf('chartStudyParams')));
+  const drawn = getDrawnStudies(host.key);
+  loadStudyEvents(host, points, drawn);
+  const patches = cachePerFrame('patches', () => JSON.stringify(readSettingsRecord('chartStudyParams')));
   const sig = [points[0]?.t, drawn, patches, host.eventVersion].join('|');
   let { cache } = host;
   if (cache?.pts !== points || cache.sig !== sig || cache.length > points.length)
@@ -39,6 +39,6 @@ export function values(host: StudyHost, points: readonly Candle[]): ReadonlyMap<
   return cache.v;
 }
 
-export function lastKnown(column: Column): number | null {
+export function findLastValue(column: ValueColumn): number | null {
   return column.findLast((value) => value != null) ?? null;
 }

@@ -1,7 +1,7 @@
 /** A mouse, a pen, a wheel or a touchpad on the canvas. */
 import type { Point } from '../model/types';
-import type { SteeredChart } from './steered-chart';
-import { Drag, isAxis, kitOf, placeOf, resetAxis, type Zone, zoneAt } from './zones';
+import type { InteractiveChart } from './interactive-chart';
+import { ChartDrag, isAxis, getListeningKit, getCanvasPoint, resetAxis, type ChartZone, getZoneAt } from './zones';
 
 /** What a press became. */
 interface Press {
@@ -9,15 +9,19 @@ interface Press {
   end?(point: Point, event: PointerEvent): void;
 }
 
-const AXIS_CURSORS: Partial<Record<Zone, string>> = { yaxis: 'ns-resize', paneaxis: 'ns-resize', xaxis: 'ew-resize' };
+const AXIS_CURSORS: Partial<Record<ChartZone, string>> = {
+  yaxis: 'ns-resize',
+  paneaxis: 'ns-resize',
+  xaxis: 'ew-resize',
+};
 const SLACK = 8;
 const LEAST_FLING = 0.1;
 /** In px, for a wheel that counts in lines or pages. */
 const WHEEL_UNITS = [1, 33, 400];
 
-function pressAt(chart: SteeredChart, start: Point, down: PointerEvent): Press {
-  const zone = zoneAt(chart.layout, start);
-  const kit = kitOf(chart);
+function pressAt(chart: InteractiveChart, start: Point, down: PointerEvent): Press {
+  const zone = getZoneAt(chart.layout, start);
+  const kit = getListeningKit(chart);
   if (zone === 'plot' && kit?.onDown?.(start))
     return { move: (point) => kit.onMove?.(point), end: (point) => kit.onUp?.(point) };
   chart.setCursor(AXIS_CURSORS[zone] ?? 'grabbing');
@@ -26,42 +30,42 @@ function pressAt(chart: SteeredChart, start: Point, down: PointerEvent): Press {
     return { move: ({ x }) => chart.setMeasure(start.x, x) };
   }
   chart.clearMeasure();
-  const drag = new Drag(chart, start, down.timeStamp, SLACK);
+  const drag = new ChartDrag(chart, start, down.timeStamp, SLACK);
   return {
     move: (point, { timeStamp }) => drag.moveTo(point, timeStamp),
     end: (_, { type, timeStamp }) => drag.end(timeStamp, type === 'pointerup' ? LEAST_FLING : Infinity),
   };
 }
 
-function hover(chart: SteeredChart, point: Point): void {
-  const zone = zoneAt(chart.layout, point);
-  chart.setCursor(zone === 'plot' ? kitOf(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
+function hover(chart: InteractiveChart, point: Point): void {
+  const zone = getZoneAt(chart.layout, point);
+  chart.setCursor(zone === 'plot' ? getListeningKit(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
   if (isAxis(zone)) return;
-  chart.aimPick(point.x);
+  chart.highlightPick(point.x);
   chart.setCross(point.x, point.y);
 }
 
-function onWheel(chart: SteeredChart, event: WheelEvent): void {
+function onWheel(chart: InteractiveChart, event: WheelEvent): void {
   event.preventDefault();
-  const point = placeOf(chart, event);
+  const point = getCanvasPoint(chart, event);
   const unit = WHEEL_UNITS[event.deltaMode] ?? 1;
   const [dx, dy] = [event.deltaX * unit, event.deltaY * unit];
-  if (zoneAt(chart.layout, point) === 'paneaxis') return chart.kit?.scalePaneY?.(point.y, dy * 0.3, true);
+  if (getZoneAt(chart.layout, point) === 'paneaxis') return chart.kit?.scalePaneY?.(point.y, dy * 0.3, true);
   // A pinch on a touchpad comes as a wheel with Ctrl.
   if (!event.ctrlKey && Math.abs(dx) > Math.abs(dy)) chart.panBy(-dx);
   else chart.zoomAt(point.x, Math.exp(dy * (event.ctrlKey ? 0.01 : 0.0016)));
   if (chart.cross) hover(chart, point);
 }
 
-function onDoubleClick(chart: SteeredChart, point: Point): void {
-  const zone = zoneAt(chart.layout, point);
-  const kit = kitOf(chart);
+function onDoubleClick(chart: InteractiveChart, point: Point): void {
+  const zone = getZoneAt(chart.layout, point);
+  const kit = getListeningKit(chart);
   if (zone === 'yaxis' || zone === 'paneaxis') return resetAxis(chart, zone, point.y);
   if (zone === 'pane' && kit?.onDblStudy?.(point)) return;
   if (!(kit?.tool || kit?.draft || kit?.onDbl?.(point))) chart.reset();
 }
 
-export function listenToMouse(chart: SteeredChart, signal: AbortSignal): void {
+export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): void {
   const { canvas } = chart;
   let held: { pointer: number; press: Press } | null = null;
   let byFinger = false;
@@ -72,7 +76,7 @@ export function listenToMouse(chart: SteeredChart, signal: AbortSignal): void {
   ): void {
     const listener = (event: PointerEvent): void => {
       byFinger = event.pointerType === 'touch';
-      if (!byFinger && (!held || held.pointer === event.pointerId)) answer(placeOf(chart, event), event);
+      if (!byFinger && (!held || held.pointer === event.pointerId)) answer(getCanvasPoint(chart, event), event);
     };
     canvas.addEventListener(type, listener, { signal });
   }
@@ -86,8 +90,8 @@ export function listenToMouse(chart: SteeredChart, signal: AbortSignal): void {
 
   onPointer('pointerdown', (point, event) => {
     if (event.button !== 0 || held) return;
-    chart.stopMoving();
-    if (chart.picking && !isAxis(zoneAt(chart.layout, point))) return chart.pick(point.x);
+    chart.stopAnimation();
+    if (chart.picking && !isAxis(getZoneAt(chart.layout, point))) return chart.pick(point.x);
     held = { pointer: event.pointerId, press: pressAt(chart, point, event) };
     try {
       canvas.setPointerCapture(event.pointerId);
@@ -105,12 +109,15 @@ export function listenToMouse(chart: SteeredChart, signal: AbortSignal): void {
   });
   canvas.addEventListener('wheel', (event) => onWheel(chart, event), { signal, passive: false });
   // Two taps have had their answer already, and a resting finger asks for the crosshair, not for a menu.
-  canvas.addEventListener('dblclick', (event) => byFinger || onDoubleClick(chart, placeOf(chart, event)), { signal });
+  canvas.addEventListener('dblclick', (event) => byFinger || onDoubleClick(chart, getCanvasPoint(chart, event)), {
+    signal,
+  });
   canvas.addEventListener(
     'contextmenu',
     (event) => {
-      const point = placeOf(chart, event);
-      if (byFinger || kitOf(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event)) event.preventDefault();
+      const point = getCanvasPoint(chart, event);
+      if (byFinger || getListeningKit(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
+        event.preventDefault();
     },
     { signal },
   );

@@ -1,9 +1,9 @@
 /** Fingers on the canvas: one pans, holds the crosshair or taps; two pinch or measure. */
 import { haptic } from '../../foundation/ui/elements';
-import type { KitHooks, Point } from '../model/types';
-import { barUnder } from '../model/viewport';
-import type { SteeredChart } from './steered-chart';
-import { Drag, isAxis, kitOf, placeOf, resetAxis } from './zones';
+import type { ChartKitHooks, Point } from '../model/types';
+import { getBarIndexAt } from '../model/viewport';
+import type { InteractiveChart } from './interactive-chart';
+import { ChartDrag, isAxis, getListeningKit, getCanvasPoint, resetAxis } from './zones';
 
 interface Gesture {
   /** Answers whether the move was the chart's, so that the page must not scroll. */
@@ -35,7 +35,7 @@ function spread(a: Point, b: Point): number {
   return Math.max(LEAST_SPREAD, Math.abs(a.x - b.x));
 }
 
-function kitGesture(kit: KitHooks, start: Point): Gesture {
+function kitGesture(kit: ChartKitHooks, start: Point): Gesture {
   let last = start;
   return {
     move([finger = last]) {
@@ -52,9 +52,9 @@ function kitGesture(kit: KitHooks, start: Point): Gesture {
   };
 }
 
-function twoFingers(chart: SteeredChart, a0: Point, b0: Point): Gesture {
+function twoFingers(chart: InteractiveChart, a0: Point, b0: Point): Gesture {
   const bars = chart.vp?.bars ?? 0;
-  if (chart.vp && chart.layout) chart.pinched = barUnder((a0.x + b0.x) / 2, chart.vp, chart.layout);
+  if (chart.vp && chart.layout) chart.pinched = getBarIndexAt((a0.x + b0.x) / 2, chart.vp, chart.layout);
   let mode: 'still' | 'pinch' | 'measure' = 'still';
   return {
     holdMs: TWO_FINGER_HOLD,
@@ -76,8 +76,13 @@ function twoFingers(chart: SteeredChart, a0: Point, b0: Point): Gesture {
 }
 
 /** `isSecondTap` notes a tap and answers whether it completes a double one. */
-function oneFinger(chart: SteeredChart, start: Point, downAt: number, isSecondTap: (time: number) => boolean): Gesture {
-  const drag = new Drag(chart, start, downAt, chart.opts.fullscreen ? SLACK.fullscreen : SLACK.page);
+function oneFinger(
+  chart: InteractiveChart,
+  start: Point,
+  downAt: number,
+  isSecondTap: (time: number) => boolean,
+): Gesture {
+  const drag = new ChartDrag(chart, start, downAt, chart.opts.fullscreen ? SLACK.fullscreen : SLACK.page);
   const { zone } = drag;
   let mode: 'undecided' | 'drag' | 'cross' | 'scroll' = isAxis(zone) ? 'drag' : 'undecided';
   let last = start;
@@ -112,7 +117,7 @@ function oneFinger(chart: SteeredChart, start: Point, downAt: number, isSecondTa
       last = finger;
       if (mode === 'drag') drag.moveTo(finger, time);
       else {
-        chart.aimPick(finger.x);
+        chart.highlightPick(finger.x);
         chart.setCross(finger.x, finger.y);
       }
       return true;
@@ -129,12 +134,13 @@ function oneFinger(chart: SteeredChart, start: Point, downAt: number, isSecondTa
   };
 }
 
-export function listenToFingers(chart: SteeredChart, signal: AbortSignal): void {
+export function bindTouchInput(chart: InteractiveChart, signal: AbortSignal): void {
   const { canvas } = chart;
   let gesture: Gesture | null = null;
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
   let tappedAt = -Infinity;
-  const fingersOf = (event: TouchEvent): Point[] => Array.from(event.targetTouches, (touch) => placeOf(chart, touch));
+  const fingersOf = (event: TouchEvent): Point[] =>
+    Array.from(event.targetTouches, (touch) => getCanvasPoint(chart, touch));
 
   function isSecondTap(time: number): boolean {
     const second = time - tappedAt < DOUBLE_TAP;
@@ -151,15 +157,15 @@ export function listenToFingers(chart: SteeredChart, signal: AbortSignal): void 
 
   function begin(event: TouchEvent, first: Point, second?: Point): Gesture {
     if (second) return twoFingers(chart, first, second);
-    chart.aimPick(first.x);
-    const kit = kitOf(chart);
+    chart.highlightPick(first.x);
+    const kit = getListeningKit(chart);
     if (kit?.onDown?.(first, { touch: true })) return kitGesture(kit, first);
     return oneFinger(chart, first, event.timeStamp, isSecondTap);
   }
 
   function onStart(event: TouchEvent): void {
     const [first, second, third] = fingersOf(event);
-    chart.stopMoving();
+    chart.stopAnimation();
     if (!second || third) chart.clearMeasure();
     if (!first || third) return;
     end('replaced', event);

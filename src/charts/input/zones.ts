@@ -1,13 +1,13 @@
 /** The regions of a chart, and what a drag does in each: the same for a mouse and a finger. */
-import type { KitHooks, Layout, Point } from '../model/types';
-import type { SteeredChart } from './steered-chart';
+import type { ChartKitHooks, ChartLayout, Point } from '../model/types';
+import type { InteractiveChart } from './interactive-chart';
 
-export type Zone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
+export type ChartZone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
 
 /** A hand that rested longer before it let go has thrown nothing. */
 const FLING_WITHIN = 80;
 
-export function zoneAt(layout: Layout | null, { x, y }: Point): Zone {
+export function getZoneAt(layout: ChartLayout | null, { x, y }: Point): ChartZone {
   if (!layout) return 'plot';
   if (y > layout.h - layout.padB) return 'xaxis';
   const inPane = layout.paneH > 0 && y >= layout.padT + layout.plotH;
@@ -15,29 +15,32 @@ export function zoneAt(layout: Layout | null, { x, y }: Point): Zone {
   return inPane ? 'pane' : 'plot';
 }
 
-export function isAxis(zone: Zone): boolean {
+export function isAxis(zone: ChartZone): boolean {
   return zone !== 'plot' && zone !== 'pane';
 }
 
-export function placeOf({ canvas }: SteeredChart, { clientX, clientY }: { clientX: number; clientY: number }): Point {
+export function getCanvasPoint(
+  { canvas }: InteractiveChart,
+  { clientX, clientY }: { clientX: number; clientY: number },
+): Point {
   const box = canvas.getBoundingClientRect();
   return { x: clientX - box.left, y: clientY - box.top };
 }
 
 /** While a bar is being picked, the kit gets nothing. */
-export function kitOf(chart: SteeredChart): KitHooks | null {
+export function getListeningKit(chart: InteractiveChart): ChartKitHooks | null {
   return (!chart.picking && chart.kit) || null;
 }
 
 /** The automatic scale of an axis; for the time axis, the whole view as it opened. */
-export function resetAxis(chart: SteeredChart, zone: Zone, y: number): void {
+export function resetAxis(chart: InteractiveChart, zone: ChartZone, y: number): void {
   if (zone === 'yaxis') chart.autoScale();
   else if (zone === 'paneaxis') chart.kit?.resetPaneScale?.(y);
   else chart.reset();
 }
 
-export class Drag {
-  readonly zone: Zone;
+export class ChartDrag {
+  readonly zone: ChartZone;
   last: Point;
   /** In px per ms. */
   private speed = 0;
@@ -46,12 +49,12 @@ export class Drag {
 
   /** `slack`: how far the hand may stray up or down before it takes the scale of values along. */
   constructor(
-    private readonly chart: SteeredChart,
+    private readonly chart: InteractiveChart,
     readonly start: Point,
     private movedAt: number,
     private readonly slack: number,
   ) {
-    this.zone = zoneAt(chart.layout, start);
+    this.zone = getZoneAt(chart.layout, start);
     this.last = start;
   }
 

@@ -1,8 +1,8 @@
 /** The liquidations and big trades of one candle, for the legend line. */
-import { rich, T } from '../../foundation/i18n';
+import { translateWithMarkup, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { inDollars } from '../../foundation/text/money';
-import type { EventSeries, Side } from '../../market/events/events';
+import { addDollarSign } from '../../foundation/text/money';
+import type { EventSeries, TradeSide } from '../../market/events/events';
 import type { StudyHost } from '../indicators/types';
 import { values } from '../indicators/values';
 import { compact } from '../model/short-numbers';
@@ -18,10 +18,10 @@ function part(title: string, series: EventSeries | undefined, sums: readonly Sum
     .filter(([, usd]) => usd)
     .map(
       ([name, usd = 0, tone], at) =>
-        html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${inDollars(compact(usd))}</b>`,
+        html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${addDollarSign(compact(usd))}</b>`,
     );
   const told = state ? T(state) : sides.length > 0 ? sides : '—';
-  return html`<span class="lg-ev">${rich('{a}: {b}', { a: T(title), b: told })}</span>`;
+  return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: told })}</span>`;
 }
 
 export function eventLegend(host: StudyHost, focus: number, points: Candle[]): Markup {
@@ -38,7 +38,7 @@ export function eventLegend(host: StudyHost, focus: number, points: Candle[]): M
     );
   }
   if (bubbles?.form === 'bubbles') {
-    const sum = (of: Side): number | undefined =>
+    const sum = (of: TradeSide): number | undefined =>
       bubbles.at[focus]?.reduce((all, { side, usd }) => all + (side === of ? usd : 0), 0);
     parts.push(
       part('Крупные сделки', host.eventData.bigtrades, [

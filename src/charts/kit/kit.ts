@@ -4,28 +4,28 @@
  */
 import { save } from '../../app/save';
 import type { Markup } from '../../foundation/text/markup';
-import { type DrawingLayer, drawingLayer } from '../drawings/layer';
-import { frameStart } from '../indicators/frame-memory';
-import { bottomShare, drawOverlays, drawUnder, lastValueTags } from '../indicators/paint/overlays';
+import { type DrawingLayer, createDrawingLayer } from '../drawings/layer';
+import { frameStart } from '../indicators/frame-cache';
+import { bottomShare, drawOverlays, drawUnder, getLastValueTags } from '../indicators/paint/overlays';
 import { drawPanes } from '../indicators/paint/panes';
 import * as panes from '../indicators/pane-layout';
-import { followStudies, refreshStudies } from '../indicators/refresh';
+import { onStudiesRefresh, refreshStudies } from '../indicators/refresh';
 import { studiesSheet } from '../indicators/sheets/catalogue-sheet';
 import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
 import { studyAt } from '../indicators/study-at';
-import { drawnStudies, studies } from '../indicators/switched-on';
+import { getDrawnStudies, studies } from '../indicators/enabled-studies';
 import type { StudyHost, StudyValue } from '../indicators/types';
 import { values } from '../indicators/values';
-import type { Candle, Chart, ChartColours, Format, KitHooks, Layout, Point } from '../model/types';
-import { setActive } from './active';
-import { syncStudies } from './chips';
+import type { Candle, Chart, ChartColours, ValueFormatter, ChartKitHooks, ChartLayout, Point } from '../model/types';
+import { setActive } from './active-kit';
+import { syncStudies } from './study-labels';
 import { eventLegend } from './event-legend';
 import { PaneControls } from './pane-controls';
-import { watchStudyButtons } from './study-buttons';
+import { bindStudyButtons } from './study-buttons';
 import './kit.css';
-import { touchName } from './touch-name';
+import { focusStudyNameAt } from './focus-study-name';
 
-export interface KitOptions {
+export interface ChartKitOptions {
   /** The instrument: its drawings, their alerts and the layout of the panes are kept under it. */
   key: string;
   /** The instrument's name in alerts. */
@@ -37,12 +37,12 @@ export interface KitOptions {
 
 type Canvas = CanvasRenderingContext2D;
 
-export class Kit implements KitHooks, StudyHost {
+export class ChartKit implements ChartKitHooks, StudyHost {
   readonly key: string;
   readonly title: string;
   readonly drawings: DrawingLayer;
-  onTool: KitOptions['onTool'];
-  onChange: KitOptions['onChange'];
+  onTool: ChartKitOptions['onTool'];
+  onChange: ChartKitOptions['onChange'];
 
   cache: StudyHost['cache'] = null;
   eventData: StudyHost['eventData'] = {};
@@ -55,14 +55,14 @@ export class Kit implements KitHooks, StudyHost {
 
   constructor(
     readonly chart: Chart,
-    { key, title = '', onTool, onChange }: KitOptions,
+    { key, title = '', onTool, onChange }: ChartKitOptions,
   ) {
     this.onTool = onTool;
     this.onChange = onChange;
     this.key = key;
     this.title = title;
     this.controls = new PaneControls(this);
-    this.drawings = drawingLayer(chart, {
+    this.drawings = createDrawingLayer(chart, {
       key,
       title,
       activate: () => setActive(this),
@@ -72,10 +72,10 @@ export class Kit implements KitHooks, StudyHost {
       openStudies: () => studiesSheet(),
       refreshStudies,
     });
-    watchStudyButtons(chart.el, this.life.signal);
+    bindStudyButtons(chart.el, this.life.signal);
     this.life.signal.addEventListener(
       'abort',
-      followStudies(() => this.refresh()),
+      onStudiesRefresh(() => this.refresh()),
     );
   }
 
@@ -96,7 +96,7 @@ export class Kit implements KitHooks, StudyHost {
 
   /** Those that are drawn on this chart. */
   studies(): string[] {
-    return drawnStudies(this.key);
+    return getDrawnStudies(this.key);
   }
   panes(): string[] {
     return panes.panes(this.key);
@@ -111,7 +111,7 @@ export class Kit implements KitHooks, StudyHost {
     return studySettingsSheet(id) !== null;
   }
   onTap(point: Point): boolean {
-    return touchName(this.chart, point);
+    return focusStudyNameAt(this.chart, point);
   }
   onDblStudy(point: Point): boolean {
     return this.openStudySettings(this.studyAt(point) ?? '');
@@ -128,24 +128,24 @@ export class Kit implements KitHooks, StudyHost {
   bottomShare(): number {
     return bottomShare(this.key);
   }
-  drawUnder(ctx: Canvas, layout: Layout, points: Candle[], i0: number, i1: number): void {
+  drawUnder(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
     drawUnder(this, { ctx, layout, points, i0, i1 });
   }
-  drawPrice(ctx: Canvas, layout: Layout, points: Candle[], i0: number, i1: number): void {
+  drawPrice(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
     drawOverlays(this, { ctx, layout, points, i0, i1 });
     this.drawings.paint(ctx, layout);
   }
-  drawPanes(ctx: Canvas, layout: Layout, points: Candle[], i0: number, i1: number, colours: ChartColours): void {
+  drawPanes(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number, colours: ChartColours): void {
     drawPanes(this, { ctx, layout, points, i0, i1 }, colours);
   }
-  syncPaneControls(layout: Layout | null, points?: Candle[], focus?: number): void {
+  syncPaneControls(layout: ChartLayout | null, points?: Candle[], focus?: number): void {
     this.controls.sync(layout, points, focus);
   }
   syncStudies(list: HTMLElement, focus: number, points: Candle[], top: number): void {
     syncStudies(this, list, focus, points, top);
   }
-  drawAxis(ctx: Canvas, layout: Layout, label: Format): number[] {
-    return this.drawings.drawAxis(ctx, layout, label, lastValueTags(this, layout));
+  drawAxis(ctx: Canvas, layout: ChartLayout, label: ValueFormatter): number[] {
+    return this.drawings.drawAxis(ctx, layout, label, getLastValueTags(this, layout));
   }
 
   // The panes.
@@ -153,16 +153,21 @@ export class Kit implements KitHooks, StudyHost {
   paneHeight(h: number, padT?: number, padB?: number): number {
     return panes.paneHeight(this.key, h, padT, padB);
   }
-  paneGeometry(layout: Layout): panes.PaneRow[] {
+  paneGeometry(layout: ChartLayout): panes.PaneGeometry[] {
     return panes.paneGeometry(this.key, layout);
   }
-  paneAt(y: number): panes.PaneRow | null {
+  paneAt(y: number): panes.PaneGeometry | null {
     return panes.paneAt(this, y);
   }
   paneCross(y: number): ReturnType<typeof panes.paneCross> {
     return panes.paneCross(this, y);
   }
-  resizePanes(index: number, delta: number, base?: panes.PaneBase | null, saved = false): panes.PaneLayout | null {
+  resizePanes(
+    index: number,
+    delta: number,
+    base?: panes.PaneResizeStart | null,
+    saved = false,
+  ): panes.PaneLayout | null {
     return panes.resizePanes(this, index, delta, base, saved);
   }
   scalePaneY(y: number, delta: number, saved: boolean): void {
@@ -230,8 +235,8 @@ export class Kit implements KitHooks, StudyHost {
 }
 
 /** Gives a price chart its kit, which lives as long as the chart and takes the keys from now on. */
-export function attach(chart: Chart, options: KitOptions): Kit {
-  const kit = new Kit(chart, options);
+export function attach(chart: Chart, options: ChartKitOptions): ChartKit {
+  const kit = new ChartKit(chart, options);
   chart.kit = kit;
   setActive(kit);
   chart.draw();

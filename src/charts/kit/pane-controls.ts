@@ -1,21 +1,21 @@
 /** What lies over the indicator panes: a head for each, and a handle on the border above it. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { LEAST_PANE, paneGeometry } from '../indicators/pane-layout';
+import { MIN_PANE_HEIGHT, paneGeometry } from '../indicators/pane-layout';
 import { studyName, studyParams } from '../indicators/study-params';
 import type { StudyHost } from '../indicators/types';
 import { values } from '../indicators/values';
 import { fmtV } from '../model/short-numbers';
-import type { Candle, Layout } from '../model/types';
-import { studyLabel } from './chips';
-import { Splits } from './splits';
+import type { Candle, ChartLayout } from '../model/types';
+import { renderStudyLabel } from './study-labels';
+import { PaneBorders } from './pane-borders';
 import { studyActions } from './study-buttons';
 import { $$, setText, el } from '../../foundation/ui/elements';
 
 function controlsOf(id: string, index: number): Markup {
   const name = studyName(id);
   const label = index === 0 ? T('Изменить высоту панелей индикаторов') : T('Изменить высоту панели {name}', { name });
-  return html`<div class="cki-pane-head" data-cki-head="${id}" title="${name}">${studyLabel(id)}${studyActions(id, false)}</div>
+  return html`<div class="cki-pane-head" data-cki-head="${id}" title="${name}">${renderStudyLabel(id)}${studyActions(id, false)}</div>
     <div class="cki-split" data-cki-split="${index}" role="separator" tabindex="0" aria-orientation="horizontal"
       aria-valuemin="0" aria-valuemax="100" aria-label="${label}" title="${T('Перетащите границу; двойное нажатие — сброс')}"></div>`;
 }
@@ -26,16 +26,16 @@ function place(element: HTMLElement, left: number, top: number, width: number): 
 
 export class PaneControls {
   private readonly el = el(html`<div class="cki-pane-controls" hidden></div>`);
-  private readonly splits: Splits;
+  private readonly splits: PaneBorders;
   private builtFor = '';
   private placedFor = '';
 
   constructor(private readonly host: StudyHost) {
-    this.splits = new Splits(host, this.el);
+    this.splits = new PaneBorders(host, this.el);
     host.chart.el.append(this.el);
   }
 
-  sync(layout: Layout | null, points: Candle[] = [], focus = 0): void {
+  sync(layout: ChartLayout | null, points: Candle[] = [], focus = 0): void {
     const rows = layout && layout.paneH >= 1 ? paneGeometry(this.host.key, layout) : [];
     this.build(rows.map(({ id }) => id));
     if (!layout || rows.length === 0) return;
@@ -51,7 +51,7 @@ export class PaneControls {
     const places = [this.builtFor, padL, padT, plotW, plotH, paneH, ...rows.map(({ top }) => top)].join();
     if (places === this.placedFor) return;
     this.placedFor = places;
-    const cramped = rows.some(({ height }) => height < LEAST_PANE);
+    const cramped = rows.some(({ height }) => height < MIN_PANE_HEIGHT);
     const [heads, handles] = [$$('.cki-pane-head', this.el), $$('.cki-split', this.el)];
     rows.forEach(({ top }, index) => {
       const [head, handle] = [heads[index], handles[index]];

@@ -5,17 +5,17 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { refreshStudies } from '../indicators/refresh';
 import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
 import { studyName } from '../indicators/study-params';
-import { setHidden, switchStudy } from '../indicators/switched-on';
+import { setStudyHidden, setStudyEnabled } from '../indicators/enabled-studies';
 import { flag, setFlag } from '../model/settings';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export function hideStudy(id: string, hidden: boolean): void {
-  setHidden(id, hidden);
+  setStudyHidden(id, hidden);
   refreshStudies();
 }
 
 export function removeStudy(id: string): void {
-  switchStudy(id, false);
+  setStudyEnabled(id, false);
   refreshStudies();
 }
 
@@ -39,31 +39,31 @@ export function studyActions(id: string, hidden: boolean): Markup {
   return html`<span class="cki-actions">${buttons}</span>`;
 }
 
-export function consume(event: Event): void {
+export function stopEvent(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }
 
 /** The value of the attribute on the nearest element that has it. */
-export function pressedOn(event: Event, attribute: string): string | null {
+export function findPressedAttribute(event: Event, attribute: string): string | null {
   return closestTarget(event, `[${attribute}]`)?.getAttribute(attribute) || null;
 }
 
 function pressButton(event: Event): void {
-  const id = pressedOn(event, 'data-cki-id');
+  const id = findPressedAttribute(event, 'data-cki-id');
   if (!id) return;
-  consume(event);
-  ACTIONS[pressedOn(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
+  stopEvent(event);
+  ACTIONS[findPressedAttribute(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
 }
 
 function openSettings(event: Event): void {
-  const id = pressedOn(event, 'data-cki-chip') ?? pressedOn(event, 'data-cki-head');
-  if (!id || pressedOn(event, 'data-cki-action')) return;
-  consume(event);
+  const id = findPressedAttribute(event, 'data-cki-chip') ?? findPressedAttribute(event, 'data-cki-head');
+  if (!id || findPressedAttribute(event, 'data-cki-action')) return;
+  stopEvent(event);
   studySettingsSheet(id);
 }
 
-export function watchStudyButtons(chart: HTMLElement, signal: AbortSignal): void {
+export function bindStudyButtons(chart: HTMLElement, signal: AbortSignal): void {
   chart.addEventListener('click', pressButton, { signal });
   chart.addEventListener('dblclick', openSettings, { signal });
 }

@@ -1,22 +1,22 @@
 /** A chart without its canvas: the data, the bars in view, and how both change. */
 import { clamp } from '../../foundation/helpers';
-import { type Measurement, measurement } from './measurement';
-import { indexOfMoment, type Plotted } from './points';
+import { type Measurement, measureBars } from './measurement';
+import { findIndexAtTime, type PlotData } from './points';
 import type {
   Chart,
   ChartData,
   ChartKind,
   ChartOptions,
   ChartPoint,
-  Cross,
-  KitHooks,
-  Layout,
+  CrosshairPosition,
+  ChartKitHooks,
+  ChartLayout,
   PriceType,
-  Range,
+  ValueRange,
   ViewOptions,
   Viewport,
 } from './types';
-import { atEnd, defaultBars, endOf, mostCandles, rangeView } from './viewport';
+import { isAtEnd, defaultBars, getEndPosition, getMaxCandleCount, getViewportForRange } from './viewport';
 
 /** Older history is asked for when no more bars than these lie left of the view. */
 const NEAR_OLDEST = 12;
@@ -26,14 +26,14 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   type: PriceType;
   data: ChartData<P> | null = null;
   vp: Viewport | null = null;
-  yManual: Range | null = null;
-  cross: Cross | null = null;
+  yManual: ValueRange | null = null;
+  cross: CrosshairPosition | null = null;
   measure: Chart['measure'] = null;
   picking: Chart['picking'] = null;
   /** The fractional index of the bar that two fingers hold between them. */
   pinched = 0;
-  layout: Layout | null = null;
-  kit?: KitHooks | null;
+  layout: ChartLayout | null = null;
+  kit?: ChartKitHooks | null;
   exhausted = false;
   dead = false;
   /** The request for older history that is out; the answer of any other is void. */
@@ -58,10 +58,10 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     return points ?? [];
   }
 
-  plotted(): Plotted {
+  plotted(): PlotData {
     const data = this.data ?? {};
     const shape = this.kind === 'price' ? this.type : this.kind;
-    return { data, shape, points: this.points(), series: this.data?.series ?? [] } as Plotted;
+    return { data, shape, points: this.points(), series: this.data?.series ?? [] } as PlotData;
   }
 
   defaultBars(n: number): number {
@@ -70,11 +70,11 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
 
   defaultView(): Viewport {
     const n = this.points().length;
-    return { right: endOf(n), bars: this.defaultBars(n) };
+    return { right: getEndPosition(n), bars: this.defaultBars(n) };
   }
 
   measureInfo(): Measurement | null {
-    return this.measure && measurement(this.plotted(), this.measure.i1, this.measure.i2);
+    return this.measure && measureBars(this.plotted(), this.measure.i1, this.measure.i2);
   }
 
   set(data: ChartData<P>, { keepView, fitAll, range }: ViewOptions = {}): void {
@@ -96,16 +96,16 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   /** The width is read only where it counts: the whole page may have to be laid out for it. */
   private openingView(points: readonly P[], { fitAll, range }: ViewOptions): Viewport {
     if (range && points.length > 0)
-      return rangeView(points, range, this.kind === 'price' ? mostCandles(this.width()) : Infinity);
-    return fitAll ? { right: endOf(points.length), bars: points.length + 3 } : this.defaultView();
+      return getViewportForRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
+    return fitAll ? { right: getEndPosition(points.length), bars: points.length + 3 } : this.defaultView();
   }
 
   /** The same moments stay in view; a view at the end stays at the end. */
   private keepView(vp: Viewport, before: readonly P[]): void {
     const points = this.points();
-    const following = atEnd(vp, before.length) ? vp.right + points.length - before.length : null;
+    const following = isAtEnd(vp, before.length) ? vp.right + points.length - before.length : null;
     const anchor = clamp(Math.round(vp.right), 0, before.length - 1);
-    this.shift(indexOfMoment(points, before[anchor]?.t ?? 0) - anchor);
+    this.shift(findIndexAtTime(points, before[anchor]?.t ?? 0) - anchor);
     vp.right = following ?? vp.right;
   }
 
@@ -149,7 +149,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     if (point.t === last.t)
       points[points.length - 1] = 'v' in last && !('v' in point) ? { ...point, v: last.v } : point;
     else if (point.t > last.t) {
-      if (this.vp && atEnd(this.vp, points.length)) this.vp.right += 1;
+      if (this.vp && isAtEnd(this.vp, points.length)) this.vp.right += 1;
       points.push(point);
     }
     this.liveDraw();

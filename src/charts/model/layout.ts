@@ -1,15 +1,15 @@
 /** Where everything of a frame stands. Knows sizes and the width of texts, no canvas. */
 import { clamp } from '../../foundation/helpers';
 import type { ChartState } from './chart-state';
-import { lastValue, type Plotted } from './points';
-import { type TimeLabel, timeLabels } from './time-axis';
-import type { Format, Layout } from './types';
-import { autoRange, bounded } from './value-range';
-import { niceStep, scaleTexts, ticksOf } from './value-scale';
-import { hold, paintedBars } from './viewport';
-import { priceTagY } from './price-tag';
+import { getLastValue, type PlotData } from './points';
+import { type TimeLabel, computeTimeLabels } from './time-axis';
+import type { ValueFormatter, ChartLayout } from './types';
+import { computeAutoRange, clampRange } from './value-range';
+import { niceStep, getScaleFormatters, getScaleTicks } from './value-scale';
+import { hold, getPaintedRange } from './viewport';
+import { getPriceTagY } from './price-tag';
 
-export interface Room {
+export interface FrameMetrics {
   w: number;
   h: number;
   /** What the legend line takes. */
@@ -19,16 +19,16 @@ export interface Room {
 }
 
 /** A frame before it is painted. */
-export interface Plan {
-  plotted: Plotted;
-  layout: Layout;
+export interface FramePlan {
+  plotted: PlotData;
+  layout: ChartLayout;
   /** The first and the last bar that is painted. */
   i0: number;
   i1: number;
   ticks: { y: number; text: string }[];
   times: TimeLabel[];
   /** Writes a value for a tag on the scale. */
-  label: Format;
+  label: ValueFormatter;
   last: number | null;
   /** The middle of the last value's tag; null without one. */
   tagY: number | null;
@@ -38,20 +38,23 @@ const PAD_LEFT = 4;
 const TICK_ROOM = 42;
 
 /** Texts of one shape are equally wide, so that nothing jumps while their figures run. */
-export function shapeOf(text: string): string {
+export function maskDigits(text: string): string {
   return text.replace(/\d/g, '0');
 }
 
 /** For a chart that has points. Holds its view within its limits. */
-export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: Room): Plan {
+export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: FrameMetrics): FramePlan {
   const plotted = chart.plotted();
   const { data, points } = plotted;
   const n = points.length;
   const kit = chart.kind === 'price' ? chart.kit : null;
   const vp = (chart.vp ??= chart.defaultView());
   hold(vp, n);
-  const [i0, i1] = paintedBars(vp, n);
-  const { lo, hi } = bounded(chart.yManual ?? autoRange(plotted, i0, i1, kit?.bottomShare?.() ?? 0), data.bounds);
+  const [i0, i1] = getPaintedRange(vp, n);
+  const { lo, hi } = clampRange(
+    chart.yManual ?? computeAutoRange(plotted, i0, i1, kit?.bottomShare?.() ?? 0),
+    data.bounds,
+  );
 
   const padB = Math.round(fontPx * 2.1);
   const paneH = kit?.paneHeight?.(h, padT, padB) ?? 0;
@@ -59,16 +62,16 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
   const Y = (value: number): number => padT + ((hi - value) / (hi - lo)) * plotH;
 
   const step = niceStep(hi - lo, clamp(Math.floor(plotH / TICK_ROOM), 3, 8));
-  const last = lastValue(plotted);
+  const last = getLastValue(plotted);
   const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
   const own = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };
-  const texts = own ?? scaleTexts(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
-  const ticks = ticksOf(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
+  const texts = own ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
+  const ticks = getScaleTicks(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
   const tagged = last !== null && data.lastBadge !== false;
   // The crosshair's tag may tell any value of the range, with a decimal more than the ticks.
   const widest = [...ticks.map(({ text }) => text), texts.value(lo), texts.value(hi)];
-  const widths = widest.map((text) => textWidth(shapeOf(text)));
-  if (tagged) widths.push(textWidth(shapeOf(texts.value(last))) + 10);
+  const widths = widest.map((text) => textWidth(maskDigits(text)));
+  if (tagged) widths.push(textWidth(maskDigits(texts.value(last))) + 10);
 
   const padR = Math.ceil(Math.max(0, ...widths)) + 14;
   const plotW = Math.max(1, w - PAD_LEFT - padR);
@@ -81,9 +84,9 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
     i0,
     i1,
     ticks,
-    times: timeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: PAD_LEFT, width: plotW, fontPx }),
+    times: computeTimeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: PAD_LEFT, width: plotW, fontPx }),
     label: texts.value,
     last,
-    tagY: tagged ? priceTagY({ Y, padT, plotH }, last) : null,
+    tagY: tagged ? getPriceTagY({ Y, padT, plotH }, last) : null,
   };
 }

@@ -2,33 +2,33 @@ import '../../lang/en';
 import { afterEach, expect, it } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
-import { usdText } from '../../foundation/text/money';
+import { formatUsd } from '../../foundation/text/money';
 import { MINUTE } from '../../foundation/time/durations';
 import { flat, minutes } from '../fixture';
-import { barLegend, marksLegend } from './legend';
+import { renderBarLegend, marksLegend } from './legend';
 import { markIndex } from './marks';
-import { measurement } from './measurement';
-import type { Plotted } from './points';
-import type { ChartData, Format, Mark, Value } from './types';
+import { measureBars } from './measurement';
+import type { PlotData } from './points';
+import type { ChartData, ValueFormatter, TradeMark, Value } from './types';
 
 function read(markup: Markup | undefined): string {
   const pieces = String(markup).split(/<[^>]+>/);
   return pieces.join(' ').replace(/\s+/g, ' ').trim();
 }
 
-function lines(rows: (number | null)[][], data: ChartData<Value> = {}): Plotted {
+function lines(rows: (number | null)[][], data: ChartData<Value> = {}): PlotData {
   const series = rows.map((row, k) => ({ name: `s${k}`, color: '#000', points: row.map((v, t) => ({ t, v })) }));
   return { shape: 'lines', data, series, points: series[0]?.points ?? [] };
 }
 
 /** Fifty came to a hundred, and 99 went again. */
-const portfolio: Plotted = {
+const portfolio: PlotData = {
   shape: 'line',
   data: {},
   points: [flat(0, 100), { ...flat(1, 165), flow: 50 }, { ...flat(2, 33), flow: -99 }],
 };
 
-function bars(values: number[], data: ChartData<Value>): Plotted {
+function bars(values: number[], data: ChartData<Value>): PlotData {
   return { shape: 'bars', data, points: values.map((v, t) => ({ t, v })) };
 }
 
@@ -36,21 +36,21 @@ afterEach(() => i18n.set('ru'));
 
 it('a candle tells its prices and its change from the close before', () => {
   const points = [{ t: 0, o: 8, h: 11, l: 7, c: 10 }, flat(1, 10), flat(2, 0.00001234)];
-  const plotted: Plotted = { shape: 'candles', data: {}, points };
-  expect(read(barLegend(plotted, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
+  const plotted: PlotData = { shape: 'candles', data: {}, points };
+  expect(read(renderBarLegend(plotted, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
   i18n.set('en');
-  expect(read(barLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
-  expect(read(barLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
+  expect(read(renderBarLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
+  expect(read(renderBarLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
   // Money that came or went is no change; what went was at work until then.
-  const told = [1, 2].map((index) => read(barLegend(portfolio, index)));
+  const told = [1, 2].map((index) => read(renderBarLegend(portfolio, index)));
   expect(told).toEqual(['165.00 +15.00 (+10.00%)', '33.00 −33.00 (−20.00%)']);
 });
 
-const dollars: Format = (price, like) => usdText(price, false, like);
+const dollars: ValueFormatter = (price, like) => formatUsd(price, false, like);
 
 function change(...closes: number[]): string {
   const points = closes.map((c, t) => flat(t, c));
-  return read(barLegend({ shape: 'line', data: { fmt: dollars }, points }, 1));
+  return read(renderBarLegend({ shape: 'line', data: { fmt: dollars }, points }, 1));
 }
 
 it('a change has the decimals of the prices beside it, and a tiny price four digits', () => {
@@ -62,18 +62,18 @@ it('a change has the decimals of the prices beside it, and a tiny price four dig
 });
 
 it('few lines are all named; of many, the largest that have a value', () => {
-  expect(read(barLegend(lines([[1], [null]]), 0))).toBe('s0 1,00 s1 —');
+  expect(read(renderBarLegend(lines([[1], [null]]), 0))).toBe('s0 1,00 s1 —');
   const forecast = lines([
     [1, 2, null],
     [null, 2, 3],
   ]);
-  expect(read(barLegend(forecast, 2, undefined, true))).toBe('s0 2,00 s1 3,00');
+  expect(read(renderBarLegend(forecast, 2, undefined, true))).toBe('s0 2,00 s1 3,00');
   const many = lines([[1], [null], [-9], [null], [null], [3], [null], [null]]);
-  expect(read(barLegend(many, 0))).toBe('s2 −9,00 s5 3,00 s0 1,00');
+  expect(read(renderBarLegend(many, 0))).toBe('s2 −9,00 s5 3,00 s0 1,00');
 });
 
 it('a mark falls on the bar that holds its moment, and is placed anew when the list changes', () => {
-  const marks: Mark[] = [-1, 1.5 * MINUTE, 3 * MINUTE - 1, 3 * MINUTE, NaN].map((t) => ({ t, side: 'buy' }));
+  const marks: TradeMark[] = [-1, 1.5 * MINUTE, 3 * MINUTE - 1, 3 * MINUTE, NaN].map((t) => ({ t, side: 'buy' }));
   const chart = { data: { marks, tfMs: MINUTE } };
   const points = minutes(0, 3);
   const placed = markIndex(chart, points);
@@ -90,7 +90,7 @@ it('three marks of a bar are named, the rest counted, and no text is taken for m
   );
 });
 
-it.each<[string, Plotted, [number, number], RegExp]>([
+it.each<[string, PlotData, [number, number], RegExp]>([
   ['backwards and beyond the data', lines([[-4, 0, -2]]), [9, 0], / \+2,00 \(\+50,00%\) −4,00 → −2,00 2 св\.$/],
   [
     'on the first line that has both ends',
@@ -107,4 +107,4 @@ it.each<[string, Plotted, [number, number], RegExp]>([
   ['of a portfolio, as one candle of that length', portfolio, [0, 2], / −18,00 \(−18,00%\) 100,00 → 33,00 2 св\.$/],
   ['of incomes, which add up', bars([5, -9, 1], { signed: true }), [2, 0], /\d −3,00 3 св\.$/],
   ['of shares, which do not', bars([0.1, -0.1, 0.3], { signed: true, mode: 'pct' }), [0, 2], / \+20,00% .* 2 св\.$/],
-])('a measurement %s', (_, plotted, ends, text) => expect(read(measurement(plotted, ...ends)?.html)).toMatch(text));
+])('a measurement %s', (_, plotted, ends, text) => expect(read(measureBars(plotted, ...ends)?.html)).toMatch(text));

@@ -1,13 +1,13 @@
 /** The line over the plot: the figures of one bar. */
 import { i18n } from '../../foundation/i18n';
-import { realColor, swatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { earned } from './earned';
-import { markIndex, SIDES } from './marks';
-import { isKnown, type Plotted } from './points';
-import type { Candle, Format, MarkSide, Series } from './types';
+import { markIndex, MARK_SIDES } from './marks';
+import { isKnownValue, type PlotData } from './points';
+import type { Candle, ValueFormatter, MarkSide, ChartLineSeries } from './types';
 import { priceDec } from './value-scale';
-import { num, pct, shownSign } from '../../foundation/text/numbers';
+import { num, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
 const MOST_SERIES = 6;
 const MOST_MARKS = 3;
@@ -17,26 +17,26 @@ const MARK_TONES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', 
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
 /** Two decimals would show a very small value as nothing. */
-const plainNumber: Format = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
+const plainNumber: ValueFormatter = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
 
-export function formatOf({ data }: Plotted): Format {
+export function getValueFormat({ data }: PlotData): ValueFormatter {
   return data.fmt ?? plainNumber;
 }
 
-function orDash(value: number | null | undefined, fmt: Format): string {
-  return isKnown(value) ? fmt(value) : '—';
+function orDash(value: number | null | undefined, fmt: ValueFormatter): string {
+  return isKnownValue(value) ? fmt(value) : '—';
 }
 
 function priceLegend(
   { o, h, l, c, flow = 0 }: Candle,
   prev: Candle | undefined,
-  fmt: Format,
+  fmt: ValueFormatter,
   candles: boolean,
 ): Markup {
   const { change, atWork } = prev ? earned(prev.c, flow, c) : earned(o, 0, c);
   const tone = change >= 0 ? 'pos' : 'neg';
   const written = fmt(change, c);
-  const amount = change === 0 ? '0' : `${shownSign(written) > 0 ? '+' : ''}${written}`;
+  const amount = change === 0 ? '0' : `${getFormattedNumberSign(written) > 0 ? '+' : ''}${written}`;
   const names = PRICE_NAMES[i18n.base()];
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)
@@ -47,28 +47,39 @@ function priceLegend(
 /** The colour in which the look draws a lone line. */
 type Inked = (color: string) => string;
 
-function seriesLegend(all: readonly Series[], index: number, fmt: Format, inked: Inked, ends: boolean): Markup {
-  const valueOf = ({ points }: Series): number | null | undefined =>
-    points[index]?.v ?? (ends ? points.findLast(({ v }) => isKnown(v))?.v : null);
-  const sizeOf = (series: Series): number => Math.abs(valueOf(series) ?? 0);
+function seriesLegend(
+  all: readonly ChartLineSeries[],
+  index: number,
+  fmt: ValueFormatter,
+  inked: Inked,
+  ends: boolean,
+): Markup {
+  const valueOf = ({ points }: ChartLineSeries): number | null | undefined =>
+    points[index]?.v ?? (ends ? points.findLast(({ v }) => isKnownValue(v))?.v : null);
+  const sizeOf = (series: ChartLineSeries): number => Math.abs(valueOf(series) ?? 0);
   const shown =
     all.length <= MOST_SERIES
       ? all
-      : all.filter((series) => isKnown(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
+      : all.filter((series) => isKnownValue(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
   const segments = shown.slice(0, MOST_SERIES).map((series) => {
-    const sign = swatch(realColor(all.length === 1 ? inked(series.color) : series.color));
+    const sign = colorSwatch(sanitizeColor(all.length === 1 ? inked(series.color) : series.color));
     return html`<span>${sign}${series.name} <b>${orDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
   });
   return html`${segments}`;
 }
 
 /** With `ends`, a line without a value there shows its last one. */
-export function barLegend(plotted: Plotted, index: number, inked: Inked = (color) => color, ends = false): Markup {
-  const fmt = formatOf(plotted);
+export function renderBarLegend(
+  plotted: PlotData,
+  index: number,
+  inked: Inked = (color) => color,
+  ends = false,
+): Markup {
+  const fmt = getValueFormat(plotted);
   if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt, inked, ends);
   if (plotted.shape === 'bars') {
     const value = plotted.points[index]?.v;
-    const tone = plotted.data.signed && isKnown(value) ? (value >= 0 ? 'pos' : 'neg') : '';
+    const tone = plotted.data.signed && isKnownValue(value) ? (value >= 0 ? 'pos' : 'neg') : '';
     return html`<span>${plotted.data.label} <b class="${tone}">${orDash(value, fmt)}</b></span>`;
   }
   const candle = plotted.points[index];
@@ -76,9 +87,9 @@ export function barLegend(plotted: Plotted, index: number, inked: Inked = (color
   return priceLegend(candle, plotted.points[index - 1], fmt, plotted.shape === 'candles');
 }
 
-export function marksLegend(plotted: Plotted, index: number): Markup {
+export function marksLegend(plotted: PlotData, index: number): Markup {
   const ofBar = markIndex(plotted, plotted.points).get(index);
-  const all = SIDES.flatMap((side) =>
+  const all = MARK_SIDES.flatMap((side) =>
     (ofBar?.[side] ?? []).map(
       ({ text }) => html`<span class="lg-mark ${MARK_TONES[side]}">${MARK_SIGNS[side]} ${text}</span>`,
     ),

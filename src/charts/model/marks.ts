@@ -1,23 +1,23 @@
 /** On which bar each trade of the diary falls. */
-import { areSame } from '../../foundation/lists';
-import { indexOfMoment, spacing } from './points';
-import type { ChartData, ChartPoint, Mark, MarkSide } from './types';
+import { areArraysShallowEqual } from '../../foundation/lists';
+import { findIndexAtTime, spacing } from './points';
+import type { ChartData, ChartPoint, TradeMark, MarkSide } from './types';
 
-export const SIDES: readonly MarkSide[] = ['buy', 'sell', 'in', 'out'];
+export const MARK_SIDES: readonly MarkSide[] = ['buy', 'sell', 'in', 'out'];
 
-export type BarMarks = Record<MarkSide, Mark[]>;
+export type BarMarks = Record<MarkSide, TradeMark[]>;
 type Placed = ReadonlyMap<number, BarMarks>;
 
-const placements = new WeakMap<object, { bars: string; marks: readonly Mark[]; by: Placed }>();
+const placements = new WeakMap<object, { bars: string; marks: readonly TradeMark[]; by: Placed }>();
 
-function place(marks: readonly Mark[], points: readonly ChartPoint[], bar: number): Placed {
+function place(marks: readonly TradeMark[], points: readonly ChartPoint[], bar: number): Placed {
   const by = new Map<number, BarMarks>();
   const end = (points.at(-1)?.t ?? -Infinity) + bar;
   for (const mark of marks) {
-    const index = mark && mark.t < end ? indexOfMoment(points, mark.t) : -1;
+    const index = mark && mark.t < end ? findIndexAtTime(points, mark.t) : -1;
     if (index < 0) continue;
     const ofBar = by.get(index) ?? { buy: [], sell: [], in: [], out: [] };
-    ofBar[SIDES.includes(mark.side) ? mark.side : 'buy'].push(mark);
+    ofBar[MARK_SIDES.includes(mark.side) ? mark.side : 'buy'].push(mark);
     by.set(index, ofBar);
   }
   return by;
@@ -29,7 +29,7 @@ export function markIndex({ data }: { data: ChartData<ChartPoint> | null }, poin
   if (!marks) return new Map();
   const bars = `${points.length} ${points[0]?.t} ${points.at(-1)?.t}`;
   const known = placements.get(data);
-  if (known?.bars === bars && areSame(known.marks, marks)) return known.by;
+  if (known?.bars === bars && areArraysShallowEqual(known.marks, marks)) return known.by;
   const by = place(marks, points, data.tfMs || spacing(points));
   placements.set(data, { bars, marks: [...marks], by });
   return by;

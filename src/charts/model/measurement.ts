@@ -1,9 +1,9 @@
 /** What changed between two bars, or what those from one to the other come to together. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { earned } from './earned';
-import { formatOf } from './legend';
-import { isKnown, type Plotted } from './points';
-import { fmtCrossTime } from './time-texts';
+import { getValueFormat } from './legend';
+import { isKnownValue, type PlotData } from './points';
+import { fmtCrossTime } from './time-labels';
 import { i18n } from '../../foundation/i18n';
 import { signClass, clamp } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
@@ -23,31 +23,33 @@ export interface Measurement {
 /** As written: every other language says "bars". */
 const BARS_WORD: Partial<Record<string, string>> = { ru: 'св.', zh: '根K线' };
 
-function valuesAt(plotted: Plotted, a: number, b: number): (number | null | undefined)[] {
+function valuesAt(plotted: PlotData, a: number, b: number): (number | null | undefined)[] {
   if (plotted.shape === 'bars') return [plotted.points[a]?.v, plotted.points[b]?.v];
   if (plotted.shape !== 'lines') return [plotted.points[a]?.c, plotted.points[b]?.c];
-  return plotted.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isKnown)) ?? [];
+  return (
+    plotted.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isKnownValue)) ?? []
+  );
 }
 
 /** Of incomes and flows: no bar begins where the last one ended, so they add up. Nothing else does. */
-function totalOf(plotted: Plotted, a: number, b: number): number | null {
+function totalOf(plotted: PlotData, a: number, b: number): number | null {
   if (plotted.shape !== 'bars' || !plotted.data.signed || plotted.data.mode === 'pct') return null;
   return sum(plotted.points.slice(a, b + 1), ({ v }) => v);
 }
 
 /** Only a portfolio's candles know of money that came. */
-function flowAfter(plotted: Plotted, a: number, b: number): number {
+function flowAfter(plotted: PlotData, a: number, b: number): number {
   if (plotted.shape === 'bars' || plotted.shape === 'lines') return 0;
   return sum(plotted.points.slice(a + 1, b + 1), ({ flow }) => flow);
 }
 
-export function measurement(plotted: Plotted, i1: number, i2: number): Measurement | null {
+export function measureBars(plotted: PlotData, i1: number, i2: number): Measurement | null {
   const { data, points } = plotted;
   const held = (index: number): number => clamp(index, 0, points.length - 1);
   const [a, b] = [held(Math.min(i1, i2)), held(Math.max(i1, i2))];
   const [va, vb] = valuesAt(plotted, a, b);
-  if (!isKnown(va) || !isKnown(vb)) return null;
-  const fmt = formatOf(plotted);
+  if (!isKnownValue(va) || !isKnownValue(vb)) return null;
+  const fmt = getValueFormat(plotted);
   const total = totalOf(plotted, a, b);
   // As one candle of that length would tell it.
   const { change, atWork } = earned(va, flowAfter(plotted, a, b), vb);

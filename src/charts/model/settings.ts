@@ -2,27 +2,27 @@
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
-import { isRecord, recordOr } from '../../foundation/untrusted';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 
-export type Stored = Record<string, unknown>;
+export type SettingsRecord = Record<string, unknown>;
 
 /** Without an open diary a throw-away record: readers get their defaults and nothing is kept. */
-export function chartSettings(): Partial<Settings> {
+export function getChartSettings(): Partial<Settings> {
   return engine.get()?.settings ?? {};
 }
 
 /** The record under a key, for reading: nothing is made by asking. */
-export function recordOf(key: keyof Settings): Readonly<Stored>;
-export function recordOf(key: string, within: Stored): Readonly<Stored>;
-export function recordOf(key: string, within: Stored = chartSettings()): Readonly<Stored> {
+export function readSettingsRecord(key: keyof Settings): Readonly<SettingsRecord>;
+export function readSettingsRecord(key: string, within: SettingsRecord): Readonly<SettingsRecord>;
+export function readSettingsRecord(key: string, within: SettingsRecord = getChartSettings()): Readonly<SettingsRecord> {
   const found = Object.hasOwn(within, key) ? within[key] : null;
-  return recordOr(found);
+  return recordOrEmpty(found);
 }
 
 /** The record under a key, for writing: made when it is missing or malformed. */
-export function ownRecord(key: keyof Settings): Stored;
-export function ownRecord(key: string, within: Stored): Stored;
-export function ownRecord(key: string, within: Stored = chartSettings()): Stored {
+export function ensureSettingsRecord(key: keyof Settings): SettingsRecord;
+export function ensureSettingsRecord(key: string, within: SettingsRecord): SettingsRecord;
+export function ensureSettingsRecord(key: string, within: SettingsRecord = getChartSettings()): SettingsRecord {
   const found = within[key];
   return isRecord(found) ? found : (within[key] = {});
 }
@@ -30,8 +30,8 @@ export function ownRecord(key: string, within: Stored = chartSettings()): Stored
 const MOST_INSTRUMENTS = 120;
 
 /** Keeps an instrument's value. With too many instruments the one kept longest goes, but never this one. Doesn't save. */
-export function keepByInstrument(key: 'chartDraw' | 'chartPaneLayout', instrument: string, value: unknown): void {
-  const kept = ownRecord(key);
+export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrument: string, value: unknown): void {
+  const kept = ensureSettingsRecord(key);
   kept[instrument] = value;
   const instruments = Object.keys(kept);
   const oldest = instruments.find((other) => other !== instrument);
@@ -41,10 +41,10 @@ export function keepByInstrument(key: 'chartDraw' | 'chartPaneLayout', instrumen
 export type ToolFlag = 'magnet' | 'keep' | 'lock' | 'hide' | 'hideStudies';
 
 export function flag(name: ToolFlag): boolean {
-  return Boolean(recordOf('chartKit')[name]);
+  return Boolean(readSettingsRecord('chartKit')[name]);
 }
 
 export function setFlag(name: ToolFlag, value: unknown): void {
-  ownRecord('chartKit')[name] = Boolean(value);
+  ensureSettingsRecord('chartKit')[name] = Boolean(value);
   save();
 }

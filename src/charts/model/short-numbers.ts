@@ -1,9 +1,9 @@
 /** Numbers as the tools of a chart write them. */
-import { billionMark, num, smallDec } from '../../foundation/text/numbers';
+import { getBillionSuffix, num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 const units = () =>
   [
-    [1e9, billionMark()],
+    [1e9, getBillionSuffix()],
     [1e6, 'M'],
     [1e3, 'K'],
   ] as const;
@@ -20,7 +20,7 @@ export function roundPrice(price: unknown): number {
   const value = Number(price);
   if (!Number.isFinite(value)) return 0;
   const size = Math.abs(value);
-  return Number(value.toFixed(size >= 1000 ? 2 : size >= 1 ? 4 : size >= 0.01 ? 6 : smallDec(size)));
+  return Number(value.toFixed(size >= 1000 ? 2 : size >= 1 ? 4 : size >= 0.01 ? 6 : getSmallNumberDecimals(size)));
 }
 
 const DECIMALS = [
@@ -33,5 +33,8 @@ const DECIMALS = [
 /** A value in the labels of indicators and drawings: the smaller, the more decimals. */
 export function fmtV(value: number): string {
   if (value === 0) return '0';
-  return num(value, DECIMALS.find(([least]) => Math.abs(value) >= least)?.[1] ?? smallDec(Math.abs(value)));
+  return num(
+    value,
+    DECIMALS.find(([least]) => Math.abs(value) >= least)?.[1] ?? getSmallNumberDecimals(Math.abs(value)),
+  );
 }

@@ -4,9 +4,9 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
 import { diary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
-import { timeLabels } from './time-axis';
-import { timeStep } from './time-steps';
-import { fmtCrossTime } from './time-texts';
+import { computeTimeLabels } from './time-axis';
+import { chooseTimeStep } from './time-steps';
+import { fmtCrossTime } from './time-labels';
 
 function zone(tz: string): void {
   const doc = diary();
@@ -19,7 +19,7 @@ function labels(start: string, bar: number, count: number, shown: number, width:
   const points = Array.from({ length: count }, (_, i) => ({ t: Date.parse(start) + i * bar }));
   const slot = width / shown;
   const i0 = count - shown;
-  return timeLabels({
+  return computeTimeLabels({
     i0,
     i1: count - 1,
     points,
@@ -86,7 +86,7 @@ it.each([
   [1, 31 * DAY, 'M1'],
   [1e15, DAY, 'Y1'],
 ])('for %f ms and bars of %f ms the step is %s', (target, bar, step) => {
-  const { unit, count } = timeStep(target, bar);
+  const { unit, count } = chooseTimeStep(target, bar);
   expect(unit + count).toBe(step);
 });
 

@@ -2,11 +2,11 @@
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { spacing } from './points';
-import { timeStep } from './time-steps';
-import { barText, cellOf, cellText } from './time-texts';
+import { chooseTimeStep } from './time-steps';
+import { formatBarLabel, getCalendarUnit, formatCalendarLabel } from './time-labels';
 
 /** All places in px. */
-export interface TimePlot {
+export interface TimeAxisInput {
   /** The first and the last bar that is painted. */
   i0: number;
   i1: number;
@@ -43,18 +43,18 @@ function nextTurn(cell: (bar: number) => string, from: number, last: number): nu
 }
 
 /** Leaps from turn to turn: asking the time zone about every bar would cost more than all the painting. */
-function cellLabels({ i0, i1, points, x, slot }: TimePlot, bar: number, scale: number): TimeLabel[] {
-  const step = timeStep((spacing(points) / slot) * ROOM * scale, bar);
+function cellLabels({ i0, i1, points, x, slot }: TimeAxisInput, bar: number, scale: number): TimeLabel[] {
+  const step = chooseTimeStep((spacing(points) / slot) * ROOM * scale, bar);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
-  const cell = (i: number): string => cellOf(timeOf(i), step);
+  const cell = (i: number): string => getCalendarUnit(timeOf(i), step);
   const apart = Math.max(1, Math.ceil((LEAST_ROOM * scale) / slot));
   const labels: TimeLabel[] = [];
   for (let i = nextTurn(cell, Math.max(1, i0), i1); i <= i1; i = nextTurn(cell, i + apart, i1))
-    labels.push({ x: x(i), text: cellText(timeOf(i), step, timeOf(i - 1)) });
+    labels.push({ x: x(i), text: formatCalendarLabel(timeOf(i), step, timeOf(i - 1)) });
   return labels;
 }
 
-function evenLabels({ i0, i1, points, x, slot, left, width }: TimePlot, bar: number, scale: number): TimeLabel[] {
+function evenLabels({ i0, i1, points, x, slot, left, width }: TimeAxisInput, bar: number, scale: number): TimeLabel[] {
   const every = Math.max(1, Math.round((EVEN_ROOM * scale) / Math.max(1, slot)));
   // Where days lie between two labels, the hour alone would say nothing.
   const told = every * bar < DAY ? bar : Math.max(bar, DAY);
@@ -62,13 +62,13 @@ function evenLabels({ i0, i1, points, x, slot, left, width }: TimePlot, bar: num
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
     if (point && x(i) > left + MARGIN && x(i) < left + width - MARGIN)
-      labels.push({ x: x(i), text: barText(point.t, told) });
+      labels.push({ x: x(i), text: formatBarLabel(point.t, told) });
   }
   return labels;
 }
 
 /** Labels stand where the calendar turns; a view without such turns gets them evenly. */
-export function timeLabels(plot: TimePlot): TimeLabel[] {
+export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
   const bar = plot.tfMs || spacing(plot.points);
   const scale = plot.fontPx / 10.5;
   const labels = cellLabels(plot, bar, scale);

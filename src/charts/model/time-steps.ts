@@ -34,7 +34,7 @@ function stepOfBar(bar: number): TimeStep {
 }
 
 /** The shortest step that takes at least `target` milliseconds, for bars of this length. */
-export function timeStep(target: number, bar: number): TimeStep {
+export function chooseTimeStep(target: number, bar: number): TimeStep {
   const step = STEPS.find((candidate) => lengthOf(candidate) >= target) ?? YEAR;
   return lengthOf(step) < bar ? stepOfBar(bar) : step;
 }

@@ -31,9 +31,9 @@ export interface Value {
 
 export type ChartPoint = Candle | Value;
 /** With `like`, a difference is written with the decimals of that price. */
-export type Format = (value: number, like?: number) => string;
+export type ValueFormatter = (value: number, like?: number) => string;
 
-export interface Series {
+export interface ChartLineSeries {
   name: string;
   color: string;
   /** At the times of the chart's first series, index by index. */
@@ -41,11 +41,11 @@ export interface Series {
   width?: number;
   /** A gradient under the line. */
   area?: boolean;
-  fmt?: Format;
+  fmt?: ValueFormatter;
 }
 
 /** A dashed level with a tag. */
-export interface RefLine {
+export interface ReferenceLine {
   v: number | null;
   color: string;
   label?: string | ((last: number | null) => string);
@@ -58,7 +58,7 @@ export interface RefLine {
 export type MarkSide = 'buy' | 'sell' | 'in' | 'out';
 
 /** A trade of the diary on its candle. */
-export interface Mark {
+export interface TradeMark {
   t: number;
   side: MarkSide;
   price?: number | null;
@@ -74,14 +74,14 @@ export interface ChartData<P extends ChartPoint = Candle> {
   /** What it says without them; else that this period has none. */
   nothing?: string | undefined;
   /** Of a chart of lines. */
-  series?: Series[];
+  series?: ChartLineSeries[];
   mode?: ScaleMode;
   /** A chart of lines shows the level of 0. */
   zero?: boolean;
   /** The scale never leaves them. */
   bounds?: readonly [lowest: number, highest: number];
-  refLines?: (RefLine | null)[];
-  marks?: Mark[];
+  refLines?: (ReferenceLine | null)[];
+  marks?: TradeMark[];
   /** The scale shows whole prices, without K and M. */
   priceAxis?: boolean;
   /** False: no line and no tag at the last value. */
@@ -91,9 +91,9 @@ export interface ChartData<P extends ChartPoint = Candle> {
   /** The crosshair tells the clock, and the seconds. */
   intraday?: boolean;
   seconds?: boolean;
-  fmt?: Format;
+  fmt?: ValueFormatter;
   /** Writes the scale in a unit of the host's own. */
-  scaleFmt?: Format;
+  scaleFmt?: ValueFormatter;
   /** While no bar is touched, the chart's own legend tells of the last one up to this moment, not of the newest. */
   legendAt?: number | null;
   /** The last bar is yet to come: while no bar is touched, a line that ends before it tells of its own last one. */
@@ -141,18 +141,18 @@ export interface Viewport {
   bars: number;
 }
 
-export interface Range {
+export interface ValueRange {
   lo: number;
   hi: number;
 }
 
-export interface Cross {
+export interface CrosshairPosition {
   i: number;
   y: number | null;
 }
 
 /** The geometry of a frame, in CSS pixels; `lo` and `hi` are the values at the price plot's lower and upper edge. */
-export interface Layout extends Range {
+export interface ChartLayout extends ValueRange {
   /** Left of the plot, the scale of values, the legend line, the time axis. */
   padL: number;
   padR: number;
@@ -201,7 +201,13 @@ export interface ChartColours {
 }
 
 /** Paints the bars `i0` to `i1`: those in view and one more on each side. */
-export type Layer = (ctx: CanvasRenderingContext2D, layout: Layout, points: Candle[], i0: number, i1: number) => void;
+export type LayerPainter = (
+  ctx: CanvasRenderingContext2D,
+  layout: ChartLayout,
+  points: Candle[],
+  i0: number,
+  i1: number,
+) => void;
 
 /**
  * All that a price chart knows of its kit of indicators and drawings. A missing hook counts as not handled.
@@ -210,7 +216,7 @@ export type Layer = (ctx: CanvasRenderingContext2D, layout: Layout, points: Cand
  * `eventLegend`, `syncPaneControls`, `syncStudies` and `paneCross`, and none of the hooks that paint. So whatever
  * changes the kit's picture (a hover too) asks for it with `draw` or `render` of the chart.
  */
-export interface KitHooks {
+export interface ChartKitHooks {
   // A frame, in this order.
   frameStart?(): void;
   /** Follows the bar's prices in the legend line. */
@@ -219,14 +225,14 @@ export interface KitHooks {
   bottomShare?(): number;
   paneHeight?(h: number, padT: number, padB: number): number;
   /** Under and over the candles, clipped to the price plot. */
-  drawUnder?: Layer;
-  drawPrice?: Layer;
-  drawPanes?(...layer: [...Parameters<Layer>, colours: ChartColours]): void;
+  drawUnder?: LayerPainter;
+  drawPrice?: LayerPainter;
+  drawPanes?(...layer: [...Parameters<LayerPainter>, colours: ChartColours]): void;
   /** Null, and nothing else, while the chart has no points. */
-  syncPaneControls?(layout: Layout | null, points?: Candle[], focus?: number): void;
+  syncPaneControls?(layout: ChartLayout | null, points?: Candle[], focus?: number): void;
   syncStudies?(list: HTMLElement, focus: number, points: Candle[], padT: number): void;
   /** Tags on the scale of values; `label` writes a value as the scale does. Answers where their middles are. */
-  drawAxis?(ctx: CanvasRenderingContext2D, layout: Layout, label: Format): number[];
+  drawAxis?(ctx: CanvasRenderingContext2D, layout: ChartLayout, label: ValueFormatter): number[];
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
   // The pointer.
@@ -267,18 +273,18 @@ export interface Chart<P extends ChartPoint = Candle> {
   /** A host may change it and then call `draw`. */
   vp: Viewport | null;
   /** Null while the scale follows the values in view. */
-  yManual: Range | null;
-  cross: Cross | null;
+  yManual: ValueRange | null;
+  cross: CrosshairPosition | null;
   measure: { i1: number; i2: number } | null;
   /** A bar is being asked for; `i` is the one under the pointer. */
   picking: { cb: (index: number) => void; i: number | null } | null;
   /** Of the last frame; null after one without points. */
-  layout: Layout | null;
+  layout: ChartLayout | null;
   /** There is no older history to ask for. */
   exhausted: boolean;
   readonly loadingOlder: boolean;
   readonly dead: boolean;
-  kit?: KitHooks | null;
+  kit?: ChartKitHooks | null;
   /** Called after every frame, for what others lay over the chart. */
   onFrame?: (() => void) | null;
   frameHooks?: (() => void)[];

@@ -1,6 +1,6 @@
 /** From which value to which the price plot reaches. */
-import { isKnown, type Plotted } from './points';
-import type { Range, RefLine } from './types';
+import { isKnownValue, type PlotData } from './points';
+import type { ValueRange, ReferenceLine } from './types';
 
 const MARGIN = 0.07;
 /** Without any bar the scale still has whole numbers to show. */
@@ -8,17 +8,17 @@ const LEAST_MIRRORED = 10;
 /** Values that differ by less than this share are the same but for rounding. */
 const FLAT = 1e-9;
 
-export function isFlat({ lo, hi }: Range): boolean {
+export function isFlatRange({ lo, hi }: ValueRange): boolean {
   return !(hi - lo > Math.max(Math.abs(lo), Math.abs(hi)) * FLAT);
 }
 
-function widen(range: Range, value: number | null | undefined): void {
-  if (!isKnown(value)) return;
+function widen(range: ValueRange, value: number | null | undefined): void {
+  if (!isKnownValue(value)) return;
   if (value < range.lo) range.lo = value;
   if (value > range.hi) range.hi = value;
 }
 
-function extremes(plotted: Plotted, i0: number, i1: number): Range {
+function extremes(plotted: PlotData, i0: number, i1: number): ValueRange {
   const range = { lo: Infinity, hi: -Infinity };
   if (plotted.shape === 'bars' || (plotted.shape === 'lines' && plotted.data.zero)) widen(range, 0);
   if (plotted.shape === 'lines') {
@@ -39,10 +39,10 @@ function extremes(plotted: Plotted, i0: number, i1: number): Range {
 }
 
 /** A level far from the values would press them flat; it stays outside and gets an arrow. */
-function takeNearLines(range: Range, lines: readonly (RefLine | null)[]): void {
+function takeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
   const near = 0.6 * Math.max(range.hi - range.lo, Math.abs(range.hi) * 0.01);
   for (const line of lines) {
-    if (!line || !isKnown(line.v)) continue;
+    if (!line || !isKnownValue(line.v)) continue;
     const { v, focus } = line;
     if ((v > range.lo - near && v < range.hi + near) || (focus && v > range.lo / 3 && v < range.hi * 3))
       widen(range, v);
@@ -50,17 +50,17 @@ function takeNearLines(range: Range, lines: readonly (RefLine | null)[]): void {
 }
 
 /** `bottomShare` of the plot is kept free under the values, for the volume. */
-export function autoRange(plotted: Plotted, i0: number, i1: number, bottomShare: number): Range {
+export function computeAutoRange(plotted: PlotData, i0: number, i1: number, bottomShare: number): ValueRange {
   const range = extremes(plotted, i0, i1);
   takeNearLines(range, plotted.data.refLines ?? []);
-  const opening = isFlat(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
+  const opening = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
   const [lo, hi] = [range.lo - opening, range.hi + opening];
   const below = MARGIN + bottomShare / Math.max(0.2, 1 - bottomShare);
   return { lo: lo - (hi - lo) * below, hi: hi + (hi - lo) * MARGIN };
 }
 
-export function bounded(range: Range, bounds: readonly [number, number] | undefined): Range {
+export function clampRange(range: ValueRange, bounds: readonly [number, number] | undefined): ValueRange {
   if (!bounds) return range;
   const within = { lo: Math.max(range.lo, bounds[0]), hi: Math.min(range.hi, bounds[1]) };
-  return isFlat(within) ? { lo: bounds[0], hi: bounds[1] } : within;
+  return isFlatRange(within) ? { lo: bounds[0], hi: bounds[1] } : within;
 }

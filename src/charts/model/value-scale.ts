@@ -1,4 +1,4 @@
-import { num, smallDec } from '../../foundation/text/numbers';
+import { num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 /** The scale of values: where its ticks stand and how they are written. */
 
@@ -19,7 +19,7 @@ export function niceStep(range: number, count: number): number {
 export type ScaleMode = 'abs' | 'pct';
 
 /** The multiples of the step within the range. They are counted, not added up: a step may be too small to change a sum. */
-export function ticksOf(lo: number, hi: number, step: number): number[] {
+export function getScaleTicks(lo: number, hi: number, step: number): number[] {
   const first = Math.ceil(lo / step);
   const count = Math.min(MOST_TICKS, Math.floor(hi / step + 1e-9) - first + 1);
   return Array.from({ length: count > 0 ? count : 0 }, (_, k) => (first + k) * step);
@@ -47,7 +47,7 @@ export function axisLabel(value: number, step: number, mode: ScaleMode): string 
 export function priceDec(value: number): number {
   const size = Math.abs(value);
   if (size >= 1 || !Number.isFinite(value)) return 2;
-  return size >= 0.1 ? 4 : size >= 0.001 ? 6 : smallDec(size);
+  return size >= 0.1 ? 4 : size >= 0.001 ? 6 : getSmallNumberDecimals(size);
 }
 
 /** All labels of one chart take the decimals of the same price, `like`. */
@@ -56,7 +56,7 @@ export function priceLabel(value: number, like: number = value): string {
 }
 
 /** How a scale writes its ticks, and the values in its tags. With `price` it writes whole prices, with the decimals of that one. */
-export function scaleTexts(
+export function getScaleFormatters(
   step: number,
   mode: ScaleMode,
   price: number | null,

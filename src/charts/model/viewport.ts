@@ -1,7 +1,7 @@
 /** Which bars are in view. `n` is the number of points, `width` that of the chart's element. */
 import { clamp } from '../../foundation/helpers';
-import { countBefore, indexOfMoment } from './points';
-import type { Layout, Viewport } from './types';
+import { countPointsBefore, findIndexAtTime } from './points';
+import type { ChartLayout, Viewport } from './types';
 
 const LEAST_BARS = 6;
 /** The room of a bar in px: as a chart opens, and the least that a candle is given for a range. */
@@ -13,59 +13,59 @@ export function defaultBars(n: number, width: number): number {
 }
 
 /** Two slots stay empty after the last bar. */
-export function endOf(n: number): number {
+export function getEndPosition(n: number): number {
   return n + 1;
 }
 
-export function atEnd({ right }: Viewport, n: number): boolean {
+export function isAtEnd({ right }: Viewport, n: number): boolean {
   return right >= n - 1.5;
 }
 
-export function heldBars(bars: number, n: number): number {
+export function clampBarCount(bars: number, n: number): number {
   return clamp(bars, LEAST_BARS, Math.max(12, 1.6 * n + 10));
 }
 
 /** At most half the plot is empty after the last bar, and the first four bars never leave it. */
 export function hold(vp: Viewport, n: number): void {
-  vp.bars = heldBars(vp.bars, n);
+  vp.bars = clampBarCount(vp.bars, n);
   vp.right = clamp(vp.right, Math.min(n - 1, 3), n - 1 + vp.bars / 2);
 }
 
 /** The bars in view and one more on each side. */
-export function paintedBars({ right, bars }: Viewport, n: number): [i0: number, i1: number] {
+export function getPaintedRange({ right, bars }: Viewport, n: number): [i0: number, i1: number] {
   return [Math.max(0, Math.floor(right - bars) - 1), Math.min(n - 1, Math.ceil(right) + 1)];
 }
 
 /** More candles than this would be too thin to read: the rest of a range lies left of the view. */
-export function mostCandles(width: number): number {
+export function getMaxCandleCount(width: number): number {
   return Math.max(40, Math.round(width / LEAST_CANDLE_SLOT));
 }
 
-export function rangeView(
+export function getViewportForRange(
   points: readonly { t: number }[],
   { from, to }: { from: number; to?: number | null },
   most: number,
 ): Viewport {
   const last = points.length - 1;
-  const i0 = Math.min(last, countBefore(points, from));
-  const i1 = to == null ? last : Math.max(0, indexOfMoment(points, to));
+  const i0 = Math.min(last, countPointsBefore(points, from));
+  const i1 = to == null ? last : Math.max(0, findIndexAtTime(points, to));
   const count = Math.min(most, Math.max(8, i1 - i0 + 1));
   const margin = Math.max(1, Math.round(count * 0.04));
   return { right: i1 + margin, bars: count + margin + 0.5 };
 }
 
-type Plot = Pick<Layout, 'padL' | 'plotW'>;
+type Plot = Pick<ChartLayout, 'padL' | 'plotW'>;
 
 function slotsToEdge(x: number, bars: number, { padL, plotW }: Plot): number {
   return ((padL + plotW - x) * bars) / plotW;
 }
 
 /** The fractional index of the bar under a place. */
-export function barUnder(x: number, { right, bars }: Viewport, plot: Plot): number {
+export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: Plot): number {
   return right - slotsToEdge(x, bars, plot) + 0.5;
 }
 
 /** The view of so many bars that has this one at this place. */
-export function viewWith(bar: number, x: number, bars: number, plot: Plot): Viewport {
+export function getViewportWithBarAt(bar: number, x: number, bars: number, plot: Plot): Viewport {
   return { right: bar + slotsToEdge(x, bars, plot) - 0.5, bars };
 }

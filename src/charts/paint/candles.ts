@@ -1,11 +1,11 @@
 import { clamp } from '../../foundation/helpers';
 import type { Candle } from '../model/types';
-import type { Frame } from './frame';
+import type { PaintFrame } from './frame';
 
 /** With less room than this, the candles of one pixel column become one. */
 const LEAST_SLOT = 1.6;
 
-function paintColumns({ ctx, layout: { X, Y }, i0, i1, th }: Frame, candles: readonly Candle[]): void {
+function paintColumns({ ctx, layout: { X, Y }, i0, i1, th }: PaintFrame, candles: readonly Candle[]): void {
   const falling: [x: number, top: number, height: number][] = [];
   ctx.fillStyle = th.pos;
   for (let i = i0; i <= i1;) {
@@ -28,7 +28,7 @@ function paintColumns({ ctx, layout: { X, Y }, i0, i1, th }: Frame, candles: rea
 }
 
 function paintBodies(
-  { ctx, layout: { X, Y, slot }, i0, i1, th }: Frame,
+  { ctx, layout: { X, Y, slot }, i0, i1, th }: PaintFrame,
   candles: readonly Candle[],
   rising: boolean,
 ): void {
@@ -48,7 +48,7 @@ function paintBodies(
   }
 }
 
-export function paintCandles(frame: Frame, candles: readonly Candle[]): void {
+export function paintCandles(frame: PaintFrame, candles: readonly Candle[]): void {
   if (frame.layout.slot < LEAST_SLOT) return paintColumns(frame, candles);
   frame.ctx.strokeStyle = frame.th.edge;
   frame.ctx.lineWidth = 1;

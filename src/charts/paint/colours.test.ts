@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import { type ChartColours, theme } from './colours';
-import { inkOf } from './one-ink';
+import { inkOf } from './monochrome';
 
 it('the colours are read once for each look', () => {
   const read = vi.spyOn(globalThis, 'getComputedStyle');

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
-import type { Layout } from '../model/types';
+import type { ChartLayout } from '../model/types';
 
 /** Whether the names of indicators stay off the plot: a phone has no room for them. */
 export function studyNamesOff(): boolean {
@@ -18,7 +18,7 @@ export function show(element: HTMLElement, shown: boolean): void {
   if (element.hidden === shown) element.hidden = !shown;
 }
 
-export class Elements {
+export class ChartElements {
   readonly canvas = el<HTMLCanvasElement>(html`<canvas class="chart-canvas"></canvas>`);
   readonly legend = el(html`<div class="chart-legend-tv num"></div>`);
   readonly toEnd = el(
@@ -45,7 +45,7 @@ export class Elements {
     this.studies = null;
   }
 
-  placeButtons({ padR, padB }: Layout, awayFromEnd: boolean, manual: boolean): void {
+  placeButtons({ padR, padB }: ChartLayout, awayFromEnd: boolean, manual: boolean): void {
     show(this.toEnd, awayFromEnd);
     show(this.auto, manual);
     if (awayFromEnd) Object.assign(this.toEnd.style, { right: `${padR + 8}px`, bottom: `${padB + 8}px` });

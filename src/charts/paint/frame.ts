@@ -1,8 +1,8 @@
-import type { Plan } from '../model/layout';
+import type { FramePlan } from '../model/layout';
 import type { ChartColours } from '../model/types';
 
 /** All that a painter needs. */
-export interface Frame extends Plan {
+export interface PaintFrame extends FramePlan {
   ctx: CanvasRenderingContext2D;
   th: ChartColours;
 }

@@ -2,15 +2,15 @@
 import { clamp } from '../../foundation/helpers';
 import { type BarMarks, markIndex } from '../model/marks';
 import type { Candle } from '../model/types';
-import type { Frame } from './frame';
-import { dot, outlined } from './shapes';
+import type { PaintFrame } from './frame';
+import { dot, fillAndStroke } from './shapes';
 
 const GOLD = '#F5C451';
 /** Between a bar and its mark, in px. */
 const GAP = 4;
 
 /** `away` is 1 under the bar and −1 over it; `edge` is where the bar ends on that side. */
-function paintSide({ ctx, layout, th }: Frame, marks: BarMarks, x: number, edge: number, away: 1 | -1): void {
+function paintSide({ ctx, layout, th }: PaintFrame, marks: BarMarks, x: number, edge: number, away: 1 | -1): void {
   const [trades, money, color] = away > 0 ? [marks.buy, marks.in, th.pos] : [marks.sell, marks.out, th.neg];
   const r = clamp(layout.slot * 0.42, 3.5, 6);
   for (const { price } of trades)
@@ -22,7 +22,7 @@ function paintSide({ ctx, layout, th }: Frame, marks: BarMarks, x: number, edge:
     ctx.lineTo(x - r, tip + away * 1.5 * r);
     ctx.lineTo(x + r, tip + away * 1.5 * r);
     ctx.closePath();
-    outlined(ctx, color, { color: th.bg });
+    fillAndStroke(ctx, color, { color: th.bg });
   }
   if (money.length === 0) return;
   const y = tip + away * r * (trades.length > 0 ? 2.6 : 1);
@@ -37,7 +37,7 @@ function paintSide({ ctx, layout, th }: Frame, marks: BarMarks, x: number, edge:
   ctx.stroke();
 }
 
-export function drawMarks(frame: Frame, candles: readonly Candle[]): void {
+export function drawMarks(frame: PaintFrame, candles: readonly Candle[]): void {
   const { plotted, layout, i0, i1 } = frame;
   const whole = plotted.shape === 'candles';
   for (const [i, marks] of markIndex(plotted, candles)) {

@@ -3,35 +3,35 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { ChartState } from '../model/chart-state';
 import { planFrame } from '../model/layout';
 import { marksLegend } from '../model/legend';
-import type { Candle, KitHooks } from '../model/types';
+import type { Candle, ChartKitHooks } from '../model/types';
 import { theme } from './colours';
-import { type Elements, show } from './elements';
-import type { Frame } from './frame';
-import { LegendRoom } from './legend-room';
-import { paintPicture } from './picture';
-import { paintCrosshair, paintMeasurement, paintPick } from './pointer-layers';
-import { topTagsHeight } from './scales';
-import { Surface } from './surface';
-import { chartFont, fontPx } from './text-size';
+import { type ChartElements, show } from './elements';
+import type { PaintFrame } from './frame';
+import { LegendLine } from './legend-line';
+import { paintChart } from './picture';
+import { paintCrosshair, paintMeasurement, shadeBarsAfter } from './pointer-layers';
+import { getTopTagsHeight } from './scales';
+import { CanvasSurface } from './canvas-surface';
+import { getChartFont, fontPx } from './text-size';
 
 type Painted = ChartState & { legendHtml(index: number): Markup };
 
-export class Painter {
-  readonly legend: LegendRoom;
-  private readonly surface: Surface;
+export class ChartPainter {
+  readonly legend: LegendLine;
+  private readonly surface: CanvasSurface;
   /** The frame whose picture is on the canvas, as long as that is true to the chart. */
-  private frame: Frame | null = null;
+  private frame: PaintFrame | null = null;
 
   constructor(
     private readonly chart: Painted,
-    private readonly elements: Elements,
+    private readonly elements: ChartElements,
   ) {
-    this.legend = new LegendRoom(elements.legend);
-    this.surface = new Surface(elements.canvas);
+    this.legend = new LegendLine(elements.legend);
+    this.surface = new CanvasSurface(elements.canvas);
   }
 
   /** More than the pointer has moved: the next frame paints everything. */
-  forgetPicture(): void {
+  invalidatePicture(): void {
     this.frame = null;
   }
 
@@ -57,36 +57,36 @@ export class Painter {
 
     kit?.syncPaneControls?.(frame.layout, candles, focus);
     const studyList = kit?.syncStudies && elements.studyList();
-    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT + topTagsHeight(frame));
+    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT + getTopTagsHeight(frame));
     elements.placeButtons(frame.layout, (chart.vp?.right ?? n) < n - 2.5, chart.yManual !== null);
 
     const picked = chart.picking?.i ?? null;
     if (measured || picked !== null || cross) this.surface.keep();
     if (measured) paintMeasurement(frame, measured);
-    if (picked !== null) paintPick(frame, picked);
+    if (picked !== null) shadeBarsAfter(frame, picked);
     if (cross) paintCrosshair(frame, cross, kit);
   }
 
   /** Leaves the bare picture on the canvas: the last one, if it is still true. */
-  private picture(w: number, h: number, padT: number, kit: KitHooks | null): Frame | null {
+  private picture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
     const { chart, surface, frame: last } = this;
     const th = theme();
     if (last?.th === th && last.layout.padT === padT && last.layout.n === chart.points().length && surface.fits(w, h)) {
-      surface.uncover();
+      surface.restorePicture();
       return last;
     }
-    const ctx = surface.begin(w, h);
+    const ctx = surface.clearAndResize(w, h);
     if (!ctx) return null;
-    ctx.font = chartFont(500);
+    ctx.font = getChartFont(500);
     const plan = planFrame(chart, { w, h, padT, fontPx: fontPx(), textWidth: (text) => ctx.measureText(text).width });
     const frame = (this.frame = { ...plan, ctx, th });
     chart.layout = plan.layout;
-    paintPicture(frame, kit, chart.yManual !== null);
+    paintChart(frame, kit, chart.yManual !== null);
     return frame;
   }
 
-  private paintNothing(w: number, h: number, kit: KitHooks | null): void {
-    this.surface.begin(w, h);
+  private paintNothing(w: number, h: number, kit: ChartKitHooks | null): void {
+    this.surface.clearAndResize(w, h);
     this.chart.layout = this.frame = null;
     kit?.syncPaneControls?.(null);
     this.legend.write(html``, w);

@@ -2,24 +2,24 @@
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import type { Measurement } from '../model/measurement';
-import { isKnown } from '../model/points';
-import { fmtCrossTime } from '../model/time-texts';
-import type { Cross, KitHooks } from '../model/types';
-import type { Frame } from './frame';
-import { linesOf } from './series';
-import { across, clipped, dot, roundRect, scaleTag, upright, write } from './shapes';
-import { chartFont } from './text-size';
+import { isKnownValue } from '../model/points';
+import { fmtCrossTime } from '../model/time-labels';
+import type { CrosshairPosition, ChartKitHooks } from '../model/types';
+import type { PaintFrame } from './frame';
+import { getSeriesLines } from './series';
+import { drawHorizontalLine, paintInsidePlot, dot, roundRect, drawScaleTag, drawVerticalLine, write } from './shapes';
+import { getChartFont } from './text-size';
 
 const PICK_LINE = '#3D8BFF';
 
-export function paintMeasurement({ ctx, layout, th }: Frame, { a, b, va, vb, dv }: Measurement): void {
+export function paintMeasurement({ ctx, layout, th }: PaintFrame, { a, b, va, vb, dv }: Measurement): void {
   const { X, Y, padT, plotH } = layout;
   const color = dv >= 0 ? th.pos : th.neg;
   const paintEnd = (index: number, value: number): void => {
-    upright(ctx, layout, X(index), plotH, { color: hexA(color, 0.85), width: 1.2 });
+    drawVerticalLine(ctx, layout, X(index), plotH, { color: hexA(color, 0.85), width: 1.2 });
     dot(ctx, X(index), Y(value), 4.5, color, { color: th.bg, width: 1.5 });
   };
-  clipped(ctx, layout, padT, plotH, () => {
+  paintInsidePlot(ctx, layout, padT, plotH, () => {
     ctx.fillStyle = hexA(color, 0.13);
     ctx.fillRect(X(a), padT, X(b) - X(a), plotH);
     paintEnd(a, va);
@@ -28,16 +28,20 @@ export function paintMeasurement({ ctx, layout, th }: Frame, { a, b, va, vb, dv 
 }
 
 /** Veils the bars after this one. */
-export function paintPick({ ctx, layout, th }: Frame, index: number): void {
+export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): void {
   const x = layout.X(clamp(index, 0, layout.n - 1)) + layout.slot / 2;
   const height = layout.plotH + layout.paneH;
   ctx.fillStyle = hexA(th.bg, 0.6);
   ctx.fillRect(x, layout.padT, Math.max(0, layout.padL + layout.plotW - x), height);
-  upright(ctx, layout, x, height, { color: PICK_LINE, width: 1.5 });
+  drawVerticalLine(ctx, layout, x, height, { color: PICK_LINE, width: 1.5 });
 }
 
 /** Where the level line of the crosshair lies, and what its tag says: a pane has a scale of its own. */
-function levelAt({ layout, label }: Frame, y: number, kit: KitHooks | null): { y: number; text: string } | null {
+function levelAt(
+  { layout, label }: PaintFrame,
+  y: number,
+  kit: ChartKitHooks | null,
+): { y: number; text: string } | null {
   const { padT, plotH, paneH, lo, hi } = layout;
   if (paneH > 0 && y > padT + plotH) {
     const pane = kit?.paneCross?.(y);
@@ -47,8 +51,8 @@ function levelAt({ layout, label }: Frame, y: number, kit: KitHooks | null): { y
   return { y: held, text: label(hi - ((held - padT) / plotH) * (hi - lo)) };
 }
 
-function paintTimeBox({ ctx, layout: { padL, plotW, padB, h }, th }: Frame, text: string, middle: number): void {
-  ctx.font = chartFont(600);
+function paintTimeBox({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame, text: string, middle: number): void {
+  ctx.font = getChartFont(600);
   const width = ctx.measureText(text).width + 12;
   const [x, y, height] = [clamp(middle - width / 2, padL, padL + plotW - width), h - padB + 3, padB - 5];
   roundRect(ctx, x, y, width, height, 4);
@@ -57,21 +61,21 @@ function paintTimeBox({ ctx, layout: { padL, plotW, padB, h }, th }: Frame, text
   write(ctx, text, x + 6, y + height / 2, th.crossText);
 }
 
-export function paintCrosshair(frame: Frame, { i, y }: Cross, kit: KitHooks | null): void {
+export function paintCrosshair(frame: PaintFrame, { i, y }: CrosshairPosition, kit: ChartKitHooks | null): void {
   const { ctx, layout, plotted, th } = frame;
   const pen = { color: th.cross, dash: [4, 4] };
   const x = layout.X(i);
   const level = y === null ? null : levelAt(frame, y, kit);
   if (level) {
-    across(ctx, layout, level.y, pen);
-    scaleTag(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
+    drawHorizontalLine(ctx, layout, level.y, pen);
+    drawScaleTag(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
   }
   paintTimeBox(frame, fmtCrossTime(plotted.points[i]?.t ?? 0, plotted.data.intraday, plotted.data.seconds), x);
-  clipped(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {
-    upright(ctx, layout, x, layout.plotH + layout.paneH, pen);
-    for (const line of linesOf(frame)) {
+  paintInsidePlot(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {
+    drawVerticalLine(ctx, layout, x, layout.plotH + layout.paneH, pen);
+    for (const line of getSeriesLines(frame)) {
       const value = line.valueAt(i);
-      if (isKnown(value)) dot(ctx, x, layout.Y(value), 4, line.color, { color: th.bg, width: 1.5 });
+      if (isKnownValue(value)) dot(ctx, x, layout.Y(value), 4, line.color, { color: th.bg, width: 1.5 });
     }
   });
 }

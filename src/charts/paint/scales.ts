@@ -1,13 +1,13 @@
 /** The grid, the texts of both scales, and the levels that end in a tag: the last value and the reference lines. */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
-import { isKnown } from '../model/points';
-import type { Layout, RefLine } from '../model/types';
-import type { Frame } from './frame';
-import { shortened } from './shortened';
-import { across, roundRect, scaleTag, upright, write } from './shapes';
-import { paintSign, SIGN_ROOM, signOf } from './signs';
-import { chartFont } from './text-size';
+import { isKnownValue } from '../model/points';
+import type { ChartLayout, ReferenceLine } from '../model/types';
+import type { PaintFrame } from './frame';
+import { shortenLabel } from './shorten-label';
+import { drawHorizontalLine, roundRect, drawScaleTag, drawVerticalLine, write } from './shapes';
+import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
+import { getChartFont } from './text-size';
 
 /** Reference lines have light colours in every look. */
 const ON_LINE = '#111';
@@ -18,24 +18,24 @@ const MOST_SQUEEZED = 0.85;
 const MOST_AT_EDGE = 3;
 
 /** Where the tag of a reference line has its middle. */
-function heldIn({ padT, plotH }: Layout, y: number): number {
+function heldIn({ padT, plotH }: ChartLayout, y: number): number {
   return clamp(y, padT + 10, padT + plotH - 10);
 }
 
-export function paintGrid({ ctx, layout, ticks, times, th }: Frame): void {
-  for (const { y } of ticks) across(ctx, layout, y, { color: th.grid });
-  for (const { x } of times) upright(ctx, layout, x, layout.plotH, { color: th.grid });
+export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
+  for (const { y } of ticks) drawHorizontalLine(ctx, layout, y, { color: th.grid });
+  for (const { x } of times) drawVerticalLine(ctx, layout, x, layout.plotH, { color: th.grid });
 }
 
 /** `kitTags`: the middles of the tags that indicators and drawings have on the scale. */
-export function paintScaleTexts(frame: Frame, kitTags: readonly number[]): void {
+export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): void {
   const { ctx, layout, plotted, ticks, times, tagY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotted.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
   // No text peeps out from under a tag.
   const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => heldIn(layout, y));
   const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
-  ctx.font = chartFont(500);
+  ctx.font = getChartFont(500);
   for (const { y, text } of ticks)
     if (!tags.some((tag) => Math.abs(y - tag) <= 15)) write(ctx, text, padL + plotW + 8, y, th.axis);
   ctx.fillStyle = th.axis;
@@ -47,41 +47,41 @@ export function paintScaleTexts(frame: Frame, kitTags: readonly number[]): void 
   }
 }
 
-export function paintLastValue({ ctx, layout, plotted, last, tagY, label, th }: Frame): void {
+export function paintLastValueTag({ ctx, layout, plotted, last, tagY, label, th }: PaintFrame): void {
   const point = plotted.points.at(-1);
   if (!point || last === null || tagY === null) return;
   const [color, ink] = last >= ('o' in point ? point.o : 0) ? [th.pos, th.onPos] : [th.neg, th.onNeg];
   const y = layout.Y(last);
   if (y >= layout.padT && y <= layout.padT + layout.plotH)
-    across(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
-  scaleTag(ctx, layout, label(last), tagY, color, ink);
+    drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
+  drawScaleTag(ctx, layout, label(last), tagY, color, ink);
 }
 
-function paintLineTag({ ctx, layout }: Frame, arrow: string, label: string, y: number, color: string): void {
+function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
   const { padL, plotW } = layout;
-  const [sign, whole] = signOf(label);
-  ctx.font = chartFont(600);
+  const [sign, whole] = splitLeadingEmoji(label);
+  ctx.font = getChartFont(600);
   const afterArrow = ctx.measureText(arrow).width;
-  const indent = afterArrow + (sign ? SIGN_ROOM : 0);
-  const words = shortened(whole, (text) => ctx.measureText(text).width * MOST_SQUEEZED <= plotW - 24 - indent);
+  const indent = afterArrow + (sign ? EMOJI_ICON_WIDTH : 0);
+  const words = shortenLabel(whole, (text) => ctx.measureText(text).width * MOST_SQUEEZED <= plotW - 24 - indent);
   const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
   roundRect(ctx, padL + 6, y - LINE_TAG_HEIGHT / 2, width, LINE_TAG_HEIGHT, 5);
   ctx.fillStyle = hexA(color, 0.94);
   ctx.fill();
   write(ctx, arrow, padL + 12, y + 0.5, ON_LINE);
-  if (sign) paintSign(ctx, sign, padL + 16.5 + afterArrow, y, ON_LINE);
+  if (sign) paintEmojiIcon(ctx, sign, padL + 16.5 + afterArrow, y, ON_LINE);
   write(ctx, words, padL + 12 + indent, y + 0.5, ON_LINE, width - 12 - indent);
 }
 
-function labelOf({ label = '' }: RefLine, last: number | null): string {
+function labelOf({ label = '' }: ReferenceLine, last: number | null): string {
   return typeof label === 'function' ? label(last) : label;
 }
 
-type Level = RefLine & { v: number };
+type Level = ReferenceLine & { v: number };
 
 /** The reference lines by where they lie. Of those out of view the nearest few count, the nearest first. */
-function placed({ layout: { lo, hi }, plotted }: Frame): Record<'above' | 'within' | 'below', Level[]> {
-  const lines = (plotted.data.refLines ?? []).filter((line): line is Level => isKnown(line?.v));
+function placed({ layout: { lo, hi }, plotted }: PaintFrame): Record<'above' | 'within' | 'below', Level[]> {
+  const lines = (plotted.data.refLines ?? []).filter((line): line is Level => isKnownValue(line?.v));
   const beyond = (edge: number, way: 1 | -1): Level[] =>
     lines
       .filter(({ v }) => (v - edge) * way > 0)
@@ -91,25 +91,25 @@ function placed({ layout: { lo, hi }, plotted }: Frame): Record<'above' | 'withi
 }
 
 /** The room that the tags of lines out of view take at the plot's top. */
-export function topTagsHeight(frame: Frame): number {
+export function getTopTagsHeight(frame: PaintFrame): number {
   return placed(frame).above.length * LINE_TAG_PITCH;
 }
 
-function paintLineInView(frame: Frame, line: Level): void {
+function paintLineInView(frame: PaintFrame, line: Level): void {
   const { ctx, layout, tagY } = frame;
   const y = layout.Y(line.v);
   const held = heldIn(layout, y);
-  across(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
+  drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
   if (tagY === null || Math.abs(held - tagY) > 17)
-    scaleTag(ctx, layout, frame.label(line.v), held, line.color, ON_LINE);
+    drawScaleTag(ctx, layout, frame.label(line.v), held, line.color, ON_LINE);
   const label = line.noLabel ? '' : labelOf(line, frame.last);
   if (label) paintLineTag(frame, '', label, held, line.color);
 }
 
 /** Lines out of view leave their tags at the plot's edge, with an arrow, in the order of their values. */
-export function paintRefLines(frame: Frame): void {
+export function paintRefLines(frame: PaintFrame): void {
   const { above, within, below } = placed(frame);
-  const atEdge = (lines: RefLine[], arrow: string, inwards: 1 | -1): void => {
+  const atEdge = (lines: ReferenceLine[], arrow: string, inwards: 1 | -1): void => {
     const edge = heldIn(frame.layout, -inwards * Infinity);
     lines.toReversed().forEach((line, row) => {
       const y = heldIn(frame.layout, edge + inwards * row * LINE_TAG_PITCH);

@@ -1,15 +1,15 @@
 /** The values themselves: candles, a line of closes, bars from zero, or several lines. */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
-import { isKnown } from '../model/points';
+import { isKnownValue } from '../model/points';
 import type { Value } from '../model/types';
 import { paintCandles } from './candles';
-import type { Frame } from './frame';
-import { inkOf } from './one-ink';
-import { across, dot } from './shapes';
-import { type Place, strokePath } from './stroke-path';
+import type { PaintFrame } from './frame';
+import { inkOf } from './monochrome';
+import { drawHorizontalLine, dot } from './shapes';
+import { type PixelPoint, strokePath } from './stroke-path';
 
-export interface Line {
+export interface SeriesLine {
   valueAt(index: number): number | null | undefined;
   color: string;
   width?: number;
@@ -17,7 +17,7 @@ export interface Line {
 }
 
 /** The lines of a frame, in the colours in which they are drawn. */
-export function linesOf({ plotted, th }: Frame): Line[] {
+export function getSeriesLines({ plotted, th }: PaintFrame): SeriesLine[] {
   if (plotted.shape === 'line')
     return [{ valueAt: (i) => plotted.points[i]?.c, color: th.ink || th.accent, area: true }];
   if (plotted.shape !== 'lines') return [];
@@ -29,15 +29,19 @@ export function linesOf({ plotted, th }: Frame): Line[] {
 }
 
 /** For each pixel column that has points, the index after its last one. */
-function columnEnds({ layout: { X }, i0, i1 }: Frame): number[] {
+function columnEnds({ layout: { X }, i0, i1 }: PaintFrame): number[] {
   const ends: number[] = [];
   for (let i = i0; i <= i1; i++) if (i === i1 || Math.floor(X(i)) !== Math.floor(X(i + 1))) ends.push(i + 1);
   return ends;
 }
 
 /** Of the values in one pixel column only the highest and the lowest: nobody sees more, and stroking them is dear. */
-function placesOf({ layout: { X, Y }, i0 }: Frame, { valueAt }: Line, ends: readonly number[]): Place[] {
-  const places: Place[] = [];
+function placesOf(
+  { layout: { X, Y }, i0 }: PaintFrame,
+  { valueAt }: SeriesLine,
+  ends: readonly number[],
+): PixelPoint[] {
+  const places: PixelPoint[] = [];
   let i = i0;
   for (const end of ends) {
     let lowest = Infinity;
@@ -46,7 +50,7 @@ function placesOf({ layout: { X, Y }, i0 }: Frame, { valueAt }: Line, ends: read
     let highAt = -1;
     for (; i < end; i++) {
       const value = valueAt(i);
-      if (!isKnown(value)) continue;
+      if (!isKnownValue(value)) continue;
       if (value < lowest) lowAt = i;
       if (value > highest) highAt = i;
       lowest = Math.min(lowest, value);
@@ -60,11 +64,11 @@ function placesOf({ layout: { X, Y }, i0 }: Frame, { valueAt }: Line, ends: read
   return places;
 }
 
-function paintBars({ ctx, layout, plotted, i0, i1, th }: Frame, bars: readonly Value[]): void {
+function paintBars({ ctx, layout, plotted, i0, i1, th }: PaintFrame, bars: readonly Value[]): void {
   const { X, Y, slot } = layout;
   const width = clamp(slot * 0.68, 1, 20);
   const paint = (i: number, value: number | null | undefined): void => {
-    if (!isKnown(value) || (value === 0 && plotted.data.mirrored)) return;
+    if (!isKnownValue(value) || (value === 0 && plotted.data.mirrored)) return;
     ctx.fillStyle = value >= 0 ? th.pos : th.neg;
     ctx.fillRect(X(i) - width / 2, Math.min(Y(0), Y(value)), width, Math.max(1, Math.abs(Y(value) - Y(0))));
   };
@@ -72,16 +76,17 @@ function paintBars({ ctx, layout, plotted, i0, i1, th }: Frame, bars: readonly V
     paint(i, bars[i]?.v);
     if (plotted.data.mirrored) paint(i, -(bars[i]?.under ?? 0));
   }
-  across(ctx, layout, Y(0), { color: hexA(th.text, 0.25) });
+  drawHorizontalLine(ctx, layout, Y(0), { color: hexA(th.text, 0.25) });
 }
 
-export function paintSeries(frame: Frame): void {
+export function paintSeries(frame: PaintFrame): void {
   const { ctx, plotted, layout, th } = frame;
   if (plotted.shape === 'candles') return paintCandles(frame, plotted.points);
   if (plotted.shape === 'bars') return paintBars(frame, plotted.points);
-  if (plotted.shape === 'lines' && plotted.data.zero) across(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
+  if (plotted.shape === 'lines' && plotted.data.zero)
+    drawHorizontalLine(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
   const ends = columnEnds(frame);
-  for (const line of linesOf(frame)) {
+  for (const line of getSeriesLines(frame)) {
     const places = placesOf(frame, line, ends);
     if (places.length > 1) strokePath(ctx, places, line.color, line.width, layout.padT + layout.plotH, line.area);
     else for (const [x, y] of places) dot(ctx, x, y, 4, line.color, { color: th.bg });

@@ -1,21 +1,28 @@
 /** The few shapes of which a chart is made. */
-import type { Layout } from '../model/types';
-import { chartFont, fontPx } from './text-size';
+import type { ChartLayout } from '../model/types';
+import { getChartFont, fontPx } from './text-size';
 
 type Context = CanvasRenderingContext2D;
 
-export interface Pen {
+export interface StrokeStyle {
   color: string;
   width?: number;
   dash?: readonly number[];
 }
 
 /** The middle of the nearest pixel, where a thin line is sharp. */
-export function crisp(place: number): number {
+export function alignToPixel(place: number): number {
   return Math.round(place) + 0.5;
 }
 
-function rule(ctx: Context, x1: number, y1: number, x2: number, y2: number, { color, width = 1, dash }: Pen): void {
+function rule(
+  ctx: Context,
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  { color, width = 1, dash }: StrokeStyle,
+): void {
   ctx.strokeStyle = color;
   ctx.lineWidth = width;
   if (dash) ctx.setLineDash(dash);
@@ -27,17 +34,23 @@ function rule(ctx: Context, x1: number, y1: number, x2: number, y2: number, { co
 }
 
 /** From one side of the plot to the other. */
-export function across(ctx: Context, { padL, plotW }: Layout, y: number, pen: Pen): void {
-  rule(ctx, padL, crisp(y), padL + plotW, crisp(y), pen);
+export function drawHorizontalLine(ctx: Context, { padL, plotW }: ChartLayout, y: number, pen: StrokeStyle): void {
+  rule(ctx, padL, alignToPixel(y), padL + plotW, alignToPixel(y), pen);
 }
 
 /** From the top of the plot, so far down. */
-export function upright(ctx: Context, { padT }: Layout, x: number, height: number, pen: Pen): void {
-  rule(ctx, crisp(x), padT, crisp(x), padT + height, pen);
+export function drawVerticalLine(
+  ctx: Context,
+  { padT }: ChartLayout,
+  x: number,
+  height: number,
+  pen: StrokeStyle,
+): void {
+  rule(ctx, alignToPixel(x), padT, alignToPixel(x), padT + height, pen);
 }
 
 /** Fills and outlines the path that was traced. */
-export function outlined(ctx: Context, fill: string, { color, width = 1 }: Pen): void {
+export function fillAndStroke(ctx: Context, fill: string, { color, width = 1 }: StrokeStyle): void {
   ctx.fillStyle = fill;
   ctx.fill();
   ctx.strokeStyle = color;
@@ -45,10 +58,10 @@ export function outlined(ctx: Context, fill: string, { color, width = 1 }: Pen):
   ctx.stroke();
 }
 
-export function dot(ctx: Context, x: number, y: number, radius: number, fill: string, outline: Pen): void {
+export function dot(ctx: Context, x: number, y: number, radius: number, fill: string, outline: StrokeStyle): void {
   ctx.beginPath();
   ctx.arc(x, y, radius, 0, 2 * Math.PI);
-  outlined(ctx, fill, outline);
+  fillAndStroke(ctx, fill, outline);
 }
 
 /** Only the path: the caller fills or strokes it. */
@@ -77,22 +90,28 @@ export function write(ctx: Context, text: string, x: number, y: number, color: s
 
 /** A value's tag with its left edge at `x` and its middle at `y`. */
 function badge(ctx: Context, text: string, x: number, y: number, bg: string, fg: string, maxW: number): void {
-  ctx.font = chartFont(600);
+  ctx.font = getChartFont(600);
   const height = Math.round(fontPx() * 1.72);
   roundRect(ctx, x, y - height / 2, Math.min(ctx.measureText(text).width, maxW - 8) + 10, height, 4);
   ctx.fillStyle = bg;
   ctx.fill();
   write(ctx, text, x + 5, y + 0.5, fg, maxW - 8);
-  ctx.font = chartFont(500);
+  ctx.font = getChartFont(500);
 }
 
 /** A tag on the scale of values. */
-export function scaleTag(ctx: Context, layout: Layout, text: string, y: number, bg: string, fg: string): void {
+export function drawScaleTag(ctx: Context, layout: ChartLayout, text: string, y: number, bg: string, fg: string): void {
   badge(ctx, text, layout.padL + layout.plotW + 2, y, bg, fg, layout.padR - 4);
 }
 
 /** Paints between the plot's sides only, from `top` down. What the painter sets on the canvas ends with it. */
-export function clipped(ctx: Context, { padL, plotW }: Layout, top: number, height: number, paint: () => void): void {
+export function paintInsidePlot(
+  ctx: Context,
+  { padL, plotW }: ChartLayout,
+  top: number,
+  height: number,
+  paint: () => void,
+): void {
   ctx.save();
   ctx.beginPath();
   ctx.rect(padL, top, plotW, height);

@@ -1,7 +1,7 @@
 import { hexA } from '../../foundation/pictures/colors';
 
 /** In the canvas's own display pixels. */
-export type Place = readonly [x: number, y: number];
+export type PixelPoint = readonly [x: number, y: number];
 
 /** How strong an area is at its line; with its line below, how strong it begins there. */
 const AT_LINE = 0.28;
@@ -9,7 +9,7 @@ const AT_BASE = 0.03;
 
 function fillArea(
   ctx: CanvasRenderingContext2D,
-  points: readonly Place[],
+  points: readonly PixelPoint[],
   color: string,
   fillTo: number,
   below: boolean,
@@ -29,7 +29,7 @@ function fillArea(
   ctx.fill();
 }
 
-function trace(ctx: CanvasRenderingContext2D, points: readonly Place[]): void {
+function trace(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[]): void {
   ctx.beginPath();
   for (const [x, y] of points) ctx.lineTo(x, y);
 }
@@ -37,7 +37,7 @@ function trace(ctx: CanvasRenderingContext2D, points: readonly Place[]): void {
 /** A line through the points; with `area` also what lies between it and the height `fillTo`. `below`: the line hangs under that height. */
 export function strokePath(
   ctx: CanvasRenderingContext2D,
-  points: readonly Place[],
+  points: readonly PixelPoint[],
   color: string,
   width = 2,
   fillTo?: number | null,

@@ -1,4 +1,4 @@
-import { SANS } from '../../foundation/text/fonts';
+import { SANS_FONT_STACK } from '../../foundation/text/fonts';
 
 let wide: MediaQueryList | null | undefined;
 
@@ -9,6 +9,6 @@ export function fontPx(): number {
 }
 
 /** Scales are written in 500, tags in 600. */
-export function chartFont(weight: number, size = fontPx()): string {
-  return `${weight} ${size}px ${SANS}`;
+export function getChartFont(weight: number, size = fontPx()): string {
+  return `${weight} ${size}px ${SANS_FONT_STACK}`;
 }

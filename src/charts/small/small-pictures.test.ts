@@ -1,17 +1,17 @@
 import { describe, expect, it } from 'vitest';
 import { donut } from './donut';
-import { sparkPlaces } from './sparkline';
+import { computeSparklinePoints } from './sparkline';
 
 describe('a sparkline', () => {
   it('leaves gaps out and remembers which value each point is', () => {
-    expect(sparkPlaces([5, null, NaN, 7], 80, 28)).toEqual({
+    expect(computeSparklinePoints([5, null, NaN, 7], 80, 28)).toEqual({
       pts: [
         [1, 26],
         [79, 2],
       ],
       idx: [0, 3],
     });
-    expect([sparkPlaces([5, null], 80, 28), sparkPlaces([], 80, 28)]).toEqual([null, null]);
+    expect([computeSparklinePoints([5, null], 80, 28), computeSparklinePoints([], 80, 28)]).toEqual([null, null]);
   });
 
   it.each([
@@ -19,11 +19,11 @@ describe('a sparkline', () => {
     ['equal but for the crumbs of fractions', [0.1 + 0.2, 0.3]],
     ['zero', [0, 0]],
   ])('of %s values runs through the middle', (_, values) => {
-    expect(sparkPlaces(values, 80, 28)?.pts.map(([, y]) => Math.round(y * 1e6) / 1e6)).toEqual([14, 14]);
+    expect(computeSparklinePoints(values, 80, 28)?.pts.map(([, y]) => Math.round(y * 1e6) / 1e6)).toEqual([14, 14]);
   });
 
   it('shows the moves of a coin worth next to nothing', () => {
-    expect(sparkPlaces([1.2e-9, 1.3e-9], 80, 28)?.pts.map(([, y]) => y)).toEqual([26, 2]);
+    expect(computeSparklinePoints([1.2e-9, 1.3e-9], 80, 28)?.pts.map(([, y]) => y)).toEqual([26, 2]);
   });
 });
 

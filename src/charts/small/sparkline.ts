@@ -1,8 +1,8 @@
 /** A line of a few dozen values beside a figure. */
-import type { SparkCanvas, SparkRecord } from '../../foundation/ui/tips/spark-tips';
-import { type Place, strokePath } from '../paint/stroke-path';
+import type { SparklineCanvas, SparklinePoints } from '../../foundation/ui/tips/sparkline-tooltips';
+import { type PixelPoint, strokePath } from '../paint/stroke-path';
 
-export interface SparkOptions {
+export interface SparklineOptions {
   /** False: the line alone. */
   area?: boolean;
 }
@@ -14,11 +14,11 @@ const LINE = 1.6;
 const EQUAL = 1e-9;
 
 /** Where the line goes in a box of this size, gaps in the values left out; null for less than two values. */
-export function sparkPlaces(
+export function computeSparklinePoints(
   values: readonly (number | null | undefined)[],
   width: number,
   height: number,
-): Omit<SparkRecord, 'color'> | null {
+): Omit<SparklinePoints, 'color'> | null {
   const known = values.flatMap((value, i) => (value != null && Number.isFinite(value) ? [{ value, i }] : []));
   if (known.length < 2) return null;
   let low = Math.min(...known.map(({ value }) => value));
@@ -27,7 +27,7 @@ export function sparkPlaces(
     low -= 1;
     high += 1;
   }
-  const pts = known.map(({ value }, k): Place => [
+  const pts = known.map(({ value }, k): PixelPoint => [
     1 + (k / (known.length - 1)) * (width - 2),
     2 + ((high - value) / (high - low)) * (height - 4),
   ]);
@@ -48,16 +48,16 @@ function prepare(canvas: HTMLCanvasElement, width: number, height: number): Canv
 
 /** Leaves on the canvas what the tip under the mouse needs. */
 export function spark(
-  canvas: SparkCanvas | null | undefined,
+  canvas: SparklineCanvas | null | undefined,
   values: readonly (number | null | undefined)[],
   color: string,
-  { area = true }: SparkOptions = {},
+  { area = true }: SparklineOptions = {},
 ): void {
   if (!canvas) return;
   const width = canvas.clientWidth || SIZE.width;
   const height = canvas.clientHeight || SIZE.height;
   const ctx = prepare(canvas, width, height);
-  const places = sparkPlaces(values, width, height);
+  const places = computeSparklinePoints(values, width, height);
   canvas._spk = places && { ...places, color };
   if (ctx && places) strokePath(ctx, places.pts, color, LINE, height, area);
 }

@@ -1,6 +1,6 @@
 /** One chart over the whole page. */
 import { attempt } from '../../app/attempt';
-import { netHtml, updateNet } from '../../app/frame/network-sign';
+import { netHtml, updateNet } from '../../app/frame/network-status';
 import { type Overlay, state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -8,13 +8,13 @@ import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
-import { closePopOf } from '../../foundation/ui/menus/floating';
-import { openSheets } from '../../foundation/ui/sheets/stack';
-import { partOf } from './bar';
+import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
+import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
+import { getOpenSheets } from '../../foundation/ui/sheets/stack';
+import { requireElement } from './chart-controls';
 import './fullscreen.css';
 import { $, el } from '../../foundation/ui/elements';
-import { intoMiddle } from '../../foundation/ui/into-middle';
+import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
 
 export interface Widget {
   live?(view: LiveView): void;
@@ -43,11 +43,11 @@ export function fullscreenChart<W extends Widget>(
     <div class="chart-overlay-body"></div></div>`);
   document.body.append(layer);
   updateNet();
-  takeFocus(layer);
+  focusDialog(layer);
 
   const unlisten = QZ.on('live', (view) => view || handle.widget.onPrices?.());
   const handle = {
-    widget: factory(partOf(layer, '.chart-overlay-body')),
+    widget: factory(requireElement(layer, '.chart-overlay-body')),
     close(): void {
       const { widget } = handle;
       if (widget.beforeClosing) widget.beforeClosing(end);
@@ -58,23 +58,23 @@ export function fullscreenChart<W extends Widget>(
     if (!layer.isConnected) return;
     removeEventListener('keydown', onEscape);
     unlisten();
-    closePopOf(layer);
+    closePopoverAnchoredIn(layer);
     // A sheet that leaves the chart in reach has nothing to set once that is gone.
-    for (const sheet of openSheets().filter(({ modeless }) => modeless)) sheet.close();
-    giveFocusBack(layer, opener);
+    for (const sheet of getOpenSheets().filter(({ modeless }) => modeless)) sheet.close();
+    restoreFocus(layer, opener);
     layer.remove();
     if (state.overlay === handle) state.overlay = null;
     handle.widget.destroy?.();
   };
-  partOf(layer, '[data-close]').addEventListener('click', handle.close);
+  requireElement(layer, '[data-close]').addEventListener('click', handle.close);
   layer.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab') return;
     // A sheet that lies under the chart would claim it.
     event.stopPropagation();
-    keepFocusIn(layer, event);
+    trapFocus(layer, event);
   });
   addEventListener('keydown', onEscape);
-  intoMiddle($('.tv-tf .active', layer));
+  scrollToCenter($('.tv-tf .active', layer));
   state.overlay = handle;
   return handle;
 }

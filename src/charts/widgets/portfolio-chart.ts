@@ -9,23 +9,23 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import { create } from '../chart';
-import { chartSettings } from '../model/settings';
+import { getChartSettings } from '../model/settings';
 import type { Chart, ChartOptions, PriceType } from '../model/types';
 import {
-  fullscreenButton,
-  markChosen,
-  marksButton,
-  onPresses,
-  partOf,
-  priceType,
+  renderFullscreenButton,
+  markSelectedButton,
+  renderMarksButton,
+  handleButtonClicks,
+  requireElement,
+  parsePriceType,
   tfButtons,
-  toolButton,
-  typeButtons,
-} from './bar';
+  renderChartToolButton,
+  renderChartTypeButtons,
+} from './chart-controls';
 import { fullscreenChart } from './fullscreen';
 import { hasPortfolioMarks, portfolioMarks, toggleMarks } from './notes/marks';
 import { PortfolioHistory } from './portfolio-history';
-import { isIn, timeframeOf } from './timeframes';
+import { isKeyOf, getTimeframeForRange } from './timeframes';
 import { menu } from '../../foundation/ui/menus/menus';
 import { setText, $ } from '../../foundation/ui/elements';
 import { curSym } from '../../foundation/text/money';
@@ -59,19 +59,19 @@ export class PortfolioChart {
     readonly opts: PortfolioChartOptions = {},
   ) {
     const { range = null, fullscreen, legend } = opts;
-    const tf = opts.tf ?? (range ? timeframeOf(range) : chartSettings().chartTf);
-    const type = opts.lineOnly ? 'line' : priceType(chartSettings().chartType);
-    this.state = { range, tf: isIn(series.TF, tf) ? tf : '1D', type };
+    const tf = opts.tf ?? (range ? getTimeframeForRange(range) : getChartSettings().chartTf);
+    const type = opts.lineOnly ? 'line' : parsePriceType(getChartSettings().chartType);
+    this.state = { range, tf: isKeyOf(series.TF, tf) ? tf : '1D', type };
     setInnerHtml(host, this.markup());
-    this.chart = create(partOf(host, '.chart'), {
+    this.chart = create(requireElement(host, '.chart'), {
       type,
       fullscreen,
       legend,
       onNeedOlder: (first) => first && this.history?.older(first.t),
     });
-    onPresses(host, this.life.signal, {
+    handleButtonClicks(host, this.life.signal, {
       ptf: (code) => this.setTf(code),
-      ptype: (code) => this.setType(priceType(code)),
+      ptype: (code) => this.setType(parsePriceType(code)),
       pcur: (_, button) => this.offerCurrencies(button),
       pmarks: () => this.flipMarks(),
       pfs: () => this.openFullscreen(),
@@ -84,10 +84,10 @@ export class PortfolioChart {
     const controls = [
       opts.heading && html`<h2 class="title">${opts.heading}</h2>`,
       tfButtons(state.tf, 'ptf'),
-      opts.curPick && engine.curList().length > 1 && toolButton('pcur', T('Валюта графика'), ''),
-      !opts.lineOnly && typeButtons(state.type, 'ptype'),
-      hasPortfolioMarks() && marksButton('pmarks'),
-      !opts.fullscreen && fullscreenButton('pfs'),
+      opts.curPick && engine.curList().length > 1 && renderChartToolButton('pcur', T('Валюта графика'), ''),
+      !opts.lineOnly && renderChartTypeButtons(state.type, 'ptype'),
+      hasPortfolioMarks() && renderMarksButton('pmarks'),
+      !opts.fullscreen && renderFullscreenButton('pfs'),
     ];
     return html`<div class="tv-bar ${opts.heading && 'card-head'}">${controls}</div>
       <div class="chart ${opts.tall && !opts.fullscreen && 'tall'}"></div><p class="chart-note" role="status"></p>`;
@@ -102,7 +102,7 @@ export class PortfolioChart {
     if (this.chart.dead) return;
     const { tf, range } = this.state;
     const cur = this.curNow();
-    const note = partOf(this.host, '.chart-note');
+    const note = requireElement(this.host, '.chart-note');
     setText(note, '');
     setText($('[data-pcur]', this.host), curSym(cur));
     this.history?.end();
@@ -139,7 +139,7 @@ export class PortfolioChart {
   }
 
   private setTf(code: string): void {
-    if (!isIn(series.TF, code)) return;
+    if (!isKeyOf(series.TF, code)) return;
     this.state.tf = code;
     this.persist();
     this.load();
@@ -153,10 +153,10 @@ export class PortfolioChart {
 
   private persist(): void {
     const { tf, type } = this.state;
-    markChosen(this.host, 'ptf', tf);
-    markChosen(this.host, 'ptype', type);
-    if (!this.opts.lineOnly) chartSettings().chartType = type;
-    if (!this.opts.noRange) chartSettings().chartTf = tf;
+    markSelectedButton(this.host, 'ptf', tf);
+    markSelectedButton(this.host, 'ptype', type);
+    if (!this.opts.lineOnly) getChartSettings().chartType = type;
+    if (!this.opts.noRange) getChartSettings().chartTf = tf;
     save();
   }
 

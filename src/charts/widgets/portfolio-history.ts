@@ -6,12 +6,12 @@ import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import type { PortfolioCandle } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
-import { withOlder } from '../model/points';
-import type { Candle, Chart, Format, ViewOptions } from '../model/types';
+import { mergeOlderPoints } from '../model/points';
+import type { Candle, Chart, ValueFormatter, ViewOptions } from '../model/types';
 import { marksOn, portfolioMarks } from './notes/marks';
 import { rangeMs, TF_VIEW } from './timeframes';
 import { errorMessage } from '../../foundation/helpers';
-import { moneyText, curSmall } from '../../foundation/text/money';
+import { formatMoney, curSmall } from '../../foundation/text/money';
 
 /** The most minute candles that a period asks for, and those of a period without a start. */
 const MAX_BARS = 2000;
@@ -21,19 +21,19 @@ const WARM_OTHERS = 1500;
 const BETWEEN_RELOADS = 15 * SECOND;
 
 /** What the candles are of. Another timeframe or currency is another history. */
-export interface Subject {
+export interface PortfolioHistoryQuery {
   tf: PortfolioTimeframe;
   cur: string;
   range: string | null;
 }
 
-function fmtFor(cur: string): Format {
+function fmtFor(cur: string): ValueFormatter {
   const dec = cur === 'BTC' ? 5 : curSmall(cur) ? 0 : 2;
-  return (value) => moneyText(value, cur, { dec });
+  return (value) => formatMoney(value, cur, { dec });
 }
 
 /** From when to when candles are asked for: hours and days lie on the device, so they come whole. */
-function spanOf({ tf, range }: Subject): [from: number | null, to: number | null] {
+function spanOf({ tf, range }: PortfolioHistoryQuery): [from: number | null, to: number | null] {
   const { fine, ms, piece = 0 } = series.TF[tf];
   const { from, to } = rangeMs(range);
   if (!fine) return [null, to];
@@ -41,13 +41,13 @@ function spanOf({ tf, range }: Subject): [from: number | null, to: number | null
   return [from === null ? end - (range ? BARS_OF_ALL_TIME : piece) * ms : Math.max(from, end - MAX_BARS * ms), to];
 }
 
-function openingView({ tf, range }: Subject): ViewOptions {
+function openingView({ tf, range }: PortfolioHistoryQuery): ViewOptions {
   if (!range) return { range: { from: Date.now() - TF_VIEW[tf] } };
   const { from, to } = rangeMs(range);
   return from === null ? { fitAll: range === 'ALL' && tf === '1D' } : { range: { from, to } };
 }
 
-function cachedOf(subject: Subject): PortfolioCandle[] {
+function cachedOf(subject: PortfolioHistoryQuery): PortfolioCandle[] {
   try {
     return series.portfolioCached(subject.tf, ...spanOf(subject)) ?? [];
   } catch {
@@ -75,7 +75,7 @@ export class PortfolioHistory {
   /** `onFailure`: why nothing is shown; null once a load has succeeded. */
   constructor(
     private readonly chart: Chart,
-    readonly subject: Subject,
+    readonly subject: PortfolioHistoryQuery,
     private readonly onFailure: (reason: string | null) => void,
   ) {
     this.bar = series.TF[subject.tf].ms;
@@ -121,7 +121,7 @@ export class PortfolioHistory {
     const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.usd[0]?.t ?? Infinity);
     const view = same ? { keepView: true } : openingView(this.subject);
     // Hours and days come whole: what they no longer have is gone from the diary.
-    this.usd = withOlder(candles, series.TF[this.subject.tf].fine ? this.usd : [], this.bar);
+    this.usd = mergeOlderPoints(candles, series.TF[this.subject.tf].fine ? this.usd : [], this.bar);
     const data = {
       points: this.inCurrency(this.usd),
       fmt: fmtFor(this.subject.cur),

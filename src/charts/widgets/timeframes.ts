@@ -37,12 +37,12 @@ const LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru
 };
 
 /** Whether a code from the settings or from a caller is one of a table's. */
-export function isIn<Table extends object>(table: Table, code: unknown): code is keyof Table {
+export function isKeyOf<Table extends object>(table: Table, code: unknown): code is keyof Table {
   return typeof code === 'string' && Object.hasOwn(table, code);
 }
 
 export function tfLabel(tf: Timeframe): string {
-  return isIn(LABELS, tf) ? LABELS[tf][i18n.base()] : series.tfLabel(tf);
+  return isKeyOf(LABELS, tf) ? LABELS[tf][i18n.base()] : series.tfLabel(tf);
 }
 
 /** The days of a period, and the timeframe in which it reads best. */
@@ -55,12 +55,13 @@ const RANGES = {
   '1Y': [365, '1D'],
 } as const;
 
-export function timeframeOf(range: string): PortfolioTimeframe {
-  return isIn(RANGES, range) ? RANGES[range][1] : '1D';
+export function getTimeframeForRange(range: string): PortfolioTimeframe {
+  return isKeyOf(RANGES, range) ? RANGES[range][1] : '1D';
 }
 
 /** Null is an open end. "CUSTOM" is the period chosen in the analytics; any other unknown code is all time. */
 export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
-  if (range !== 'CUSTOM') return { from: isIn(RANGES, range) ? Date.now() - RANGES[range][0] * DAY : null, to: null };
+  if (range !== 'CUSTOM')
+    return { from: isKeyOf(RANGES, range) ? Date.now() - RANGES[range][0] * DAY : null, to: null };
   return { from: custom.from ? dayStartMs(custom.from) : null, to: custom.to ? dayEndMs(custom.to) : null };
 }

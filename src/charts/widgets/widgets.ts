@@ -2,9 +2,9 @@
 import { vc } from '../../app/vc';
 import { AssetChart, chartAlert } from './asset/asset-chart';
 import { venueMenu } from './asset/venue-menu';
-import { ICON_MARKS, ICON_REPLAY, ICON_TRADE, tfButtons } from './bar';
+import { ICON_MARKS, ICON_REPLAY, ICON_TRADE, tfButtons } from './chart-controls';
 import { fullscreenChart } from './fullscreen';
-import { assetForInst, assetsForInst, avgForInst } from './notes/assets';
+import { assetForInst, assetsForInst, avgForInst } from './notes/find-assets';
 import { alertLines, liqLines, openAlert, setAlertFocus, setLiqFocus } from './notes/lines';
 import { marksOn, portfolioMarks, toggleMarks, tradeMarks } from './notes/marks';
 import { PortfolioChart } from './portfolio-chart';

@@ -1,16 +1,16 @@
 /** The head of a card or a reply: who wrote it, and when. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { relTime } from '../../foundation/time/date-text';
 import { $, setText } from '../../foundation/ui/elements';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
-import type { Author, FeedItem } from '../rules/records';
+import type { RecordAuthor, FeedItem } from '../rules/records';
 
 const STAFF = new Set<unknown>(['admin', 'official']);
 
-export function authorHtml(who: Author, size = 32): Markup {
+export function authorHtml(who: RecordAuthor, size = 32): Markup {
   const face = html`${avatar(who.avatar, who.author || 'JV', size, who.glow)}${nameHtml(who.author || T('Аноним'), who)}`;
   const line = who.authorId
     ? html`<button type="button" class="v-who" data-vuser="${who.authorId}">${face}</button>`
@@ -29,17 +29,17 @@ export function momentOf(at: string | number | undefined): number | null {
   return (at && new Date(at).getTime()) || null;
 }
 
-export function timeHtml(at: string | number | undefined): Part {
+export function timeHtml(at: string | number | undefined): MarkupPart {
   const moment = momentOf(at);
   return moment && html`<span class="v-time">${relTime(moment)}</span>`;
 }
 
 /** Of a card that stands already. */
-export function renewAge(card: Element | null, at: string | number | undefined): void {
+export function updateAgeText(card: Element | null, at: string | number | undefined): void {
   const moment = card && momentOf(at);
   if (moment) setText($('.v-head > .v-time', card), relTime(moment));
 }
 
-export function menuButton(attribute: string, id: string): Markup {
+export function renderMenuButton(attribute: string, id: string): Markup {
   return html`<button type="button" class="icon-btn sm v-menu" data-${attribute}="${id}" aria-label="${T('Ещё')}">${icon('more')}</button>`;
 }

@@ -1,12 +1,12 @@
-/** A feed's item as a card. Its buttons only carry data attributes: see presses.ts. */
+/** A feed's item as a card. Its buttons only carry data attributes: see click-handlers.ts. */
 import { server } from '../../account/server';
 import { clamp } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { reactionsHtml } from '../reactions/row';
-import type { FeedItem, Picture } from '../rules/records';
-import { authorHtml, menuButton, timeHtml, xHead } from './author';
+import type { FeedItem, UploadedPicture } from '../rules/records';
+import { authorHtml, renderMenuButton, timeHtml, xHead } from './author';
 import './card.css';
 
 const MOST_CELLS = 4;
@@ -15,15 +15,15 @@ const MOST_SOURCES = 6;
 const LAZY = html`alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer"`;
 
 /** Those that lie on the app's own server, at their full addresses. */
-export function picturesOf({ images }: FeedItem): Picture[] {
+export function getPostPictures({ images }: FeedItem): UploadedPicture[] {
   return (images ?? []).flatMap((picture) => {
     const url = server.mediaUrl(picture?.url);
     return url ? { ...picture, url } : [];
   });
 }
 
-function imagesHtml(item: FeedItem): Part {
-  const shown = picturesOf(item).slice(0, MOST_CELLS);
+function imagesHtml(item: FeedItem): MarkupPart {
+  const shown = getPostPictures(item).slice(0, MOST_CELLS);
   const [first] = shown;
   if (!first) return null;
   const ratio = first.w && first.h ? clamp(first.w / first.h, 0.5, 2) : 1.5;
@@ -34,11 +34,11 @@ function imagesHtml(item: FeedItem): Part {
   return html`<div class="v-pics n${shown.length}" style="--ratio:${ratio}">${cells}</div>`;
 }
 
-function outlet(label: Part, url?: string, title?: string): Markup {
+function outlet(label: MarkupPart, url?: string, title?: string): Markup {
   return html`<button type="button" class="v-outlet" data-vurl="${url}" data-vtitle="${title}">${label}</button>`;
 }
 
-function sourcesHtml({ sources, kind, url, title, author }: FeedItem): Part {
+function sourcesHtml({ sources, kind, url, title, author }: FeedItem): MarkupPart {
   const shown = sources?.slice(0, MOST_SOURCES) ?? [];
   if (shown.length === 0) return url && outlet([icon('globe'), T('Источник')], url, title || author);
   if (kind === 'x') return outlet(T('Открыть в X'), shown[0]?.url);
@@ -49,24 +49,24 @@ function sourcesHtml({ sources, kind, url, title, author }: FeedItem): Part {
   return [lead, shown.map((one) => outlet(html`<bdi class="ell">${one.name}</bdi>`, one.url, title || one.name))];
 }
 
-export function repliesLabel({ comments }: FeedItem): Markup {
+export function renderReplyCount({ comments }: FeedItem): Markup {
   return html`${icon('chat')}${comments || T('Ответить')}`;
 }
 
-export function importantMark(): Markup {
+export function renderImportantBadge(): Markup {
   return html`<span class="badge v-mark" title="${T('Важная новость')}">${icon('zap')}${T('Важно')}</span>`;
 }
 
 function head(item: FeedItem, news: boolean): Markup {
   // An outlet's news is not the staff's word, whoever entered it.
   const who = item.kind === 'x' ? xHead(item) : authorHtml(item.sources ? { ...item, authorRole: '' } : item);
-  return html`<div class="v-head">${who}${timeHtml(item.at)}${news && item.important && importantMark()}${menuButton('vmenu', item.id)}</div>`;
+  return html`<div class="v-head">${who}${timeHtml(item.at)}${news && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
 }
 
 function bar(item: FeedItem, inThread: boolean): Markup {
   const { id, feed } = item;
   const share = html`<button type="button" class="v-act" data-vshare="${id}" aria-label="${T('Поделиться')}" title="${T('Поделиться')}">${icon('send')}</button>`;
-  const replies = html`<button type="button" class="v-act" data-vthread="${id}">${repliesLabel(item)}</button>`;
+  const replies = html`<button type="button" class="v-act" data-vthread="${id}">${renderReplyCount(item)}</button>`;
   const acts = html`<span class="v-end">${feed !== 'news' && share}${!inThread && replies}</span>`;
   return html`<div class="v-bar">${reactionsHtml(id, item, acts, true)}</div>`;
 }
@@ -99,6 +99,6 @@ export function postHtml(item: FeedItem, inThread = false): Markup {
 }
 
 /** Stands where cards or a text are still to come. */
-export function skeleton(lines: number): Markup {
+export function renderSkeleton(lines: number): Markup {
   return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lines }, () => html`<i class="skeleton"></i>`)}</div>`;
 }

@@ -1,15 +1,15 @@
 /** The menu of a post or a reply: answering, deleting, reporting. */
 import { showRequestError } from '../../account/client/show-request-error';
-import { codeOf } from '../../account/failure';
+import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { needAccount } from '../kit/need-account';
 import type { FeedReply } from '../rules/records';
-import { countReplies, dropPost, type Post } from './held';
-import { reportSheet } from './report';
-import { underOverlay } from '../../foundation/ui/loading';
+import { changeReplyCount, removePostEverywhere, type Post } from './post-registry';
+import { openReportSheet } from './report';
+import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -42,10 +42,10 @@ async function deleted(
 ): Promise<boolean> {
   if (!(await askToConfirm(question, warning, T('Удалить'), true))) return false;
   try {
-    await underOverlay(send);
+    await withLoadingOverlay(send);
   } catch (error) {
     // What isn't there any more is deleted: the answer to an earlier try may have been lost.
-    if (codeOf(error) !== 'not_found') {
+    if (getRequestErrorCode(error) !== 'not_found') {
       showRequestError(error);
       return false;
     }
@@ -62,29 +62,29 @@ function reportEntry({ feed, id }: Post, replyId: string | null, hide: () => voi
     if (hidden) hide();
   }
   return entry(T('Пожаловаться'), 'info', () => {
-    if (!needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) reportSheet(T('Пожаловаться'), lead, send);
+    if (!needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) openReportSheet(T('Пожаловаться'), lead, send);
   });
 }
 
-export function postMenu(post: Post, answer: () => void): void {
+export function openPostMenu(post: Post, answer: () => void): void {
   const { feed, id, mine } = post;
   async function remove(): Promise<void> {
     const send = (): Promise<unknown> => server.removePost(feed, id);
     if (await deleted(T('Удалить пост?'), T('Пост и ответы под ним исчезнут у всех.'), T('Пост удалён'), send))
-      dropPost(id);
+      removePostEverywhere(id);
   }
   openMenu(T('Пост от {a}', { a: post.author || 'Jovimar' }), post.text, [
     (mine || server.isAdmin()) && entry(T('Удалить пост'), 'trash', remove, 'danger'),
-    !mine && reportEntry(post, null, () => dropPost(id)),
+    !mine && reportEntry(post, null, () => removePostEverywhere(id)),
     !mine && entry(T('Ответить'), 'chat', answer),
   ]);
 }
 
 /** `gone`: the reply was deleted or hidden. */
-export function replyMenu(post: Post, reply: FeedReply, answer: () => void, gone: () => void): void {
+export function openReplyMenu(post: Post, reply: FeedReply, answer: () => void, gone: () => void): void {
   const { id, mine, author: a = '' } = reply;
   function leave(): void {
-    countReplies(post.id, -1);
+    changeReplyCount(post.id, -1);
     gone();
   }
   const send = (): Promise<unknown> => server.removeComment(post.feed, post.id, id);

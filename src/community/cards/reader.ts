@@ -2,10 +2,10 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { openArticle, webAddress } from '../kit/outside';
+import { openArticle, parseWebUrl } from '../kit/open-url';
 import type { FeedItem, NewsArticle } from '../rules/records';
 import { momentOf } from './author';
-import { importantMark, skeleton } from './card';
+import { renderImportantBadge, renderSkeleton } from './card';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -27,7 +27,7 @@ function articleHtml(item: FeedItem, article: NewsArticle | null): Markup {
   const facts = [
     name && html`<bdi>${name}</bdi>`,
     at && `${fmtDate(isoAt(at))}, ${fmtTime(at, false)}`,
-    item.important && importantMark(),
+    item.important && renderImportantBadge(),
   ].filter(Boolean);
   const paragraphs = article?.paragraphs?.length ? article.paragraphs : (item.text ?? '').split(/(?:\r?\n){2,}/);
   return html`${picture && html`<img src="${picture}" alt="" referrerpolicy="no-referrer" data-err="remove">`}
@@ -42,7 +42,7 @@ export async function reader(item: FeedItem): Promise<void> {
   const sheet = openSheet({
     title: fromX ? item.author || T('Пост') : T('Новость'),
     cls: 'v-reader',
-    body: html`<i class="skeleton v-cover"></i>${skeleton(4)}`,
+    body: html`<i class="skeleton v-cover"></i>${renderSkeleton(4)}`,
     buttons: [
       {
         text: fromX ? T('Открыть в X') : T('Открыть источник'),
@@ -56,5 +56,5 @@ export async function reader(item: FeedItem): Promise<void> {
   if (sheet.closed) return;
   source = sourceOf(item, article);
   setInnerHtml(sheet.body, articleHtml(item, article));
-  $('button', sheet.foot)?.toggleAttribute('disabled', !webAddress(source.url));
+  $('button', sheet.foot)?.toggleAttribute('disabled', !parseWebUrl(source.url));
 }

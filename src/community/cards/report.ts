@@ -3,7 +3,7 @@ import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { whileBusy } from '../../foundation/ui/sheets/busy';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { REPORT_REASONS } from '../rules/reasons';
 import './report.css';
@@ -12,14 +12,14 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { chips } from '../../foundation/ui/choices';
 
 /** The sheet closes when `send` has succeeded, and stays with the chosen reason when it fails. */
-export function reportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {
+export function openReportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {
   let reason: string = REPORT_REASONS[0][0];
   const reasons = REPORT_REASONS.map(([id, label]) => [id, T(label)] as const);
   const body = (): Markup => html`<p class="sub">${lead}</p>${chips(reasons, reason, 'reason')}`;
 
   async function submit(self: Sheet, button: HTMLButtonElement): Promise<void> {
     try {
-      await whileBusy(button, send(reason));
+      await disableWhilePending(button, send(reason));
       self.close();
     } catch (error) {
       showRequestError(error);

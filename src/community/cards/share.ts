@@ -2,8 +2,8 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { copyOrShow } from '../../foundation/ui/clipboard';
-import type { Post } from './held';
+import { copyTextOrShow } from '../../foundation/ui/clipboard';
+import type { Post } from './post-registry';
 import { haptic } from '../../foundation/ui/elements';
 
 const LONGEST_TITLE = 90;
@@ -17,5 +17,5 @@ export async function share(post: Post): Promise<void> {
   haptic();
   if (native.has('shareText')) await native.call('shareText', title, text);
   else if (typeof navigator.share === 'function') await navigator.share({ title, text }).catch(() => {});
-  else await copyOrShow(link, T('Ссылка скопирована'));
+  else await copyTextOrShow(link, T('Ссылка скопирована'));
 }

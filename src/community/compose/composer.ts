@@ -1,9 +1,9 @@
 /** The sheet in which posts, ideas, news and articles about a coin are written. */
 import { showRequestError } from '../../account/client/show-request-error';
-import { codeOf } from '../../account/failure';
+import { getRequestErrorCode } from '../../account/server-error';
 import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
-import { keepPictures, keptPictures } from '../../account/outbox/unsent-pictures';
+import { saveDraftPictures, loadDraftPictures } from '../../account/outbox/draft-pictures';
 import { server } from '../../account/server';
 import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
 import { errorMessage, uid } from '../../foundation/helpers';
@@ -12,20 +12,20 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html } from '../../foundation/text/markup';
-import { offerFocus } from '../../foundation/ui/focus';
+import { focusUnlessTyping } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { whileBusy } from '../../foundation/ui/sheets/busy';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { needAccount } from '../kit/need-account';
-import { deliver, isSame, startSending } from '../kit/sending';
-import { MOST_PICTURES } from '../rules/limits';
-import type { Feed, FeedItem } from '../rules/records';
-import { checkPublished, notifyPublished, unsent, type Written } from './unsent-post';
-import { check, formFor, type Typed } from './form';
+import { submitOnce, isSameJson, createSubmission } from '../kit/submission';
+import { MAX_POST_PICTURES } from '../rules/limits';
+import type { FeedKind, FeedItem } from '../rules/records';
+import { recoverPublishedPost, showPublishedToast, unsentPosts, type UnsentPost } from './unsent-post';
+import { check, getComposerLimits, type ComposerInput } from './form';
 import { composerHtml } from './markup';
 import { $, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { loading } from '../../foundation/ui/loading';
+import { loading } from '../../foundation/ui/loading-overlay';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -41,7 +41,7 @@ const LARGEST_KB = 850;
 const accountReason = (): string => T('Чтобы писать посты, нужен аккаунт');
 const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
 
-function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
+function field({ body }: Sheet, name: keyof ComposerInput): HTMLInputElement | null {
   return $<HTMLInputElement>(`[name="${name}"]`, body);
 }
 
@@ -60,18 +60,18 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
   const draw = (): boolean => renew(strip, pictureTiles(pictures, shotButton));
   const changed = (): void => {
     draw();
-    if (!sheet.closed) keepPictures(draft, pictures);
+    if (!sheet.closed) saveDraftPictures(draft, pictures);
   };
 
   async function takeUp(): Promise<void> {
-    pictures.unshift(...(await keptPictures(draft)));
+    pictures.unshift(...(await loadDraftPictures(draft)));
     draw();
   }
 
   async function takeShot(): Promise<void> {
     try {
       const picture = await shot?.();
-      if (picture?.data && pictures.length < MOST_PICTURES) pictures.push(picture);
+      if (picture?.data && pictures.length < MAX_POST_PICTURES) pictures.push(picture);
       changed();
     } catch {
       if (!sheet.closed) toast(T('Не удалось сделать снимок графика'), 'err');
@@ -95,40 +95,40 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
   return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
 }
 
-export function compose(feed: Feed, options: ComposeOptions): void {
+export function compose(feed: FeedKind, options: ComposeOptions): void {
   const writer = server.user()?.id;
   const place = [writer, feed, options.article?.sym].join(' ');
-  const unheard = unsent.get(place)?.sending.unheard;
+  const unheard = unsentPosts.get(place)?.sending.unheard;
   const open = (): void => {
     if (server.user()?.id === writer) openComposer(feed, place, options);
   };
-  if (unheard) void checkPublished(place, unheard.draft, options.published).then(open);
+  if (unheard) void recoverPublishedPost(place, unheard.draft, options.published).then(open);
   else open();
 }
 
-function openComposer(feed: Feed, place: string, { published, article }: ComposeOptions): void {
-  const form = formFor(feed, server.featuresNow());
-  const before = unsent.get(place);
+function openComposer(feed: FeedKind, place: string, { published, article }: ComposeOptions): void {
+  const form = getComposerLimits(feed, server.featuresNow());
+  const before = unsentPosts.get(place);
   const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
     body: composerHtml(form, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
-    onOpen: () => offerFocus(field(sheet, feed === 'ideas' ? 'title' : 'text')),
+    onOpen: () => focusUnlessTyping(field(sheet, feed === 'ideas' ? 'title' : 'text')),
     onClose: () => {
       keep();
-      if (!written()) keepPictures(draft, []);
+      if (!written()) saveDraftPictures(draft, []);
     },
   });
   closeOnUserChange(sheet);
   const draft = before?.draft ?? uid();
-  const sending = before?.sending ?? startSending(draft);
+  const sending = before?.sending ?? createSubmission(draft);
   const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
   /** There may be pictures from before. */
   let awaited = before !== null;
   void ready.then(() => (awaited = false));
-  const read = (name: keyof Typed): string => field(sheet, name)?.value ?? '';
+  const read = (name: keyof ComposerInput): string => field(sheet, name)?.value ?? '';
 
-  const allTyped = (): Typed => ({
+  const allTyped = (): ComposerInput => ({
     title: read('title'),
     text: read('text'),
     tickers: read('tickers'),
@@ -137,12 +137,12 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
   });
 
   /** An article begins with a picture of its chart: that alone is nothing written. */
-  function written(): Written | null {
+  function written(): UnsentPost | null {
     const typed = allTyped();
     const isPictured = awaited || pictures.length > (article?.shot ? 1 : 0);
     return typed.title.trim() || typed.text.trim() || isPictured ? { typed, draft, sending } : null;
   }
-  const keep = unsent.autosave(sheet.body, () => place, written);
+  const keep = unsentPosts.autosave(sheet.body, () => place, written);
 
   async function publish(button: HTMLButtonElement): Promise<void> {
     await ready;
@@ -157,20 +157,22 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
     const post = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
     if (checked.body.images) loading(true);
     try {
-      const { row, isFormer } = await whileBusy(button, deliver(sending, typed, post)).finally(() => loading(false));
+      const { row, isFormer } = await disableWhilePending(button, submitOnce(sending, typed, post)).finally(() =>
+        loading(false),
+      );
       // What was written while it was on its way is the next one.
-      if (isFormer || !isSame(allTyped(), typed)) {
+      if (isFormer || !isSameJson(allTyped(), typed)) {
         if (sheet.closed) keep();
-        notifyPublished(row);
+        showPublishedToast(row);
       } else {
         sheet.close();
-        unsent.save(place, null);
-        keepPictures(draft, []);
+        unsentPosts.save(place, null);
+        saveDraftPictures(draft, []);
         toast(T('Опубликовано'), 'ok');
       }
       published(row);
     } catch (error) {
-      if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
+      if (getRequestErrorCode(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
       else showRequestError(error, 3600);
     }
   }
@@ -182,14 +184,14 @@ function openComposer(feed: Feed, place: string, { published, article }: Compose
   });
   if (!before) return;
   for (const [name, value] of Object.entries(before.typed)) {
-    const typedIn = field(sheet, name as keyof Typed);
+    const typedIn = field(sheet, name as keyof ComposerInput);
     if (typedIn) typedIn.value = value;
   }
   count();
 }
 
 /** Writing takes an account and a name: `write` runs when there are both, at once or after the name is saved. */
-export function asWriter(write: () => void): void {
+export function runWithAuthorName(write: () => void): void {
   if (needAccount(accountReason())) return;
   if (server.user()?.nick) write();
   else QZ.profile?.editSheet({ reason: nameReason(), done: write });

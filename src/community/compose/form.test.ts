@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { check, formFor, type Typed } from './form';
+import { check, getComposerLimits, type ComposerInput } from './form';
 
-const BLANK: Typed = { title: '  ', text: ' ok ', tickers: '', source: '', sourceName: '' };
+const BLANK: ComposerInput = { title: '  ', text: ' ok ', tickers: '', source: '', sourceName: '' };
 const NO_SOURCE = { problem: 'Укажите источник новости — ссылку на издание', field: 'source' };
 const NEWS = { title: 'T', text: 'ok', symbols: [] };
 
@@ -29,5 +29,5 @@ test.each([
   ['ideas', false, true, 2000],
   ['news', true, false, 6000],
 ] as const)('%s, pictures in the community offered: %s', (feed, voicePics, pictures, longest) => {
-  expect(formFor(feed, { voicePics })).toEqual({ feed, pictures, longest });
+  expect(getComposerLimits(feed, { voicePics })).toEqual({ feed, pictures, longest });
 });

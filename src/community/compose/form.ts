@@ -1,19 +1,19 @@
 /** What the composer asks for each feed, and the post that is made of it. */
-import type { ServerFeatures } from '../../account/client/features';
+import type { ServerFeatures } from '../../account/client/server-features';
 import type { Picture } from '../../account/outbox/outbox';
 import { T } from '../../foundation/i18n';
-import { LONGEST, SHORTEST } from '../rules/limits';
-import type { Feed } from '../rules/records';
+import { MAX_LENGTH, MIN_LENGTH } from '../rules/limits';
+import type { FeedKind } from '../rules/records';
 
-export interface Form {
-  feed: Feed;
+export interface ComposerLimits {
+  feed: FeedKind;
   pictures: boolean;
   longest: number;
 }
 
-export type Typed = Record<'title' | 'text' | 'tickers' | 'source' | 'sourceName', string>;
+export type ComposerInput = Record<'title' | 'text' | 'tickers' | 'source' | 'sourceName', string>;
 
-export type Checked =
+export type ComposerCheckResult =
   | { problem: string; field?: 'source' }
   | {
       body: {
@@ -27,19 +27,19 @@ export type Checked =
     };
 
 /** An older server takes pictures only with an idea, and a post no longer than one. */
-export function formFor(feed: Feed, offered: Pick<ServerFeatures, 'voicePics'> | null): Form {
+export function getComposerLimits(feed: FeedKind, offered: Pick<ServerFeatures, 'voicePics'> | null): ComposerLimits {
   const older = feed === 'community' && !offered?.voicePics;
-  return { feed, pictures: feed !== 'news' && !older, longest: LONGEST.text[older ? 'ideas' : feed] };
+  return { feed, pictures: feed !== 'news' && !older, longest: MAX_LENGTH.text[older ? 'ideas' : feed] };
 }
 
-export function check(feed: Feed, typed: Typed, pictures: readonly Picture[]): Checked {
+export function check(feed: FeedKind, typed: ComposerInput, pictures: readonly Picture[]): ComposerCheckResult {
   const [title, text, source, sourceName] = [
     typed.title.trim(),
     typed.text.trim(),
     typed.source.trim(),
     typed.sourceName.trim(),
   ];
-  if (text.length < SHORTEST.text) return { problem: T('Напишите текст') };
+  if (text.length < MIN_LENGTH.text) return { problem: T('Напишите текст') };
   const body = { title, text, symbols: typed.tickers.split(/[\s,;]+/).filter(Boolean) };
   if (feed !== 'news') return { body: { ...body, ...(pictures.length > 0 && { images: [...pictures] }) } };
 

@@ -1,8 +1,8 @@
 import { label } from '../../account/outbox/support-markup';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { LONGEST } from '../rules/limits';
-import type { Form } from './form';
+import { MAX_LENGTH } from '../rules/limits';
+import type { ComposerLimits } from './form';
 
 const TITLE_HINTS = { news: 'обязательно', community: 'необязательно', ideas: 'коротко, о чём идея' };
 const LONGEST_TICKERS = 80;
@@ -15,12 +15,12 @@ function sourceFields(): Markup[] {
   const address = label(T('Источник'), T('обязательно — ссылка на издание'));
   const outlet = label(T('Название издания'), T('необязательно — иначе адрес сайта'));
   return [
-    line('source', address, LONGEST.source, html`type="url" placeholder="https://"`),
-    line('sourceName', outlet, LONGEST.sourceName, html`placeholder="BeInCrypto"`),
+    line('source', address, MAX_LENGTH.source, html`type="url" placeholder="https://"`),
+    line('sourceName', outlet, MAX_LENGTH.sourceName, html`placeholder="BeInCrypto"`),
   ];
 }
 
-export function composerHtml({ feed, pictures, longest }: Form, rows: number, sym = ''): Markup {
+export function composerHtml({ feed, pictures, longest }: ComposerLimits, rows: number, sym = ''): Markup {
   const prompt =
     feed === 'ideas'
       ? T('Что добавить или изменить, зачем это нужно…')
@@ -33,7 +33,7 @@ export function composerHtml({ feed, pictures, longest }: Form, rows: number, sy
         );
   const tickers = label(T('Тикеры'), T('через запятую, например BTC, ETH'));
   const fields = [
-    line('title', label(T('Заголовок'), T(TITLE_HINTS[feed])), LONGEST.title),
+    line('title', label(T('Заголовок'), T(TITLE_HINTS[feed])), MAX_LENGTH.title),
     html`<label class="field" data-counted>${label(T('Текст'), `0 / ${longest}`)}<span class="in area"><textarea name="text" dir="auto" rows="${rows}" maxlength="${longest}" placeholder="${prompt}"></textarea></span></label>`,
     pictures && html`<div class="field">${label(T('Фото и скриншоты'), T('до 4'))}<div data-strip></div></div>`,
     feed === 'community' && line('tickers', tickers, LONGEST_TICKERS, html`autocapitalize="characters" value="${sym}"`),

@@ -3,22 +3,22 @@ import { showRequestError } from '../../account/client/show-request-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part, setInnerHtml } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty';
+import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
+import { emptyState } from '../../foundation/ui/empty-state';
 import { authorHtml } from '../cards/author';
-import { skeleton } from '../cards/card';
-import { hold, type Holder, holders, type Post } from '../cards/held';
-import { type Paged, Pager } from '../kit/pager';
-import { rowsOf } from '../kit/rows';
-import { WhileRead } from '../kit/while-read';
-import type { Feed, FeedItem } from '../rules/records';
-import { Reel } from './reel';
+import { renderSkeleton } from '../cards/card';
+import { hold, type PostHolder, postHolders, type Post } from '../cards/post-registry';
+import { type PageResponse, Pager } from '../kit/pager';
+import { parseRecords } from '../kit/parse-records';
+import { VisibleRefreshTimer } from '../kit/visible-refresh-timer';
+import type { FeedKind, FeedItem } from '../rules/records';
+import { VirtualPostList } from './virtual-post-list';
 import { SUBS } from './sections';
 import './feed.css';
 import { el } from '../../foundation/ui/elements';
 
-export interface ListOptions {
-  ask(cursor: string | null): Promise<Paged<FeedItem>>;
+export interface FeedListOptions {
+  ask(cursor: string | null): Promise<PageResponse<FeedItem>>;
   empty: Markup;
   /** The first page has failed. */
   failed(error: unknown): void;
@@ -31,7 +31,7 @@ const MOST_MISSED = 5;
 
 const lists = new Set<FeedList>();
 
-export function emptyHtml(feed: Feed, heading: string, rest?: Part): Markup {
+export function emptyHtml(feed: FeedKind, heading: string, rest?: MarkupPart): Markup {
   return html`<div class="v-note">${emptyState(SUBS[feed].icon, { title: heading, more: rest })}</div>`;
 }
 
@@ -49,12 +49,12 @@ function sign(post: Post): boolean {
   return String(authorHtml(Object.assign(post, { author: nick, avatar, badge, glow }))) !== before;
 }
 
-const waiting = (): Markup => html`<div class="v-note">${skeleton(3)}</div>`;
+const waiting = (): Markup => html`<div class="v-note">${renderSkeleton(3)}</div>`;
 
-export class FeedList implements Holder {
+export class FeedList implements PostHolder {
   readonly element = el(html`<div>${waiting()}</div>`);
   private readonly pager = new Pager<FeedItem>((item) => hold(item, this.feed));
-  private readonly reel = new Reel();
+  private readonly reel = new VirtualPostList();
   private readonly empty: HTMLElement;
   private readonly newer = el(
     html`<button type="button" class="btn plain v-more" data-vnewest hidden>${icon('refresh')}${T('Обновить')}</button>`,
@@ -63,16 +63,16 @@ export class FeedList implements Holder {
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
   private away = false;
-  private readonly reading = new WhileRead(this.element, () => this.moveOn());
+  private readonly reading = new VisibleRefreshTimer(this.element, () => this.moveOn());
   /** Nothing but the reason can be shown. */
   failed = false;
 
   constructor(
-    readonly feed: Feed,
-    private readonly options: ListOptions,
+    readonly feed: FeedKind,
+    private readonly options: FeedListOptions,
   ) {
     this.empty = el(options.empty);
-    holders.add(this);
+    postHolders.add(this);
     lists.add(this);
     void this.start();
   }
@@ -80,7 +80,7 @@ export class FeedList implements Holder {
   /** On the page, in what scrolls it. */
   draw(scroller: HTMLElement): void {
     for (const post of this.pager.items as Post[]) if (sign(post)) this.reel.redraw(post);
-    this.reel.standIn(scroller);
+    this.reel.attachTo(scroller);
     if (this.failed) setInnerHtml(this.element, waiting());
     if (this.away || this.failed) void this.catchUp();
     this.away = this.failed = false;
@@ -96,7 +96,7 @@ export class FeedList implements Holder {
   ended(): void {
     this.rest();
     this.pager.clear();
-    holders.delete(this);
+    postHolders.delete(this);
     lists.delete(this);
   }
 
@@ -163,9 +163,9 @@ export class FeedList implements Holder {
     const fresh: FeedItem[] = [];
     let cursor: string | null = null;
     for (let asked = 0; asked < MOST_MISSED; asked++) {
-      const page: Paged<FeedItem> | null = await this.options.ask(cursor).catch(() => null);
+      const page: PageResponse<FeedItem> | null = await this.options.ask(cursor).catch(() => null);
       if (!page || !lists.has(this)) return;
-      const rows = rowsOf<FeedItem>(page.items);
+      const rows = parseRecords<FeedItem>(page.items);
       const known = rows.filter(({ id }) => this.pager.get(id));
       for (const { id } of rows) seen.add(id);
       for (const row of known) hold(row, this.feed);
@@ -177,7 +177,7 @@ export class FeedList implements Holder {
         if (!seen.has(id)) this.drop(id);
       return this.add(...fresh);
     }
-    if (this.reel.scrolled) this.newer.hidden = false;
+    if (this.reel.isScrolled) this.newer.hidden = false;
     else await this.start();
   }
 
@@ -198,6 +198,6 @@ export class FeedList implements Holder {
 }
 
 /** Puts a new post first in every list of its feed. */
-export function showPublished(item: FeedItem, feed: Feed): void {
+export function prependPublishedPost(item: FeedItem, feed: FeedKind): void {
   for (const list of lists) if (list.feed === feed) list.add(item);
 }

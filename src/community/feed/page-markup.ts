@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
-import type { Feed } from '../rules/records';
+import type { FeedKind } from '../rules/records';
 import { emptyHtml } from './list';
 import { SUBS } from './sections';
 import { chips } from '../../foundation/ui/choices';
@@ -34,14 +34,14 @@ export function meBar(): Markup {
 }
 
 /** Who reads, and the way to write. */
-export function top(feed: Feed): Markup {
+export function top(feed: FeedKind): Markup {
   const member = server.signedIn();
   const [sign, words] = WRITE[feed];
   const write = html`<div class="card v-write"><button type="button" class="btn ${member && 'primary'}" data-vcompose>${icon(sign)}${T(words)}</button></div>`;
   return html`<div class="win v-top">${member ? html`<button type="button" class="card v-me" data-vprofile>${meBar()}</button>` : guestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
 }
 
-export function filterRow(filter: string): Markup {
+export function renderFeedFilter(filter: string): Markup {
   const choices = [
     ['all', T('Все новости'), 'news'],
     ['important', T('Важные'), 'zap'],
@@ -50,7 +50,7 @@ export function filterRow(filter: string): Markup {
 }
 
 /** The admins write the news, so nobody can say when the next one comes. */
-function whyEmpty(feed: Feed, filter: string | null): string | null {
+function whyEmpty(feed: FeedKind, filter: string | null): string | null {
   if (feed !== 'news') return T('Станьте первым — напишите пост.');
   if (filter !== 'important') return null;
   return T(
@@ -58,7 +58,7 @@ function whyEmpty(feed: Feed, filter: string | null): string | null {
   );
 }
 
-export function emptyFeed(feed: Feed, filter: string | null): Markup {
+export function renderFilteredEmptyFeed(feed: FeedKind, filter: string | null): Markup {
   const why = whyEmpty(feed, filter);
   return emptyHtml(feed, T('Пока пусто'), why && html`<p>${why}</p>`);
 }
@@ -74,7 +74,7 @@ function ideaOffer(): Markup {
 }
 
 /** What the section holds when there is a server. */
-export function soon(feed: Feed): Markup {
+export function soon(feed: FeedKind): Markup {
   const { icon: sign, title, text, points } = SUBS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');
   return html`<div class="win v-main"><div class="card v-soon">${icon(sign)}

@@ -4,27 +4,27 @@ import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part, setInnerHtml } from '../../foundation/text/markup';
-import { keepFocus } from '../../foundation/ui/focus';
+import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
+import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { cardPresses } from '../cards/presses';
-import { asWriter, compose } from '../compose/composer';
-import { type Visit, Visits } from '../kit/visit';
-import type { Feed } from '../rules/records';
+import { createCardClickHandlers } from '../cards/click-handlers';
+import { runWithAuthorName, compose } from '../compose/composer';
+import { type PageVisit, VisitCache } from '../kit/persistent-view';
+import type { FeedKind } from '../rules/records';
 import { thread } from '../thread/thread';
-import { failureHtml, FeedList, showPublished } from './list';
-import { emptyFeed, filterRow, meBar, soon, top } from './page-markup';
-import { sectionOf, tabs } from './sections';
+import { failureHtml, FeedList, prependPublishedPost } from './list';
+import { renderFilteredEmptyFeed, renderFeedFilter, meBar, soon, top } from './page-markup';
+import { parseFeed, tabs } from './sections';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
 interface Shown {
-  feed: Feed;
+  feed: FeedKind;
   /** Of the news alone. */
   filter: string | null;
 }
 
-const visits = new Visits(1);
+const visits = new VisitCache(1);
 let root: HTMLElement | null = null;
 /** This tab's own: another one may show another section, and they share their settings. */
 let chosen: Shown | null = null;
@@ -32,14 +32,14 @@ let list: FeedList | null = null;
 
 function stored(): Shown {
   const { voiceTab, newsFilter } = engine.get()?.settings ?? {};
-  const feed = sectionOf(voiceTab);
+  const feed = parseFeed(voiceTab);
   return { feed, filter: feed !== 'news' ? null : newsFilter === 'important' ? 'important' : 'all' };
 }
 
-export const sub = (): Feed => (chosen ?? stored()).feed;
+export const sub = (): FeedKind => (chosen ?? stored()).feed;
 
-function write(host: HTMLElement, feed: Feed, body: Markup): void {
-  const refocus = keepFocus('.v-page');
+function write(host: HTMLElement, feed: FeedKind, body: Markup): void {
+  const refocus = preserveFocus('.v-page');
   setInnerHtml(
     host,
     html`<div class="v-page"><div class="win page-tabs"><div class="card">${tabs(feed, 'vtab')}</div></div>${body}</div>`,
@@ -47,14 +47,14 @@ function write(host: HTMLElement, feed: Feed, body: Markup): void {
   refocus();
 }
 
-function main(rows: Part): Markup {
+function main(rows: MarkupPart): Markup {
   return html`<div class="win v-main"><div class="card v-list">${rows}</div></div>`;
 }
 
-function begin({ feed, filter }: Shown): Visit<HTMLElement> {
+function begin({ feed, filter }: Shown): PageVisit<HTMLElement> {
   const shown = new FeedList(feed, {
     ask: (cursor) => server.feed(feed, cursor, filter),
-    empty: emptyFeed(feed, filter),
+    empty: renderFilteredEmptyFeed(feed, filter),
     failed: (error) => root && list === shown && write(root, feed, main(failureHtml(error, 'vretry'))),
   });
   // The composer's form depends on them.
@@ -62,7 +62,7 @@ function begin({ feed, filter }: Shown): Visit<HTMLElement> {
   return {
     draw(host) {
       list = shown;
-      write(host, feed, html`${top(feed)}${main([filter && filterRow(filter), html`<div data-vlist></div>`])}`);
+      write(host, feed, html`${top(feed)}${main([filter && renderFeedFilter(filter), html`<div data-vlist></div>`])}`);
       $('[data-vlist]', host)?.append(shown.element);
       shown.draw(host);
       skLive();
@@ -101,12 +101,12 @@ const onClick = delegateClicks({
   vacc: () => QZ.forms?.accountSheet?.(),
   vcompose() {
     const feed = sub();
-    asWriter(() => compose(feed, { published: (item) => showPublished(item, feed) }));
+    runWithAuthorName(() => compose(feed, { published: (item) => prependPublishedPost(item, feed) }));
   },
   vprofile: () => QZ.profile?.mine(),
   vmorepage: () => list?.more(),
   vnf: (filter) => filter !== chosen?.filter && choose('newsFilter', filter),
-  ...cardPresses(thread),
+  ...createCardClickHandlers(thread),
 });
 
 export function render(host: HTMLElement): void {
@@ -121,6 +121,6 @@ export function destroy(): void {
 }
 
 /** A new name or photo shows without loading the list again. */
-export function accountChanged(): void {
+export function refreshAccountBar(): void {
   if (root && server.signedIn()) setHtml($('[data-vprofile]', root), meBar());
 }

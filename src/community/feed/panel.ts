@@ -6,17 +6,17 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { keepFocus } from '../../foundation/ui/focus';
+import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { cardPresses } from '../cards/presses';
-import { asWriter, compose } from '../compose/composer';
-import { type Visit, Visits } from '../kit/visit';
-import { coinWords, type CoinWords } from '../rules/about-coin';
-import type { Feed, FeedItem } from '../rules/records';
+import { createCardClickHandlers } from '../cards/click-handlers';
+import { runWithAuthorName, compose } from '../compose/composer';
+import { type PageVisit, VisitCache } from '../kit/persistent-view';
+import { getCoinSearchTerms, type CoinSearchTerms } from '../rules/about-coin';
+import type { FeedKind, FeedItem } from '../rules/records';
 import { thread } from '../thread/thread';
-import { pageAbout } from './about';
-import { emptyHtml, failureHtml, FeedList, showPublished } from './list';
-import { sectionOf, tabs } from './sections';
+import { fetchFeedPage } from './fetch-page';
+import { emptyHtml, failureHtml, FeedList, prependPublishedPost } from './list';
+import { parseFeed, tabs } from './sections';
 import { haptic, el } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
@@ -27,7 +27,7 @@ export interface PanelOptions {
 }
 
 interface Choice {
-  tab: Feed;
+  tab: FeedKind;
   /** Every record shows, whatever coin it speaks of. */
   all: boolean;
 }
@@ -38,7 +38,7 @@ const FILE = 'qz-vpanel';
 const MOST_KEPT = 4;
 
 /** The panel goes with its tab of charts; the one that comes next goes on where the reader was. */
-const visits = new Visits(MOST_KEPT);
+const visits = new VisitCache(MOST_KEPT);
 let list: FeedList | null = null;
 
 function head({ tab, all }: Choice, sym: string | undefined): Markup {
@@ -49,15 +49,15 @@ function head({ tab, all }: Choice, sym: string | undefined): Markup {
     <button type="button" class="btn sm primary" data-vpwrite>${icon('edit')}${T('Написать статью')}</button></div>`;
 }
 
-function nothing(tab: Feed, sym: string | undefined): Markup {
+function nothing(tab: FeedKind, sym: string | undefined): Markup {
   if (!sym) return emptyHtml(tab, T('Пока пусто'));
   const showAll = html`<button type="button" class="btn sm" data-vpall>${T('Показать всё')}</button>`;
   return emptyHtml(tab, T('О {c} пока ничего нет', { c: sym }), showAll);
 }
 
-function begin(tab: Feed, about: CoinWords | null): Visit<HTMLElement> {
+function begin(tab: FeedKind, about: CoinSearchTerms | null): PageVisit<HTMLElement> {
   const shown = new FeedList(tab, {
-    ask: (cursor) => pageAbout(tab, about, cursor),
+    ask: (cursor) => fetchFeedPage(tab, about, cursor),
     empty: nothing(tab, about?.sym),
     failed: (error) => setInnerHtml(shown.element, failureHtml(error, 'vpretry')),
   });
@@ -74,19 +74,19 @@ function begin(tab: Feed, about: CoinWords | null): Visit<HTMLElement> {
 
 export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
   const stored = store.loadAux<Partial<Choice>>(FILE);
-  const choice: Choice = { tab: sectionOf(stored?.tab), all: Boolean(stored?.all) };
+  const choice: Choice = { tab: parseFeed(stored?.tab), all: Boolean(stored?.all) };
   const mounted = new AbortController();
   let drawnFor: string | undefined;
   let reader = server.user()?.id;
 
-  const coinNow = (): ReturnType<typeof coinWords> => coinWords(options.coin?.());
+  const coinNow = (): ReturnType<typeof getCoinSearchTerms> => getCoinSearchTerms(options.coin?.());
 
   function draw(anew = false): void {
     const { tab, all } = choice;
     const coin = coinNow();
     const about = all ? null : coin;
     const area = el(html`<div><p class="v-note sub">${T('Сервер недоступен')}</p></div>`);
-    const refocus = keepFocus('.v-panel');
+    const refocus = preserveFocus('.v-panel');
     drawnFor = coin?.sym;
     host.replaceChildren(el(head(choice, coin?.sym)), area);
     refocus();
@@ -109,20 +109,20 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     const sym = given.toUpperCase().replace(/[-_]?USDT$/, '') || given;
     const feed = server.featuresNow()?.voicePics ? 'community' : 'ideas';
     function published(item: FeedItem): void {
-      showPublished(item, feed);
+      prependPublishedPost(item, feed);
       if (choice.tab !== feed && !mounted.signal.aborted) choose({ tab: feed });
     }
     compose(feed, { published, article: { sym, shot: options.shot } });
   }
 
   const onClick = delegateClicks({
-    vptab: (tab) => choose({ tab: sectionOf(tab) }),
+    vptab: (tab) => choose({ tab: parseFeed(tab) }),
     vpall: () => choose({ all: !choice.all }),
     vpretry: startOver,
     vnewest: startOver,
-    vpwrite: () => asWriter(writeArticle),
+    vpwrite: () => runWithAuthorName(writeArticle),
     vmorepage: () => list?.more(),
-    ...cardPresses(thread),
+    ...createCardClickHandlers(thread),
   });
   host.classList.add('v-panel');
   host.addEventListener('click', onClick, { signal: mounted.signal });

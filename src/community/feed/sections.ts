@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import type { Feed } from '../rules/records';
+import type { FeedKind } from '../rules/records';
 
 export const SUBS = {
   news: {
@@ -38,14 +38,14 @@ export const SUBS = {
       'Предложения по развитию приложения — тоже здесь',
     ],
   },
-} as const satisfies Record<Feed, unknown>;
+} as const satisfies Record<FeedKind, unknown>;
 
 /** Whatever names no section is the news. */
-export function sectionOf(stored: unknown): Feed {
-  return typeof stored === 'string' && Object.hasOwn(SUBS, stored) ? (stored as Feed) : 'news';
+export function parseFeed(stored: unknown): FeedKind {
+  return typeof stored === 'string' && Object.hasOwn(SUBS, stored) ? (stored as FeedKind) : 'news';
 }
 
-export function tabs(active: Feed, attribute: string): Markup {
+export function tabs(active: FeedKind, attribute: string): Markup {
   const buttons = Object.entries(SUBS).map(
     ([id, section]) =>
       html`<button type="button" class="${id === active && 'active'}" aria-pressed="${String(id === active)}" data-${attribute}="${id}" title="${T(section.name)}">${icon(section.icon)}<span class="ell">${T(section.name)}</span></button>`,

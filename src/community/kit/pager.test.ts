@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Paged, Pager } from './pager';
+import { type PageResponse, Pager } from './pager';
 
 type Row = { id: string };
 
@@ -7,7 +7,7 @@ type Row = { id: string };
 function list() {
   const asked: { cursor: string | null; give(ids: string, next?: string): void; fail(): void }[] = [];
   const pager = new Pager<Row>();
-  const ask = (cursor: string | null): Promise<Paged<Row>> =>
+  const ask = (cursor: string | null): Promise<PageResponse<Row>> =>
     new Promise((done, fail) =>
       asked.push({
         cursor,
@@ -73,6 +73,6 @@ test('an answer made before a record was written or deleted undoes neither, and 
 test('what is no row is left out, and a field that no screen can draw counts as missing', async () => {
   const pager = new Pager<Row>();
   const items = [null, 'a', { text: 'No id' }, { id: 'b', text: 7, symbols: 'BTC', sources: [null], comments: 2 }];
-  await pager.start(async () => ({ items }) as unknown as Paged<Row>);
+  await pager.start(async () => ({ items }) as unknown as PageResponse<Row>);
   expect(pager.items).toEqual([{ id: 'b', sources: [], comments: 2 }]);
 });

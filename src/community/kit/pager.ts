@@ -1,15 +1,15 @@
 /** A list that the server gives page by page: a feed, a thread's replies, a person's records, the library. */
-import { rowsOf } from './rows';
+import { parseRecords } from './parse-records';
 
-export interface Paged<Item> {
+export interface PageResponse<Item> {
   items?: readonly Item[] | null;
   next?: string | null;
 }
 
 /** How a request ended. Null: there is nothing to draw, for none was made or the list has started over since. */
-export type Outcome<Item, Page> = { ok: true; added: Item[]; page: Page } | { ok: false; error: unknown } | null;
+export type PageLoadResult<Item, Page> = { ok: true; added: Item[]; page: Page } | { ok: false; error: unknown } | null;
 
-export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged<Item>> {
+export class Pager<Item extends { id: string }, Page extends PageResponse<Item> = PageResponse<Item>> {
   next: string | null = null;
   private held = new Map<string, Item>();
   private ask: ((cursor: string | null) => Promise<Page>) | null = null;
@@ -36,13 +36,13 @@ export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged
   }
 
   /** Asks for the first page. What is held stays until that arrives, and when it fails. */
-  start(ask: (cursor: string | null) => Promise<Page>): Promise<Outcome<Item, Page>> {
+  start(ask: (cursor: string | null) => Promise<Page>): Promise<PageLoadResult<Item, Page>> {
     this.ask = ask;
     return this.load(null);
   }
 
   /** One further page at a time. A failure keeps the rows and the cursor. */
-  async more(): Promise<Outcome<Item, Page>> {
+  async more(): Promise<PageLoadResult<Item, Page>> {
     return this.loading || this.next === null ? null : this.load(this.next);
   }
 
@@ -66,7 +66,7 @@ export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged
     return this.held.delete(id);
   }
 
-  private async load(cursor: string | null): Promise<Outcome<Item, Page>> {
+  private async load(cursor: string | null): Promise<PageLoadResult<Item, Page>> {
     if (!this.ask) return null;
     const asked = (this.asked = { since: [] as (() => void)[] });
     const answer = await this.ask(cursor).then(
@@ -79,7 +79,7 @@ export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged
 
     const { page } = answer;
     if (cursor === null) this.held = new Map();
-    const fresh = rowsOf<Item>(page?.items)
+    const fresh = parseRecords<Item>(page?.items)
       .filter(({ id }) => !this.held.has(id))
       .map(this.take)
       .filter((item) => this.add(item, 'last'));

@@ -1,32 +1,42 @@
 /** One article: the copy on the device at once, the server's when it comes. */
-import { enabled } from '../../account/client/addresses';
-import { isAdmin } from '../../account/client/record';
+import { enabled } from '../../account/client/server-addresses';
+import { isAdmin } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
-import type { ServerError } from '../../account/failure';
-import { go } from '../../app/pages/go';
+import type { ServerError } from '../../account/server-error';
+import { go } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { openUrl } from '../kit/outside';
-import { viewPictures } from '../kit/viewer';
-import { md } from '../markdown/blocks';
+import { openUrl } from '../kit/open-url';
+import { openImageViewer } from '../kit/image-viewer';
+import { renderMarkdown } from '../markdown/render-markdown';
 import type { LibraryArticle } from '../rules/articles';
 import { get, remove, save } from './client';
-import { cachedArticle } from './offline-cache';
-import { askAgain, button, cover, header, meta, noServer, note, topLine, waiting } from './pieces';
-import { keepPictures, mendPictures } from './pictures';
+import { getCachedArticle } from './offline-cache';
+import {
+  scheduleRetry,
+  button,
+  cover,
+  setHeaderText,
+  meta,
+  renderNoServerNote,
+  note,
+  renderArticleBadges,
+  waiting,
+} from './pieces';
+import { syncCachedPictures, handleBrokenPictures } from './pictures';
 import { taskSheet } from './task-sheet';
-import { visited } from '../kit/visit';
-import { chosen, closed, editor, turnBack } from './navigation';
+import { createPersistentView } from '../kit/persistent-view';
+import { chosen, closed, editor, returnToLibrary } from './navigation';
 import './article.css';
-import { underOverlay } from '../../foundation/ui/loading';
+import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
 export function view(address: string): void {
-  viewPictures([address], 0, { anyTap: true });
+  openImageViewer([address], 0, { anyTap: true });
 }
 
 function adminRow({ status }: LibraryArticle): Markup {
@@ -40,13 +50,13 @@ function adminRow({ status }: LibraryArticle): Markup {
 
 function articleHtml(article: LibraryArticle): Markup {
   const lead = article.summary && html`<p class="lib-lead" dir="auto">${article.summary}</p>`;
-  return html`<div class="win"><article class="card lib-article" tabindex="0">${cover(article.cover)}${topLine(article.status, article.tags ?? [])}
+  return html`<div class="win"><article class="card lib-article" tabindex="0">${cover(article.cover)}${renderArticleBadges(article.status, article.tags ?? [])}
     <h1 class="title" dir="auto">${article.title}</h1>${meta(article)}${lead}
-    <div class="lib-body">${md(article.body)}</div></article>${isAdmin() && adminRow(article)}</div>`;
+    <div class="lib-body">${renderMarkdown(article.body)}</div></article>${isAdmin() && adminRow(article)}</div>`;
 }
 
 function absent(failure: ServerError | null): Markup {
-  if (!enabled()) return noServer();
+  if (!enabled()) return renderNoServerNote();
   if (!failure) return waiting();
   return failure.status === 404
     ? note(T('Статья удалена или снята с публикации'))
@@ -65,7 +75,7 @@ function onReaderPress(event: Event): void {
 
 function begin(here: () => boolean): (host: HTMLElement) => void {
   const id = chosen.cur ?? '';
-  let article = cachedArticle(id);
+  let article = getCachedArticle(id);
   let failure: ServerError | null = null;
   /** It outlasts every drawing, and so does a video that plays in it. */
   const page = el(html`<div class="lib-page"></div>`);
@@ -73,24 +83,24 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   function draw(): void {
     if (!here()) return;
     renew(page, article ? articleHtml(article) : absent(failure));
-    header('sub', article?.title ?? T('Статья'));
+    setHeaderText('sub', article?.title ?? T('Статья'));
   }
 
   async function load(): Promise<void> {
     try {
       article = await get(id);
-      void keepPictures();
+      void syncCachedPictures();
     } catch (error) {
       failure = error as ServerError;
       if (failure.status === 404) article = null;
-      else askAgain(here, load);
+      else scheduleRetry(here, load);
     }
     draw();
   }
 
   async function turnStatus(): Promise<void> {
     const status = article?.status === 'published' ? 'draft' : 'published';
-    article = await underOverlay(() => save(id, { status }));
+    article = await withLoadingOverlay(() => save(id, { status }));
     draw();
     toast(status === 'published' ? T('Статья опубликована') : T('Статья снята с публикации'), 'ok');
   }
@@ -98,8 +108,8 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   async function askAndDelete(): Promise<void> {
     const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
     if (!(await askToConfirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
-    await underOverlay(() => remove(id));
-    void keepPictures();
+    await withLoadingOverlay(() => remove(id));
+    void syncCachedPictures();
     toast(T('Статья удалена'), 'ok');
     if (here()) go('library', { dir: -1 });
   }
@@ -111,7 +121,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     libdelete: () => askAndDelete().catch(showRequestError),
   });
 
-  mendPictures(page);
+  handleBrokenPictures(page);
   page.addEventListener('click', onReaderPress);
   page.addEventListener('click', onAdminPress);
   if (enabled()) void load();
@@ -123,8 +133,12 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
 
 function barred(host: HTMLElement): boolean {
   if (closed(host)) return true;
-  if (!chosen.cur) turnBack();
+  if (!chosen.cur) returnToLibrary();
   return !chosen.cur;
 }
 
-export const articlePage = visited({ barred, subject: () => `${isAdmin()} ${chosen.cur}`, begin });
+export const articlePage = createPersistentView({
+  renderIfBarred: barred,
+  subject: () => `${isAdmin()} ${chosen.cur}`,
+  begin,
+});

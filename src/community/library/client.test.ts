@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get, list, remove, save } from './client';
-import { cachedArticle, cachedList } from './offline-cache';
-import { forgetUnpublished } from './unpublished';
+import { getCachedArticle, getCachedList } from './offline-cache';
+import { purgeUnpublishedArticles } from './unpublished';
 import { video } from './video';
 import type { LibraryCard } from '../rules/articles';
 
@@ -17,7 +17,7 @@ vi.mock('../../foundation/storage/aux-records', async (real) => ({
   saveAux: (name: string, value: unknown) => files.set(name, JSON.stringify(value)),
 }));
 
-vi.mock('./pictures', () => ({ keepPictures: async () => {} }));
+vi.mock('./pictures', () => ({ syncCachedPictures: async () => {} }));
 
 beforeEach(() => files.clear());
 
@@ -34,19 +34,19 @@ test('only the plain first page is kept', async () => {
     ask.mockResolvedValueOnce({ items: [{ id }] });
     await list(options);
   }
-  expect(cachedList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
+  expect(getCachedList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
 });
 
 test('the 31st article drops the one kept earliest, however it is named and however lately it was read', async () => {
   const ids = ['constructor', ...Array.from({ length: 31 }, (_, i) => String(100 - i))];
   for (const id of [...ids.slice(0, 30), 'constructor', ...ids.slice(30)]) await read(id);
   await read('unfinished', 'draft');
-  expect([...ids, 'unfinished'].filter((id) => !cachedArticle(id))).toEqual(['constructor', '100', 'unfinished']);
+  expect([...ids, 'unfinished'].filter((id) => !getCachedArticle(id))).toEqual(['constructor', '100', 'unfinished']);
 });
 
 test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the file %s is an empty copy', (file) => {
   files.set('qz-lib', file);
-  expect([cachedList(), cachedArticle('a')]).toEqual([null, null]);
+  expect([getCachedList(), getCachedArticle('a')]).toEqual([null, null]);
 });
 
 test('what no page could draw is neither shown nor kept', async () => {
@@ -57,25 +57,25 @@ test('what no page could draw is neither shown nor kept', async () => {
   }
   const damaged = { id: 'a', status: 'published', body: 7, tags: 'x' };
   ask.mockResolvedValueOnce(damaged).mockResolvedValueOnce({ items: [null, damaged], tags: 7 });
-  expect([await get('a'), cachedArticle('a')]).toEqual([
+  expect([await get('a'), getCachedArticle('a')]).toEqual([
     { id: 'a', status: 'published' },
     { id: 'a', status: 'published' },
   ]);
   await list();
-  expect(cachedList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
+  expect(getCachedList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
 });
 
 test('an article that the server no longer has counts as deleted; one that it refuses to delete stays', async () => {
   await read('a');
   ask.mockRejectedValueOnce(refusal({ code: 'forbidden' }));
   await expect(remove('a')).rejects.toThrow('refused');
-  expect(cachedArticle('a')).not.toBeNull();
+  expect(getCachedArticle('a')).not.toBeNull();
   ask.mockRejectedValueOnce(refusal({ code: 'not_found' }));
   await remove('a');
-  expect(cachedArticle('a')).toBeNull();
+  expect(getCachedArticle('a')).toBeNull();
   await read('a');
   await read('a', 'draft');
-  expect(cachedArticle('a')).toBeNull();
+  expect(getCachedArticle('a')).toBeNull();
 });
 
 const article = (id: string) => ({ id, status: 'published', at: `2026-12-0${id[0]}T00:00:00.000Z` });
@@ -103,11 +103,11 @@ test.each<[string, string, string | null, string, string]>([
     throw there === 'down' ? DOWN : refusal({ code: 'not_found' });
   });
   const items = named.split(' ').filter(Boolean);
-  await forgetUnpublished({
+  await purgeUnpublishedArticles({
     items: items.map((id) => ({ ...article(id), id: id[0], pinned: id.endsWith('!') }) as LibraryCard),
     next,
   });
-  expect([...'123456'].filter((id) => cachedArticle(id)).join('')).toBe(left);
+  expect([...'123456'].filter((id) => getCachedArticle(id)).join('')).toBe(left);
 });
 
 const LOST = refusal({});

@@ -1,15 +1,15 @@
 /** The library's paths on the server. Anybody reads; the server lets only admins write. */
 import { authed, request, withQuery } from '../../account/client/requests';
-import { codeOf, invalidResponse } from '../../account/failure';
-import { isRecord, listOr, textOr } from '../../foundation/untrusted';
-import { rowsOf } from '../kit/rows';
+import { getRequestErrorCode, createInvalidResponseError } from '../../account/server-error';
+import { isRecord, arrayOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
+import { parseRecords } from '../kit/parse-records';
 import type { FittedPicture } from '../people/jpeg';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard, LibraryPage } from '../rules/articles';
-import { forgetArticle, cacheArticle, cacheList } from './offline-cache';
+import { removeCachedArticle, cacheArticle, cacheList } from './offline-cache';
 
 const READING = { timeout: 15_000 };
 
-export interface ListOptions {
+export interface ArticleListOptions {
   tag?: string | null;
   drafts?: boolean;
   cursor?: string | null;
@@ -17,35 +17,39 @@ export interface ListOptions {
 
 export type TaskAction = 'update' | 'delete';
 
-export function pathOf(id: string): string {
+export function getArticlePath(id: string): string {
   return `/library/${encodeURIComponent(id)}`;
 }
 
-export async function list({ tag, drafts, cursor }: ListOptions = {}): Promise<LibraryPage> {
+export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Promise<LibraryPage> {
   const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
   const answer = await request<LibraryPage>('GET', path, null, READING);
-  if (!isRecord(answer)) throw invalidResponse();
-  const page = { ...answer, items: rowsOf<LibraryCard>(answer.items), tags: listOr(answer.tags).map(textOr) };
+  if (!isRecord(answer)) throw createInvalidResponseError();
+  const page = {
+    ...answer,
+    items: parseRecords<LibraryCard>(answer.items),
+    tags: arrayOrEmpty(answer.tags).map(stringOrEmpty),
+  };
   if (!tag && !drafts && !cursor) cacheList(page);
   return page;
 }
 
 /** Nothing may be built on an answer that lacks its record. */
-export function recordIn<Row extends { id: string }>(answer: unknown): Row {
-  const [record] = rowsOf<Row>([answer]);
-  if (!record) throw invalidResponse();
+export function requireAnsweredRecord<Row extends { id: string }>(answer: unknown): Row {
+  const [record] = parseRecords<Row>([answer]);
+  if (!record) throw createInvalidResponseError();
   return record;
 }
 
 /** What was deleted or taken back can't be read without a connection either. */
 export async function get(id: string): Promise<LibraryArticle> {
-  const answer = await request('GET', pathOf(id), null, READING).catch((error: unknown) => {
-    if (codeOf(error) === 'not_found') forgetArticle(id);
+  const answer = await request('GET', getArticlePath(id), null, READING).catch((error: unknown) => {
+    if (getRequestErrorCode(error) === 'not_found') removeCachedArticle(id);
     throw error;
   });
-  const article = recordIn<LibraryArticle>(answer);
+  const article = requireAnsweredRecord<LibraryArticle>(answer);
   if (article.status === 'published') cacheArticle(article);
-  else forgetArticle(id);
+  else removeCachedArticle(id);
   return article;
 }
 
@@ -54,22 +58,22 @@ export async function save(
   id: string | null | undefined,
   fields: Partial<ArticleFields> & { baseRev?: string | undefined },
 ): Promise<LibraryArticle> {
-  return recordIn(await authed('POST', id ? pathOf(id) : '/library', fields, { timeout: 30_000 }));
+  return requireAnsweredRecord(await authed('POST', id ? getArticlePath(id) : '/library', fields, { timeout: 30_000 }));
 }
 
 export async function remove(id: string): Promise<void> {
-  await authed('POST', `${pathOf(id)}/delete`, {}).catch((error: unknown) => {
+  await authed('POST', `${getArticlePath(id)}/delete`, {}).catch((error: unknown) => {
     // The answer to an earlier try may have been lost.
-    if (codeOf(error) !== 'not_found') throw error;
+    if (getRequestErrorCode(error) !== 'not_found') throw error;
   });
-  forgetArticle(id);
+  removeCachedArticle(id);
 }
 
 /** `again`: the note went into a task that was open already. */
 export function task(id: string, action: TaskAction, note?: string): Promise<{ again?: boolean }> {
-  return authed('POST', `${pathOf(id)}/task`, { action, note: note ?? '' });
+  return authed('POST', `${getArticlePath(id)}/task`, { action, note: note ?? '' });
 }
 
 export async function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
-  return recordIn(await authed('POST', `${pathOf(id)}/media`, { image }, { timeout: 90_000 }));
+  return requireAnsweredRecord(await authed('POST', `${getArticlePath(id)}/media`, { image }, { timeout: 90_000 }));
 }

@@ -1,19 +1,19 @@
 /** The list of articles, with its search and tags. */
-import { enabled } from '../../account/client/addresses';
-import { isAdmin } from '../../account/client/record';
+import { enabled } from '../../account/client/server-addresses';
+import { isAdmin } from '../../account/client/account-record';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { type Outcome, Pager } from '../kit/pager';
+import { type PageLoadResult, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
-import { cachedList } from './offline-cache';
+import { getCachedList } from './offline-cache';
 import { findArticles } from './find';
-import { askAgain, button, cover, meta, noServer, note, topLine, waiting } from './pieces';
-import { mendPictures } from './pictures';
-import { forgetUnpublished } from './unpublished';
-import { visited } from '../kit/visit';
+import { scheduleRetry, button, cover, meta, renderNoServerNote, note, renderArticleBadges, waiting } from './pieces';
+import { handleBrokenPictures } from './pictures';
+import { purgeUnpublishedArticles } from './unpublished';
+import { createPersistentView } from '../kit/persistent-view';
 import { closed, editor, open } from './navigation';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -29,7 +29,7 @@ const filter = { tag: '', drafts: false, q: '' };
 function card(item: LibraryCard): Markup {
   const summary = item.summary && html`<span class="lib-sum" dir="auto">${item.summary}</span>`;
   return html`<div class="win"><button type="button" class="card lib-card" data-libopen="${item.id}">${cover(item.cover)}
-    ${topLine(item.status, (item.tags ?? []).slice(0, CARD_TAGS), item.pinned)}
+    ${renderArticleBadges(item.status, (item.tags ?? []).slice(0, CARD_TAGS), item.pinned)}
     <b class="title" dir="auto">${item.title}</b>${summary}${meta(item)}</button></div>`;
 }
 
@@ -64,7 +64,7 @@ function frame(): Markup {
 
 function begin(here: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
-  let kept = cachedList();
+  let kept = getCachedList();
   /** The first page of the choice now; its tags and count hold for the further ones. */
   let first: LibraryPage | null = null;
   let failed = false;
@@ -72,7 +72,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
 
   function found(items: readonly LibraryCard[] | undefined): Markup {
     if (items) return html`${cards(items)}${pager.next !== null && button('libmore', T('Ещё'), '', 'lib-more')}`;
-    if (!enabled()) return noServer();
+    if (!enabled()) return renderNoServerNote();
     return failed ? note(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud') : waiting();
   }
 
@@ -87,12 +87,12 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     renew($('.lib-found', page), found(first ? pager.items : standIn?.items));
   }
 
-  function take(outcome: Outcome<LibraryCard, LibraryPage>): void {
+  function take(outcome: PageLoadResult<LibraryCard, LibraryPage>): void {
     if (!outcome) return;
     failed = !outcome.ok;
-    if (failed && !first) askAgain(here, load);
+    if (failed && !first) scheduleRetry(here, load);
     if (outcome.ok) first ??= outcome.page;
-    if (outcome.ok && !filter.tag && !filter.drafts) void forgetUnpublished(pager);
+    if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticles(pager);
     draw();
   }
 
@@ -104,7 +104,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   function choose(tag: string, drafts: boolean): void {
     haptic();
     Object.assign(filter, { tag, drafts });
-    [kept, first] = [cachedList(), null];
+    [kept, first] = [getCachedList(), null];
     pager.clear();
     draw();
     load();
@@ -129,7 +129,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   return (host) => {
     page = host;
     setInnerHtml(host, frame());
-    mendPictures(host);
+    handleBrokenPictures(host);
     host.addEventListener('click', onPress);
     host.addEventListener('input', ({ target }) => {
       filter.q = (target as HTMLInputElement).value;
@@ -139,4 +139,4 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   };
 }
 
-export const listPage = visited({ barred: closed, subject: isAdmin, begin });
+export const listPage = createPersistentView({ renderIfBarred: closed, subject: isAdmin, begin });

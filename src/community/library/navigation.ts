@@ -1,35 +1,35 @@
 /** The ways into the library's pages, and who may pass. */
-import { isAdmin } from '../../account/client/record';
-import { featureOk } from '../../app/pages/gates';
-import { go } from '../../app/pages/go';
+import { isAdmin } from '../../account/client/account-record';
+import { featureOk } from '../../app/pages/feature-access';
+import { go } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, setInnerHtml } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty';
+import { emptyState } from '../../foundation/ui/empty-state';
 import type { LibraryArticle } from '../rules/articles';
 
 /** A new article has no id until it is saved. */
-export type Draft = Omit<LibraryArticle, 'id'> & { id?: string };
+export type ArticleDraft = Omit<LibraryArticle, 'id'> & { id?: string };
 
 /** The id of the article that is read, and the article that is written. */
-export const chosen: { cur: string | null; edit: Draft | null } = { cur: null, edit: null };
+export const chosen: { cur: string | null; edit: ArticleDraft | null } = { cur: null, edit: null };
 
 export function open(id: string): void {
   chosen.cur = id;
   go('lib-read', { dir: 1 });
 }
 
-export function blank(): Draft {
+export function createEmptyArticle(): ArticleDraft {
   return { title: '', summary: '', body: '', tags: [], cover: null, status: 'draft', pinned: false };
 }
 
 export function editor(article?: LibraryArticle | null): void {
-  chosen.edit = { ...blank(), ...structuredClone(article) };
+  chosen.edit = { ...createEmptyArticle(), ...structuredClone(article) };
   go('lib-edit', { dir: 1 });
 }
 
 /** For a page that finds nothing to show. The shell first ends its way to that page, or the address would name it. */
-export function turnBack(): void {
+export function returnToLibrary(): void {
   queueMicrotask(() => go('library'));
 }
 

@@ -1,13 +1,13 @@
 /** What the device keeps of the library, so that it opens without a connection. */
 import { loadAux, saveAux } from '../../foundation/storage/aux-records';
-import { recordOr } from '../../foundation/untrusted';
-import { rowsOf } from '../kit/rows';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { parseRecords } from '../kit/parse-records';
 import type { LibraryArticle, LibraryCard, LibraryPage } from '../rules/articles';
 
 const FILE = 'qz-lib';
 const MOST_ARTICLES = 30;
 
-export interface KeptList {
+export interface CachedArticleList {
   items: LibraryCard[];
   tags: string[];
   /** When it was kept. */
@@ -15,13 +15,13 @@ export interface KeptList {
 }
 
 interface Copy {
-  list: KeptList | null;
+  list: CachedArticleList | null;
   /** The one kept earliest comes first. */
   articles: Map<string, LibraryArticle>;
 }
 
 interface Stored {
-  list?: KeptList | null;
+  list?: CachedArticleList | null;
   items?: Record<string, LibraryArticle>;
   /** The ids of `items`: a record puts keys that look like numbers in an order of its own. */
   order?: string[];
@@ -30,9 +30,12 @@ interface Stored {
 function read(): Copy {
   const { list, items, order } = loadAux<Stored>(FILE) ?? {};
   const place = ({ id }: LibraryArticle): number => (Array.isArray(order) ? order.indexOf(id) : 0);
-  const articles = rowsOf<LibraryArticle>(Object.values(recordOr(items)));
+  const articles = parseRecords<LibraryArticle>(Object.values(recordOrEmpty(items)));
   return {
-    list: list && Array.isArray(list.items) && Array.isArray(list.tags) ? { ...list, items: rowsOf(list.items) } : null,
+    list:
+      list && Array.isArray(list.items) && Array.isArray(list.tags)
+        ? { ...list, items: parseRecords(list.items) }
+        : null,
     articles: new Map(articles.toSorted((a, b) => place(a) - place(b)).map((article) => [article.id, article])),
   };
 }
@@ -44,15 +47,15 @@ function change(edit: (copy: Copy) => unknown): void {
   saveAux(FILE, { list, items: Object.fromEntries(articles), order: [...articles.keys()] } satisfies Stored);
 }
 
-export function cachedList(): KeptList | null {
+export function getCachedList(): CachedArticleList | null {
   return read().list;
 }
 
-export function cachedArticle(id: string): LibraryArticle | null {
+export function getCachedArticle(id: string): LibraryArticle | null {
   return read().articles.get(id) ?? null;
 }
 
-export function cachedArticles(): LibraryArticle[] {
+export function getCachedArticles(): LibraryArticle[] {
   return [...read().articles.values()];
 }
 
@@ -68,6 +71,6 @@ export function cacheArticle(article: LibraryArticle): void {
   });
 }
 
-export function forgetArticle(id: string): void {
+export function removeCachedArticle(id: string): void {
   change(({ articles }) => articles.delete(id));
 }

@@ -1,9 +1,9 @@
 /** The pictures of the articles that the device keeps. They stand in when an address gives nothing. */
 import { bytesToBase64 } from '../../foundation/bytes';
-import { bigNames, clearBig, loadBig, saveBig } from '../../foundation/storage/big';
+import { bigNames, clearBig, loadBig, saveBig } from '../../foundation/storage/big-records';
 import { pic } from '../markdown/addresses';
 import type { LibraryArticle } from '../rules/articles';
-import { cachedArticles } from './offline-cache';
+import { getCachedArticles } from './offline-cache';
 
 const START = 'qz-lib-pic-';
 
@@ -26,9 +26,9 @@ async function keep(name: string, address: string): Promise<void> {
 }
 
 /** After an article was read or deleted: what is kept are the pictures of the kept articles. */
-export async function keepPictures(): Promise<void> {
+export async function syncCachedPictures(): Promise<void> {
   const wanted = new Map(
-    cachedArticles()
+    getCachedArticles()
       .flatMap(picturesOf)
       .map((address) => [nameOf(address), address]),
   );
@@ -53,6 +53,6 @@ function mend({ target }: Event): void {
 }
 
 /** No broken sign and no empty frame stays on a page of the library. */
-export function mendPictures(page: HTMLElement): void {
+export function handleBrokenPictures(page: HTMLElement): void {
   page.addEventListener('error', mend, true);
 }

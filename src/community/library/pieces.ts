@@ -1,12 +1,12 @@
 /** What the library's pages have in common. */
-import { fitHeader } from '../../app/pages/go';
+import { fitHeader } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
 import { withJitter } from '../../foundation/time/waiting';
-import { textOr } from '../../foundation/untrusted';
-import { emptyState, waitingState } from '../../foundation/ui/empty';
+import { stringOrEmpty } from '../../foundation/type-guards';
+import { emptyState, loadingState } from '../../foundation/ui/empty-state';
 import { pic } from '../markdown/addresses';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
@@ -23,12 +23,16 @@ export function cover(address: string | null): Markup | null {
 }
 
 export function meta({ author, at, minutes, views = 0 }: LibraryCard): Markup {
-  const day = textOr(at).slice(0, 10);
+  const day = stringOrEmpty(at).slice(0, 10);
   const read = views > 0 && html`<span>${icon('eye')}${num(views, 0)}</span>`;
   return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${fmtDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
 }
 
-export function topLine(status: LibraryCard['status'], tags: readonly string[], pinned = false): Markup | null {
+export function renderArticleBadges(
+  status: LibraryCard['status'],
+  tags: readonly string[],
+  pinned = false,
+): Markup | null {
   const marks = [
     pinned && html`<span class="badge lib-pinned">${T('Закреплено')}</span>`,
     status === 'draft' && html`<span class="badge warn">${T('Черновик')}</span>`,
@@ -47,19 +51,19 @@ export function note(text: string, sign = 'book'): Markup {
 }
 
 export function waiting(): Markup {
-  return inPane(waitingState(T('Загрузка…')));
+  return inPane(loadingState(T('Загрузка…')));
 }
 
 const AGAIN_MS = 5 * SECOND;
 let again: ReturnType<typeof setTimeout> | undefined;
 
 /** After a failure: a lost connection comes back by itself, and so does what the page has promised. One page is on screen. */
-export function askAgain(here: () => boolean, load: () => unknown): void {
+export function scheduleRetry(here: () => boolean, load: () => unknown): void {
   clearTimeout(again);
   again = setTimeout(() => here() && load(), withJitter(AGAIN_MS));
 }
 
-export function noServer(): Markup {
+export function renderNoServerNote(): Markup {
   return note(T('Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.'));
 }
 
@@ -71,7 +75,7 @@ export function field(label: string, control: Markup, hint = ''): Markup {
   return html`<label class="field"><span class="field-l">${label}${hint && html`<small class="lib-hint">${hint}</small>`}</span>${control}</label>`;
 }
 
-export function header(line: 'title' | 'sub', text: string): void {
+export function setHeaderText(line: 'title' | 'sub', text: string): void {
   setText($(`#top-${line}`), text);
   fitHeader();
 }

@@ -1,14 +1,14 @@
 /** An admin tells the team that an article wants updating or deleting. */
-import { user } from '../../account/client/record';
+import { user } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
 import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { whileBusy } from '../../foundation/ui/sheets/busy';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { readTextDraft, Drafts } from '../../foundation/drafts';
-import { LONGEST } from '../rules/limits';
+import { MAX_LENGTH } from '../rules/limits';
 import { task, type TaskAction } from './client';
 import { field } from './pieces';
 import { $, setText } from '../../foundation/ui/elements';
@@ -31,7 +31,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     const note = written();
     if (action === 'update' && !note) return void toast(T('Напишите, что обновить в статье'), 'err');
     try {
-      const { again } = await whileBusy(button, task(id, action, note));
+      const { again } = await disableWhilePending(button, task(id, action, note));
       sheet.close();
       unsent.save(place, null);
       const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
@@ -42,7 +42,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   }
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
-  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}">${unsent.get(place)}</textarea></span>`;
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${MAX_LENGTH.taskNote}" placeholder="${example}">${unsent.get(place)}</textarea></span>`;
   const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">

@@ -4,8 +4,8 @@ import { DAY } from '../../foundation/time/durations';
 import type { Pager } from '../kit/pager';
 import type { LibraryCard } from '../rules/articles';
 import { get, list } from './client';
-import { cachedArticles } from './offline-cache';
-import { keepPictures } from './pictures';
+import { getCachedArticles } from './offline-cache';
+import { syncCachedPictures } from './pictures';
 
 /** The plain list from its beginning. */
 type Read = Pick<Pager<LibraryCard>, 'items' | 'next'>;
@@ -21,7 +21,7 @@ function unnamed({ items, next }: Read): { passed: string[]; ahead: string[] } {
   const named = new Set(items.map(({ id }) => id));
   const last = items.at(-1);
   const isPassed = ({ at = '' }): boolean => next === null || (!last?.pinned && at > (last?.at ?? '~'));
-  const missing = cachedArticles().filter(({ id }) => !named.has(id));
+  const missing = getCachedArticles().filter(({ id }) => !named.has(id));
   const ids = (passed: boolean): string[] => missing.flatMap((one) => (isPassed(one) === passed ? one.id : []));
   return { passed: ids(true), ahead: ids(false) };
 }
@@ -41,8 +41,8 @@ async function readOn(read: Read): Promise<Read> {
 }
 
 /** It may have moved from one page to another while the list was read, so each is asked for once more. */
-export async function forgetUnpublished(read: Read): Promise<void> {
+export async function purgeUnpublishedArticles(read: Read): Promise<void> {
   const { passed } = unnamed(await readOn(read));
   for (const id of passed) await get(id).catch(() => {});
-  if (passed.length > 0) await keepPictures();
+  if (passed.length > 0) await syncCachedPictures();
 }

@@ -1,13 +1,13 @@
 /** A video goes to the server in parts, one after another; the server says where the next one begins. */
 import { authed } from '../../account/client/requests';
-import type { ServerError } from '../../account/failure';
+import type { ServerError } from '../../account/server-error';
 import { bytesToBase64 } from '../../foundation/bytes';
-import { hasCryptography } from '../../foundation/network/secure';
+import { hasWebCrypto } from '../../foundation/network/web-crypto';
 import { T } from '../../foundation/i18n';
-import { backOff, pause } from '../../foundation/time/waiting';
-import { isRecord } from '../../foundation/untrusted';
+import { getBackoffDelay, pause } from '../../foundation/time/waiting';
+import { isRecord } from '../../foundation/type-guards';
 import type { LibraryAttachment } from '../rules/articles';
-import { pathOf, recordIn } from './client';
+import { getArticlePath, requireAnsweredRecord } from './client';
 
 const PART_BYTES = 3 * 1024 * 1024;
 const TRIES = 3;
@@ -30,7 +30,7 @@ function refusedOffset({ code, body }: ServerError): { got: unknown } | null {
 
 /** Tells the server which file comes: the parts that it has of that one needn't go again. */
 async function printOf(bytes: Uint8Array): Promise<string | null> {
-  if (!hasCryptography()) return null;
+  if (!hasWebCrypto()) return null;
   return bytesToBase64(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)));
 }
 
@@ -43,11 +43,11 @@ export async function video(
   const size = bytes.length;
   const begun = await authed<{ upload: string; chunk?: number; got?: number }>(
     'POST',
-    `${pathOf(id)}/video`,
+    `${getArticlePath(id)}/video`,
     { size, w: meta?.w ?? null, h: meta?.h ?? null, print: await printOf(bytes) },
     { timeout: 30_000 },
   );
-  const path = `${pathOf(id)}/video/${encodeURIComponent(begun.upload)}`;
+  const path = `${getArticlePath(id)}/video/${encodeURIComponent(begun.upload)}`;
   const part = begun.chunk || PART_BYTES;
   let at = begun.got ?? 0;
   let failures = 0;
@@ -66,7 +66,7 @@ export async function video(
       const refused = refusedOffset(error);
       if (refused) return refused;
       if (++failures >= TRIES || (error.status && error.status < 500)) throw error;
-      await pause(backOff(FIRST_PAUSE_MS, 2 * (failures - 1), LONGEST_PAUSE_MS));
+      await pause(getBackoffDelay(FIRST_PAUSE_MS, 2 * (failures - 1), LONGEST_PAUSE_MS));
       return null;
     }
   }
@@ -82,5 +82,5 @@ export async function video(
       throw new Error(T('Не получилось загрузить видео'));
     at = got;
   }
-  return recordIn(await authed('POST', `${path}/done`, {}, { timeout: 60_000 }));
+  return requireAnsweredRecord(await authed('POST', `${path}/done`, {}, { timeout: 60_000 }));
 }

@@ -1,17 +1,17 @@
 /** Which addresses of an article are shown, and how. */
-import { communityPaths } from '../../account/client/community-paths';
+import { communityRequests } from '../../account/client/community-requests';
 
 const LONGEST_PATH = 24;
 const CUT_PATH = 22;
 
 /** Where to load a picture from: an https address or a file of the server. Null for any other. */
 export function pic(address: string | null | undefined): string | null {
-  return communityPaths.imageUrl(address) ?? communityPaths.mediaUrl(address);
+  return communityRequests.imageUrl(address) ?? communityRequests.mediaUrl(address);
 }
 
 /** A video comes only from the app's own server. */
-export function videoSource(address: string): string | null {
-  return communityPaths.mediaUrl(address);
+export function resolveVideoUrl(address: string): string | null {
+  return communityRequests.mediaUrl(address);
 }
 
 /** The site and the beginning of the path. */

@@ -1,7 +1,7 @@
 /** Finds "[text](address)" in one pass. A regular expression would begin anew at every "[" of a line full of them. */
 
 /** Places in the line: of the opener, of "]", and after ")". */
-export interface Brackets {
+export interface BracketMatch {
   from: number;
   middle: number;
   to: number;
@@ -19,8 +19,8 @@ function seeker(text: string, sign: RegExp): (from: number) => number {
   };
 }
 
-export function findBrackets(line: string, opener: string, fits: (found: Brackets) => boolean): Brackets[] {
-  const all: Brackets[] = [];
+export function findBrackets(line: string, opener: string, fits: (found: BracketMatch) => boolean): BracketMatch[] {
+  const all: BracketMatch[] = [];
   const textEnd = seeker(line, /]/g);
   const addressEnd = seeker(line, /[)\s]/g);
   for (let from = line.indexOf(opener); from >= 0;) {

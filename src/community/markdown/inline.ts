@@ -1,5 +1,5 @@
 /** The marks inside a line. All are found in the source and kept as places in it; only then is anything written. */
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { host, pic } from './addresses';
 import { findBrackets } from './brackets';
 
@@ -8,16 +8,16 @@ interface Span {
   to: number;
   /** The stretch that is written as its content; other spans may lie in it. */
   inner?: readonly [from: number, to: number];
-  write(content: Part): Part;
+  write(content: MarkupPart): MarkupPart;
 }
 
 const ANY_MARK = /[[`*_]|http/;
 const WEB = /^https?:\/\/./;
 const BARE_ADDRESS = /(?<![^\s(])https?:\/\/[^\s<)"]*[^\s<).,;:!?»"]/g;
 
-const code = (content: Part): Markup => html`<code>${content}</code>`;
-const bold = (content: Part): Markup => html`<b>${content}</b>`;
-const italic = (content: Part): Markup => html`<i>${content}</i>`;
+const code = (content: MarkupPart): Markup => html`<code>${content}</code>`;
+const bold = (content: MarkupPart): Markup => html`<b>${content}</b>`;
+const italic = (content: MarkupPart): Markup => html`<i>${content}</i>`;
 
 /** In the order in which they are looked for. */
 const PAIRS = [
@@ -32,7 +32,7 @@ export function picture(source: string, alt: string): Markup {
   return html`<img class="lib-img" src="${source}" alt="${alt}" loading="lazy">`;
 }
 
-function link(address: string, content: Part): Markup {
+function link(address: string, content: MarkupPart): Markup {
   return html`<a class="lib-a" href="#" data-liburl="${address}">${content}</a>`;
 }
 
@@ -102,8 +102,8 @@ export function inline(line: string): Markup {
   const spans = spansOf(line);
   let next = 0;
 
-  function stretch(from: number, to: number): Part[] {
-    const parts: Part[] = [];
+  function stretch(from: number, to: number): MarkupPart[] {
+    const parts: MarkupPart[] = [];
     let at = from;
     for (let span = spans[next]; span && span.from < to; span = spans[next]) {
       next++;

@@ -2,19 +2,19 @@
 import * as fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setInnerHtml } from '../../foundation/text/markup';
-import { md } from './blocks';
-import { inserted, linkPiece } from './writing';
+import { renderMarkdown } from './render-markdown';
+import { insertSnippet, createLinkSnippet } from './snippets';
 
 vi.stubGlobal('QZ_SERVER_BASE', 'https://own.example');
 
 const PHOTO = 'https://pics.example/a_b_c.jpg';
 const a = (address: string, text: string) => `<a class="lib-a" href="#" data-liburl="${address}">${text}</a>`;
 const img = (source: string, alt = '') => `<img class="lib-img" src="${source}" alt="${alt}" loading="lazy">`;
-const written = (source: string) => String(md(source)).replace(/<svg.*?<\/svg>/g, '');
+const written = (source: string) => String(renderMarkdown(source)).replace(/<svg.*?<\/svg>/g, '');
 
 function shown(source: string): HTMLElement {
   const box = document.createElement('div');
-  setInnerHtml(box, md(source));
+  setInnerHtml(box, renderMarkdown(source));
   return box;
 }
 
@@ -105,12 +105,12 @@ test.each([
   ['HTTP://x.io/A_(b)', 'c', 'http://x.io/A_%28b%29', 'c'],
   ['Https://x.io/<a>', '', 'https://x.io/%3Ca%3E', 'x.iohttps://x.io/%3Ca%3E'],
 ])('the renderer reads the link that was made of %j', (typed, words, address, text) => {
-  const link = shown(linkPiece(typed, words)?.text ?? '').querySelector('a');
+  const link = shown(createLinkSnippet(typed, words)?.text ?? '').querySelector('a');
   expect([link?.getAttribute('data-liburl'), link?.textContent]).toEqual([address, text]);
 });
 
 test.each(['', 'https://', 'x', '/a/b', 'two words', 'https://.io'])('%j is no address', (typed) =>
-  expect(linkPiece(typed, 'a')).toBeNull(),
+  expect(createLinkSnippet(typed, 'a')).toBeNull(),
 );
 
 test.each([
@@ -120,6 +120,6 @@ test.each([
   ['abc', 1, 2, false, 'aX|c'],
   ['ab', 9, 9, false, 'abX|'],
 ])('a piece goes into %j at %i', (source, from, to, block, result) => {
-  const { text, caret } = inserted(source, from, to, { text: 'X', block });
+  const { text, caret } = insertSnippet(source, from, to, { text: 'X', block });
   expect(`${text.slice(0, caret)}|${text.slice(caret)}`).toBe(result);
 });

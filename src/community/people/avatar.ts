@@ -2,12 +2,12 @@
 import { server } from '../../account/server';
 import { html, type Markup } from '../../foundation/text/markup';
 import { glowOf } from '../rules/look';
-import { glowVars, shimmers } from './glow';
+import { glowVars, isShimmering } from './glow';
 import './avatar.css';
 
 type Text = string | null | undefined;
 
-export function hueOfName(name: string): number {
+export function getNameHue(name: string): number {
   let hue = 0;
   for (let i = 0; i < name.length; i++) hue = (hue * 31 + name.charCodeAt(i)) % 360;
   return hue;
@@ -23,9 +23,9 @@ export function avatar(path: Text, name: Text, size = 36, glow?: Text): Markup {
   const url = server.avatarUrl(path);
   const photo =
     url && html`<img class="av-img" src="${url}" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer">`;
-  const circle = html`<span class="av" style="--av:${size}px;--avh:${hueOfName(shown)}" aria-hidden="true"><span class="av-t">${letters}</span>${photo}</span>`;
+  const circle = html`<span class="av" style="--av:${size}px;--avh:${getNameHue(shown)}" aria-hidden="true"><span class="av-t">${letters}</span>${photo}</span>`;
   if (!glowOf(glow)) return circle;
-  return html`<span class="av-ring${shimmers(glow) && ' av-anim'}" style="--av:${size}px;${glowVars(glow)}">${circle}</span>`;
+  return html`<span class="av-ring${isShimmering(glow) && ' av-anim'}" style="--av:${size}px;${glowVars(glow)}">${circle}</span>`;
 }
 
 /** A photo that fails to load leaves the letters. */

@@ -1,5 +1,5 @@
 /** What moves over a profile: the layer of a rank's sticker, or that of a rank below zero. */
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { RatingLevel } from '../rules/ranks';
 import { levelSticker, sticker } from './sticker';
 import './effects.css';
@@ -21,7 +21,7 @@ function seeded(n: number): number {
   return value - Math.floor(value);
 }
 
-function candles(): Part {
+function candles(): MarkupPart {
   let top = 64;
   const climbing = times(12, (i) => {
     const rising = i % 4 !== 2;
@@ -45,7 +45,7 @@ function drawsKatakana(): boolean {
   return first !== second;
 }
 
-function matrix(): Part {
+function matrix(): MarkupPart {
   katakana ??= drawsKatakana();
   const signs = katakana ? MX : FIGURES;
   const columns = times(16, (c) => {
@@ -62,7 +62,7 @@ function matrix(): Part {
   return [part('dark'), columns];
 }
 
-const FX = new Map<unknown, () => Part>([
+const FX = new Map<unknown, () => MarkupPart>([
   ['sprout', () => numbered('leaf l', 5)],
   ['bubbles', () => numbered('bub b', 6)],
   ['wave', () => [numbered('wv w', 3), numbered('drop d', 2)]],

@@ -8,6 +8,6 @@ export function glowVars(key: string | null | undefined): Markup {
 }
 
 /** A special highlight shimmers where the others only glow. */
-export function shimmers(key: string | null | undefined): boolean {
+export function isShimmering(key: string | null | undefined): boolean {
   return Boolean(glowOf(key)?.[4]);
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import { BADGES, special } from '../rules/look';
 import { level } from '../rules/ranks';
 import { avatar } from './avatar';
@@ -9,8 +9,8 @@ import { nameHtml } from './name';
 import { sticker } from './sticker';
 import { $$, $, el } from '../../foundation/ui/elements';
 
-const drawn = (part: Part): HTMLElement => el(html`<div>${part}</div>`);
-const styleOf = (part: Part, selector: string) => $(selector, drawn(part))?.getAttribute('style');
+const drawn = (part: MarkupPart): HTMLElement => el(html`<div>${part}</div>`);
+const styleOf = (part: MarkupPart, selector: string) => $(selector, drawn(part))?.getAttribute('style');
 
 test.each([
   ['abc', 'AB', 234],

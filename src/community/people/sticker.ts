@@ -1,6 +1,6 @@
 /** The stickers and the ranks' pictures, each cut from its sheet. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup, trusted } from '../../foundation/text/markup';
+import { html, type Markup, trustAsHtml } from '../../foundation/text/markup';
 import { badgeOf, special } from '../rules/look';
 import { type StickerSheet, STK } from '../stickers/table';
 import './sticker.css';
@@ -14,7 +14,7 @@ function cutOut({ src, cols, rows, index }: StickerSheet, key: string, cls: stri
   const cell = index[key];
   if (cell === undefined) return null;
   const [x, y] = [percentAlong(cell % cols, cols), percentAlong(Math.floor(cell / cols), rows)];
-  return html`<span class="stk ${cls}" style="background-image:url(${trusted(src)});background-size:${cols * 100}% ${rows * 100}%;background-position:${x}% ${y}%;${sized(size)}"></span>`;
+  return html`<span class="stk ${cls}" style="background-image:url(${trustAsHtml(src)});background-size:${cols * 100}% ${rows * 100}%;background-position:${x}% ${y}%;${sized(size)}"></span>`;
 }
 
 function sized(size?: number): Markup {
@@ -36,11 +36,11 @@ export function levelSticker(key: string, emoji = '', size?: number, cls = ''): 
 }
 
 /** A picture that stands beside a name, and says what it is. */
-export function besideName(picture: Markup, name: string, cls = ''): Markup {
+export function renderNameBadge(picture: Markup, name: string, cls = ''): Markup {
   return html`<span class="pf-bdg ${cls}" role="img" title="${T(name)}" aria-label="${T(name)}">${picture}</span>`;
 }
 
 export function badgeHtml(key: Key, cls = ''): Markup {
   const row = badgeOf(key);
-  return row ? besideName(sticker(key), row[2], cls) : html``;
+  return row ? renderNameBadge(sticker(key), row[2], cls) : html``;
 }

@@ -1,21 +1,21 @@
 /** A banned account's one appeal against its ban, and the staff's answer to it. */
-import type { ServerError } from '../../account/failure';
+import type { ServerError } from '../../account/server-error';
 import { server } from '../../account/server';
 import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
-import { aside, errorLine, lead, remark, waiting, warning } from '../../account/sheets/pieces';
+import { infoNote, errorBox, leadParagraph, hintParagraph, waiting, warningBox } from '../../account/sheets/form-parts';
 import { T, withReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { readTextDraft, Drafts } from '../../foundation/drafts';
-import { LONGEST, SHORTEST } from '../rules/limits';
+import { MAX_LENGTH, MIN_LENGTH } from '../rules/limits';
 import type { AppealState } from '../rules/records';
-import { followBan, lookAgain } from './ban';
-import { textField } from './pieces';
-import { turnsGuestAway } from './sign-in';
+import { watchBanStatus, refreshBanStatus } from './ban-status';
+import { renderTextField } from './pieces';
+import { redirectGuestToSignIn } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
@@ -28,19 +28,19 @@ const VERDICTS = new Map([
 ]);
 
 function banHtml(ban: AppealState['banned']): Markup {
-  if (!ban) return aside('check', T('Аккаунт не заблокирован'));
+  if (!ban) return infoNote('check', T('Аккаунт не заблокирован'));
   const end = Date.parse(ban.until ?? '');
   const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: fmtDate(isoDate(new Date(end))) }) : '';
-  return warning(withReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
+  return warningBox(withReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
 }
 
-function filedHtml(appeal: AppealState['appeal']): Part {
+function filedHtml(appeal: AppealState['appeal']): MarkupPart {
   if (!appeal) return null;
   const { status, text, answer } = appeal;
   const [verdict, tone = 'warn'] = VERDICTS.get(status) ?? [];
   const reply = answer
     ? html`<div class="pv-answer"><h4 class="pv-label">${T('Ответ команды')}</h4><p class="pv-text">${answer}</p></div>`
-    : status === 'new' && remark(T('Команда ответит здесь. Обычно это занимает не больше суток.'));
+    : status === 'new' && hintParagraph(T('Команда ответит здесь. Обычно это занимает не больше суток.'));
   return html`<section class="pv-part pv-plate"><h3 class="pv-label">${T('Ваша апелляция')}
     <span class="badge pv-verdict ${tone}">${verdict ? T(verdict) : status}</span></h3><p class="pv-text">${text}</p>${reply}</section>`;
 }
@@ -49,15 +49,15 @@ function formHtml(length: number, error: string, busy: boolean): Markup {
   const ask = T(
     'Расскажите, почему блокировка ошибочна. Апелляцию прочитает команда Jovimar и ответит здесь. На одну блокировку — одна апелляция.',
   );
-  return html`${lead(ask)}${textField(T('Текст апелляции'), length, LONGEST.appeal, html`rows="5"`)}
-    <div>${error && errorLine(error)}</div>
+  return html`${leadParagraph(ask)}${renderTextField(T('Текст апелляции'), length, MAX_LENGTH.appeal, html`rows="5"`)}
+    <div>${error && errorBox(error)}</div>
     <button type="button" class="btn primary" data-send ${busy && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
 
 const unsent = new Drafts('appeal', readTextDraft);
 
 export function appealSheet(): Sheet | undefined {
-  if (turnsGuestAway()) return undefined;
+  if (redirectGuestToSignIn()) return undefined;
   const writer = server.user()?.id ?? '';
   let begun = unsent.get(writer) ?? '';
   const sheet = openSheet({
@@ -90,7 +90,7 @@ export function appealSheet(): Sheet | undefined {
 
   async function ask(): Promise<void> {
     known = await server.authed<AppealState>('GET', '/appeal');
-    if (!known.banned) lookAgain();
+    if (!known.banned) refreshBanStatus();
     draw();
   }
 
@@ -100,14 +100,17 @@ export function appealSheet(): Sheet | undefined {
     } catch (failed) {
       const missing = (failed as ServerError).status === 404;
       known = null;
-      renew(sheet.body, warning(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)));
+      renew(
+        sheet.body,
+        warningBox(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
+      );
     }
   }
 
   async function send(): Promise<void> {
     if (busy) return;
     const text = typed().trim();
-    busy = text.length >= SHORTEST.appeal;
+    busy = text.length >= MIN_LENGTH.appeal;
     error = busy ? '' : T('Опишите подробнее — хотя бы пару предложений');
     draw();
     if (!busy) return;
@@ -125,7 +128,7 @@ export function appealSheet(): Sheet | undefined {
 
   sheet.body.addEventListener('input', draw);
   sheet.body.addEventListener('click', delegateClicks({ send }));
-  followBan(sheet, async () => {
+  watchBanStatus(sheet, async () => {
     if (known?.banned && !busy) await ask();
   });
   void load();

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setSession } from '../../account/client/record';
+import { setSession } from '../../account/client/account-record';
 import { server } from '../../account/server';
 import { state } from '../../app/state';
 import type { LiveView } from '../../diary/types';

@@ -3,7 +3,7 @@ import { server } from '../../account/server';
 import { state } from '../../app/state';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
-import { recordOr } from '../../foundation/untrusted';
+import { recordOrEmpty } from '../../foundation/type-guards';
 import type { ProfileRecord } from '../rules/records';
 
 const FILE = 'qz-deposit';
@@ -25,7 +25,7 @@ let sending = false;
 
 function kept(): Shown {
   const stored = store.loadAux(FILE);
-  return recordOr(stored);
+  return recordOrEmpty(stored);
 }
 
 /** Null from a server that shows no deposits. */

@@ -1,30 +1,30 @@
 /** What several of the profile's sheets show. */
-import { warning } from '../../account/sheets/pieces';
+import { warningBox } from '../../account/sheets/form-parts';
 import { T, withReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isCalendarDay } from '../../foundation/time/days';
-import { besideName, levelSticker } from '../people/sticker';
+import { renderNameBadge, levelSticker } from '../people/sticker';
 import type { RatingLevel } from '../rules/ranks';
 import './pieces.css';
 
 /** The day with which a moment's text begins, in words. */
-export function dayOf(moment: string | null | undefined): string {
+export function formatDay(moment: string | null | undefined): string {
   const day = String(moment).slice(0, 10);
   return isCalendarDay(day) ? fmtDate(day) : '';
 }
 
-export function banWarning(reason?: string, way?: Markup): Markup {
-  return warning([withReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), way], 'lock');
+export function renderBanWarning(reason?: string, way?: Markup): Markup {
+  return warningBox([withReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), way], 'lock');
 }
 
 /** Stands beside the name in place of the chosen sticker while the rating is below zero. */
-export function rankSign({ key, icon, name }: RatingLevel): Markup {
-  return besideName(levelSticker(key, icon), name);
+export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
+  return renderNameBadge(levelSticker(key, icon), name);
 }
 
 /** What is typed never enters the markup: only its `length` does. */
-export function textField(label: string, length: number, longest: number, attributes: Markup): Markup {
+export function renderTextField(label: string, length: number, longest: number, attributes: Markup): Markup {
   return html`<label class="field"><span class="field-l">${label}<span class="hint num">${length} / ${longest}</span></span>
     <span class="in area"><textarea maxlength="${longest}" aria-label="${label}" ${attributes}></textarea></span></label>`;
 }

@@ -4,7 +4,7 @@ import { el } from '../../foundation/ui/elements';
 import type { ReactionKind } from '../rules/records';
 import { isKind, play, svg } from './drawing';
 import './burst.css';
-import { motionReduced } from '../../foundation/ui/motion/reduced';
+import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 const LASTS_MS = 1250;
 const SPARKS = 12;
@@ -43,7 +43,7 @@ function smallCopy(kind: ReactionKind, j: number): Markup {
 
 /** `find` gives the chip anew when it was redrawn meanwhile. */
 export function burst(target: Element | null | undefined, kind: string, find?: () => Element | null): void {
-  if (!target || !isKind(kind) || motionReduced()) return play(target);
+  if (!target || !isKind(kind) || prefersReducedMotion()) return play(target);
   const { left, top, width, height } = target.getBoundingClientRect();
   if (width === 0) return;
   const [x, y] = [px(left + Math.min(width, 30) / 2 + 4), px(top + height / 2)];

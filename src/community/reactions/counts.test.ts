@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { chosenKinds, expected } from './counts';
+import { sortReactionsByCount, predictReactions } from './counts';
 
 test('chips stand by count, then in the order of the kinds; what is no kind or no count has none', () => {
-  const kinds = chosenKinds({ reactions: { fire: 3, up: 3, bear: 5, sad: 0, constructor: 9 } });
+  const kinds = sortReactionsByCount({ reactions: { fire: 3, up: 3, bear: 5, sad: 0, constructor: 9 } });
   expect(kinds.map(([kind]) => kind)).toEqual(['bear', 'up', 'fire']);
 });
 
@@ -18,7 +18,7 @@ test.each([
   ['the last one withdrawn', { reactions: { fire: 1 }, my: ['fire'] }, false, { reactions: {}, my: [] }],
 ])('%s', (_, now, on, after) => {
   const before = structuredClone(now);
-  expect(expected(now, 'fire', on)).toEqual(after);
+  expect(predictReactions(now, 'fire', on)).toEqual(after);
   // A refusal goes back to it.
   expect(now).toEqual(before);
 });

@@ -3,17 +3,17 @@ import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS } from './drawing';
 
 /** Most first; equal counts keep the order of the kinds. */
-export function chosenKinds({ reactions }: Reactions): [ReactionKind, number][] {
+export function sortReactionsByCount({ reactions }: Reactions): [ReactionKind, number][] {
   return KINDS.map((kind): [ReactionKind, number] => [kind, Number(reactions?.[kind])])
     .filter(([, count]) => count > 0)
     .toSorted(([, a], [, b]) => b - a);
 }
 
-export const isMine = ({ my }: Reactions, kind: string): boolean => my?.includes(kind) === true;
+export const hasMyReaction = ({ my }: Reactions, kind: string): boolean => my?.includes(kind) === true;
 
 /** What the server will answer, unless others react meanwhile. */
-export function expected(now: Reactions, kind: ReactionKind, on: boolean): Required<Reactions> {
-  const counts = new Map<string, number>(chosenKinds(now));
+export function predictReactions(now: Reactions, kind: ReactionKind, on: boolean): Required<Reactions> {
+  const counts = new Map<string, number>(sortReactionsByCount(now));
   const others = (now.my ?? []).filter((own) => own !== kind);
   const count = (which: string, by: number): unknown => counts.set(which, (counts.get(which) ?? 0) + by);
   if (on) for (const other of others) count(other, -1);

@@ -39,9 +39,9 @@ const DEFS = {
 } as const;
 
 /** A gradient's name, or a plain colour. */
-export type Paint = keyof typeof DEFS | `#${string}`;
+export type ReactionPaint = keyof typeof DEFS | `#${string}`;
 
-export const paint = (name: Paint): string => (name.startsWith('#') ? name : `url(#rx-${name})`);
+export const paint = (name: ReactionPaint): string => (name.startsWith('#') ? name : `url(#rx-${name})`);
 
 function gradient([name, [form, stops]]: [string, readonly [keyof typeof FORMS, string]]): Markup {
   const tag = form === 'lit' || form === 'centred' ? 'radialGradient' : 'linearGradient';

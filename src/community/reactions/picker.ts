@@ -1,12 +1,12 @@
 /** The floating list of all twelve reactions. */
 import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';
-import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
+import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS, play, svg } from './drawing';
-import { kindMarks } from './row';
-import { popSet, popDone, popGate } from '../../foundation/ui/menus/floating';
-import { el, topInset } from '../../foundation/ui/elements';
+import { renderReactionAttributes } from './row';
+import { popSet, popDone, popGate } from '../../foundation/ui/menus/popover';
+import { el, getTopInset } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
@@ -15,7 +15,7 @@ function place(list: HTMLElement, button: Element): void {
   const { left, top, bottom, width } = button.getBoundingClientRect();
   const above = top - GAP - list.offsetHeight;
   list.style.left = `${clamp(left + (width - list.offsetWidth) / 2, GAP, innerWidth - list.offsetWidth - GAP)}px`;
-  list.style.top = `${above < GAP + topInset() ? bottom + GAP : above}px`;
+  list.style.top = `${above < GAP + getTopInset() ? bottom + GAP : above}px`;
 }
 
 /** A second tap on the same button only closes it. */
@@ -27,13 +27,13 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
   function close(): void {
     shown.abort();
     popDone(list);
-    giveFocusBack(list, button);
+    restoreFocus(list, button);
     list.remove();
   }
 
   for (const [i, kind] of KINDS.entries()) {
     const option = el(
-      html`<button ${kindMarks(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
+      html`<button ${renderReactionAttributes(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
     );
     option.addEventListener('pointerenter', () => play(option));
     option.addEventListener('click', () => {
@@ -45,7 +45,7 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
   list.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.key === 'Escape') close();
-    else if (event.key === 'Tab') keepFocusIn(list, event);
+    else if (event.key === 'Tab') trapFocus(list, event);
   });
   // The button's own press is left to the gate: closed here, the list would open again with the click.
   const outside = ({ target }: Event): unknown => [list, button].some((own) => own.contains(target as Node)) || close();
@@ -54,5 +54,5 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
   document.body.append(list);
   popSet(list, button, close);
   place(list, button);
-  takeFocus(list);
+  focusDialog(list);
 }

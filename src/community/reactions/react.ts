@@ -5,18 +5,18 @@ import { needAccount } from '../kit/need-account';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { burst } from './burst';
-import { expected, isMine } from './counts';
+import { predictReactions, hasMyReaction } from './counts';
 import { isKind } from './drawing';
 import { picker } from './picker';
-import { redrawChips } from './row';
+import { updateReactionChips } from './row';
 import { haptic } from '../../foundation/ui/elements';
 
-export interface Reactable {
+export interface ReactionTarget {
   record: Reactions;
   send(kind: ReactionKind, on: boolean): Promise<Reactions | null>;
 }
 
-type Find = (key: string) => Reactable | undefined;
+type Find = (key: string) => ReactionTarget | undefined;
 
 /** The keys whose request is under way. */
 const reacting = new Set<string>();
@@ -36,14 +36,14 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
   if (!tapped || reacting.has(key)) return;
   const show = (counts: Reactions | null): void => {
     const { record } = find(key) ?? tapped;
-    redrawChips(key, Object.assign(record, { reactions: counts?.reactions ?? {}, my: counts?.my ?? [] }));
+    updateReactionChips(key, Object.assign(record, { reactions: counts?.reactions ?? {}, my: counts?.my ?? [] }));
   };
   const before = { ...tapped.record };
-  const on = !isMine(before, kind);
+  const on = !hasMyReaction(before, kind);
   const bar = button.closest('.v-bar');
   reacting.add(key);
   haptic();
-  show(expected(before, kind, on));
+  show(predictReactions(before, kind, on));
   if (on) celebrate(bar, kind);
   try {
     show(await tapped.send(kind, on));
@@ -57,7 +57,7 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
 
 const guest = (): boolean => needAccount(T('Чтобы ставить реакции, нужен аккаунт'));
 
-export function reactionPresses(find: Find): ClickHandlers {
+export function createReactionClickHandlers(find: Find): ClickHandlers {
   return {
     vreact(value, chip) {
       const cut = value.lastIndexOf('|');

@@ -1,9 +1,9 @@
 /** The chips under a post or a reply. A post's key is its id, a reply's "c:" and its id. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { ReactionKind, Reactions } from '../rules/records';
-import { chosenKinds, isMine } from './counts';
+import { sortReactionsByCount, hasMyReaction } from './counts';
 import { svg } from './drawing';
 import './reactions.css';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -25,27 +25,27 @@ const NAMES: Readonly<Record<ReactionKind, string>> = {
 };
 
 /** What a chip and a button of the list say of their kind. */
-export function kindMarks(record: Reactions, kind: ReactionKind, count?: number): Markup {
+export function renderReactionAttributes(record: Reactions, kind: ReactionKind, count?: number): Markup {
   const name = T(NAMES[kind]);
   const label = count === undefined ? name : `${name} ${count}`;
-  return html`type="button" aria-pressed="${String(isMine(record, kind))}" aria-label="${label}" title="${name}"`;
+  return html`type="button" aria-pressed="${String(hasMyReaction(record, kind))}" aria-label="${label}" title="${name}"`;
 }
 
 function chips(key: string, record: Reactions): Markup {
-  return html`${chosenKinds(record).map(
+  return html`${sortReactionsByCount(record).map(
     ([kind, count]) =>
-      html`<button class="rx-chip" ${kindMarks(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
+      html`<button class="rx-chip" ${renderReactionAttributes(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
   )}`;
 }
 
 /** `acts` follow the add button, on one line with it. With `named` that says what it is while there are no chips. */
-export function reactionsHtml(key: string, record: Reactions, acts: Part, named = false): Markup {
+export function reactionsHtml(key: string, record: Reactions, acts: MarkupPart, named = false): Markup {
   const name = T('Реакция');
   return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${named && html`<span>${name}</span>`}</button>${acts}</span>`;
 }
 
 /** Every copy on the page. Only the chips change: pictures, the add button and the place in a long text stay. */
-export function redrawChips(key: string, record: Reactions): void {
+export function updateReactionChips(key: string, record: Reactions): void {
   for (const row of $$(`[data-vrx="${CSS.escape(key)}"]`)) {
     const focused = row.contains(document.activeElement);
     renew(row, chips(key, record));

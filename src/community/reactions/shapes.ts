@@ -1,24 +1,25 @@
 /** The twelve reactions, each on a grid of 64 units. What moves is a group "p-…"; motions.css moves it. */
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { ReactionKind } from '../rules/records';
-import { type Paint, paint } from './light';
+import { type ReactionPaint, paint } from './light';
 
-const shape = (d: string, fill: Paint, opacity = 1): Markup =>
+const shape = (d: string, fill: ReactionPaint, opacity = 1): Markup =>
   html`<path d="${d}" opacity="${opacity}" fill="${paint(fill)}"/>`;
-const line = (d: string, width: number, stroke: Paint = 'dark', opacity = 1): Markup =>
+const line = (d: string, width: number, stroke: ReactionPaint = 'dark', opacity = 1): Markup =>
   html`<path d="${d}" fill="none" stroke-linecap="round" stroke-width="${width}" opacity="${opacity}" stroke="${paint(stroke)}"/>`;
-const oval = (x: number, y: number, rx: number, ry: number, fill: Paint, opacity = 1): Markup =>
+const oval = (x: number, y: number, rx: number, ry: number, fill: ReactionPaint, opacity = 1): Markup =>
   html`<ellipse cx="${x}" cy="${y}" rx="${rx}" ry="${ry}" opacity="${opacity}" fill="${paint(fill)}"/>`;
-const disc = (x: number, y: number, r: number, fill: Paint, opacity = 1): Markup => oval(x, y, r, r, fill, opacity);
-const moving = (name: string, ...parts: Part[]): Markup => html`<g class="p-${name}">${parts}</g>`;
-const placed = (transform: string, ...parts: Part[]): Markup => html`<g transform="${transform}">${parts}</g>`;
-const mirrored = (...parts: Part[]): Markup => placed('matrix(-1 0 0 1 64 0)', parts);
+const disc = (x: number, y: number, r: number, fill: ReactionPaint, opacity = 1): Markup =>
+  oval(x, y, r, r, fill, opacity);
+const moving = (name: string, ...parts: MarkupPart[]): Markup => html`<g class="p-${name}">${parts}</g>`;
+const placed = (transform: string, ...parts: MarkupPart[]): Markup => html`<g transform="${transform}">${parts}</g>`;
+const mirrored = (...parts: MarkupPart[]): Markup => placed('matrix(-1 0 0 1 64 0)', parts);
 /** The left one of a pair, and the right one. */
-const pair = (...parts: Part[]): Part => [parts, mirrored(parts)];
+const pair = (...parts: MarkupPart[]): MarkupPart => [parts, mirrored(parts)];
 
 const gloss = (x: number, y: number, rx: number, ry: number, angle = -28): Markup =>
   placed(`rotate(${angle} ${x} ${y})`, oval(x, y, rx, ry, 'hl'));
-const eyes = (x: number, y: number, rx: number, ry: number): Part =>
+const eyes = (x: number, y: number, rx: number, ry: number): MarkupPart =>
   [x, 64 - x].map((at) => [
     oval(at, y, rx, ry, 'dark'),
     disc(at + rx / 4, y - ry / 2.5, Math.max(0.9, rx * 0.34), '#FFFFFF', 0.9),
@@ -40,7 +41,7 @@ const HEART =
   'M32 58C19 49 4 38 4 23C4 13 11 7 19 7C25 7 30 11 32 16C34 11 39 7 45 7C53 7 60 13 60 23C60 38 45 49 32 58Z';
 const OX_EAR = [shape('M18 26C12 22 5 24 2 29C6 35 13 36 19 33Z', 'ox'), oval(10.5, 29.3, 4.6, 2.4, '#F0A39A')];
 const BEAR_EAR = [disc(13, 15, 9.5, 'brown'), disc(13, 15, 5.2, 'muzzle')];
-const ears = (ear: Part): Part => [moving('earl', ear), moving('earr', mirrored(ear))];
+const ears = (ear: MarkupPart): MarkupPart => [moving('earl', ear), moving('earr', mirrored(ear))];
 const PUFF = [disc(23, 54, 3, '#FFFFFF'), disc(20, 55.5, 2.2, '#FFFFFF')];
 
 export const SHAPES: Readonly<Record<ReactionKind, Markup>> = {

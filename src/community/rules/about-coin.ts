@@ -33,9 +33,9 @@ const NAMES: ReadonlyMap<string, readonly string[]> = new Map(
   }),
 );
 
-export const MOST_WORDS = 8;
+export const MAX_SEARCH_TERMS = 8;
 
-export interface CoinWords {
+export interface CoinSearchTerms {
   sym: string;
   /** The symbol first. */
   words: readonly string[];
@@ -49,12 +49,12 @@ function coinSymbol(symbol: string): string {
 }
 
 /** The words for the coin of a chart; null without one. */
-export function coinWords(coin: { sym: string; name?: string } | null | undefined): CoinWords | null {
+export function getCoinSearchTerms(coin: { sym: string; name?: string } | null | undefined): CoinSearchTerms | null {
   if (!coin?.sym) return null;
   const [sym, name] = [coinSymbol(coin.sym), coin.name ?? ''];
   const words = [sym, ...(NAMES.get(sym) ?? [])];
   if (/^[^,]{4,30}$/.test(name) && !words.includes(name)) words.push(name);
-  return { sym, words: words.slice(0, MOST_WORDS) };
+  return { sym, words: words.slice(0, MAX_SEARCH_TERMS) };
 }
 
 type Spoken = Pick<FeedItem, 'title' | 'text' | 'symbols'>;
@@ -63,7 +63,7 @@ const APART = /[^A-Za-zА-Яа-яЁё0-9]/.source;
 const TICKER = /^[A-Z0-9]{2,12}$/;
 
 /** What is looked for: tickers, which stand as words of their own, and the small letters of names. */
-export function soughtFor({ words }: Pick<CoinWords, 'words'>): { tickers: string[]; names: string[] } {
+export function splitSearchTerms({ words }: Pick<CoinSearchTerms, 'words'>): { tickers: string[]; names: string[] } {
   const tickers = words.filter((word) => TICKER.test(word));
   // A Russian word loses its last vowel, so that it is found in every case.
   const names = words
@@ -73,14 +73,14 @@ export function soughtFor({ words }: Pick<CoinWords, 'words'>): { tickers: strin
 }
 
 /** Every ticker by which a record can be found. */
-export function tickersIn({ title, text, symbols }: Spoken): string[] {
+export function extractTickers({ title, text, symbols }: Spoken): string[] {
   const written = `${title ?? ''} ${text ?? ''}`.split(new RegExp(APART)).filter((word) => TICKER.test(word));
   return [...new Set([...written, ...(symbols ?? []).map((symbol) => withoutDollar(String(symbol)))])];
 }
 
 /** `aboutCoin` for many records: the words are read once. */
-export function coinFinder({ sym, words }: CoinWords): (item: Spoken) => boolean {
-  const { tickers, names } = soughtFor({ words });
+export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: Spoken) => boolean {
+  const { tickers, names } = splitSearchTerms({ words });
   const ticker = tickers.length > 0 ? new RegExp(`${APART}(?:${tickers.join('|')})${APART}`) : null;
   return ({ title, text, symbols }) => {
     if (symbols?.some((symbol) => withoutDollar(String(symbol)) === sym)) return true;
@@ -91,6 +91,6 @@ export function coinFinder({ sym, words }: CoinWords): (item: Spoken) => boolean
   };
 }
 
-export function aboutCoin(item: Spoken, coin: CoinWords): boolean {
-  return coinFinder(coin)(item);
+export function aboutCoin(item: Spoken, coin: CoinSearchTerms): boolean {
+  return createCoinMatcher(coin)(item);
 }

@@ -1,6 +1,6 @@
 /** What the forms take and the server accepts. Lengths are in UTF-16 units, as a field counts them. */
 
-export const LONGEST = {
+export const MAX_LENGTH = {
   title: 120,
   text: { news: 6000, community: 6000, ideas: 2000 },
   source: 600,
@@ -13,9 +13,9 @@ export const LONGEST = {
   taskNote: 4000,
 } as const;
 
-export const SHORTEST = { text: 2, appeal: 10 } as const;
+export const MIN_LENGTH = { text: 2, appeal: 10 } as const;
 
-export const MOST_PICTURES = 4;
+export const MAX_POST_PICTURES = 4;
 /** Pixels. */
-export const PICTURE_SIDE = 1600;
-export const VIDEO_BYTES = 100 * 1024 * 1024;
+export const MAX_PICTURE_SIDE = 1600;
+export const MAX_VIDEO_BYTES = 100 * 1024 * 1024;

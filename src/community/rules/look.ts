@@ -2,7 +2,7 @@
 import { LEVELS } from './ranks';
 
 /** Each is null for none. A key that the tables lack draws nothing. */
-export interface Look {
+export interface ProfileLook {
   badge?: string | null;
   glow?: string | null;
 }
@@ -95,6 +95,6 @@ export function rankNeed(key: unknown): number | null {
   return LEVELS[rankOf(key)]?.[0] ?? null;
 }
 
-export function glowFits({ badge, glow }: Look): boolean {
+export function isGlowAllowed({ badge, glow }: ProfileLook): boolean {
   return !glowOf(glow)?.[4] || special(badge);
 }

@@ -1,17 +1,17 @@
 /** The community's records as a server answers them. Moments are ISO texts; a server may leave out what is optional. */
-import type { Feed, ReactionKind } from '../../account/client/community-kinds';
-import type { User } from '../../account/client/record';
-import type { Look } from './look';
+import type { FeedKind, ReactionKind } from '../../account/client/community-kinds';
+import type { User } from '../../account/client/account-record';
+import type { ProfileLook } from './look';
 
-export type { Feed, ReactionKind };
+export type { FeedKind, ReactionKind };
 
-export interface Page<Row> {
+export interface PageOfRecords<Row> {
   items?: Row[];
   /** The cursor of the following page. */
   next?: string | null;
 }
 
-export interface Author extends Look {
+export interface RecordAuthor extends ProfileLook {
   author?: string;
   /** "admin" and "official" are the staff. */
   authorRole?: string;
@@ -28,21 +28,21 @@ export interface Reactions {
   my?: string[];
 }
 
-export interface Picture {
+export interface UploadedPicture {
   /** "/v1/media/<id>" */
   url: string;
   w: number;
   h: number;
 }
 
-export interface Source {
+export interface NewsSource {
   name?: string;
   url?: string;
 }
 
-export interface FeedItem extends Author, Reactions {
+export interface FeedItem extends RecordAuthor, Reactions {
   id: string;
-  feed?: Feed;
+  feed?: FeedKind;
   /** "x" for a post taken from X, whose account is `handle`. */
   kind?: string;
   handle?: string;
@@ -52,16 +52,16 @@ export interface FeedItem extends Author, Reactions {
   url?: string;
   /** A news item's picture, at its outlet's address. */
   image?: string;
-  images?: Picture[];
+  images?: UploadedPicture[];
   symbols?: string[];
   /** Even an empty list makes it news. */
-  sources?: Source[];
+  sources?: NewsSource[];
   important?: boolean;
   comments?: number;
   mine?: boolean;
 }
 
-export interface FeedReply extends Author, Reactions {
+export interface FeedReply extends RecordAuthor, Reactions {
   id: string;
   text?: string;
   at?: string;
@@ -71,27 +71,27 @@ export interface FeedReply extends Author, Reactions {
 
 export interface NewsArticle {
   title?: string;
-  source?: Source;
+  source?: NewsSource;
   image?: string;
   paragraphs?: string[];
   full?: boolean;
-  sources?: Source[];
+  sources?: NewsSource[];
 }
 
-export interface Deposit {
+export interface PublishedDeposit {
   /** Whole dollars. */
   usd: number;
   at: string;
 }
 
-interface Shown extends Look {
+interface Shown extends ProfileLook {
   nick?: string;
   about?: string;
   tickers?: string[];
   avatar?: string | null;
   /** After reports, the photo and `about` are kept from others. */
   hidden?: boolean;
-  deposit?: Deposit | null;
+  deposit?: PublishedDeposit | null;
   rating?: number | null;
 }
 

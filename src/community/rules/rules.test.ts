@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { STK } from '../stickers/table';
-import { aboutCoin, coinWords, type CoinWords } from './about-coin';
-import { BADGES, glowFits, rankNeed, rankOf } from './look';
-import { nameFault } from './names';
+import { aboutCoin, getCoinSearchTerms, type CoinSearchTerms } from './about-coin';
+import { BADGES, isGlowAllowed, rankNeed, rankOf } from './look';
+import { validateName } from './names';
 import { level, ratingOf } from './ranks';
 import { parseTickers } from './tickers';
 
@@ -28,14 +28,18 @@ test('stickers lie on their sheet in the order of the table, and those of ranks 
   expect(BADGES.map(([key]) => key)).toEqual(Object.keys(STK.badges.index));
   expect(['candles', 'diamond', 'constructor'].map(rankOf)).toEqual([3, -1, -1]);
   expect(['candles', 'sprout', 'diamond'].map(rankNeed)).toEqual([250, 0, null]);
-  expect(['sprout', 'diamond', null].map((badge) => glowFits({ badge, glow: 'neon' }))).toEqual([true, false, false]);
+  expect(['sprout', 'diamond', null].map((badge) => isGlowAllowed({ badge, glow: 'neon' }))).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test.each([
   [['ab', '1abc', 'a bc', 'a'.repeat(25), 'Марія', 'abc\n'], 'login_format'],
   [['Иван_trader'], 'login_mixed'],
   [['a.b-c1', 'Ёж_7'], null],
-])('the names %j give %s', (names, fault) => expect(names.map(nameFault)).toEqual(names.map(() => fault)));
+])('the names %j give %s', (names, fault) => expect(names.map(validateName)).toEqual(names.map(() => fault)));
 
 test('tickers are the first ten good ones', () => {
   expect(parseTickers('btc, eth;btc  sol')).toEqual(['BTC', 'ETH', 'SOL']);
@@ -47,7 +51,7 @@ test.each([
   [{ sym: 'usdt' }, ['USDT', 'Tether', 'тезер']],
   [{ sym: 'PEPE-USD', name: 'Pepe' }, ['PEPE', 'Pepe']],
   [{ sym: 'AAPL', name: 'Apple, Inc.' }, ['AAPL']],
-])('the words for %j', (coin, words) => expect(coinWords(coin)?.words).toEqual(words));
+])('the words for %j', (coin, words) => expect(getCoinSearchTerms(coin)?.words).toEqual(words));
 
 test.each([
   ['BTC', { symbols: ['btcusdt'] }, true],
@@ -56,4 +60,6 @@ test.each([
   ['BTC', { text: 'WBTC, btc, BTCы' }, false],
   ['SOL', { text: 'Купил Солану' }, true],
   ['SPX', { text: 's&p 500' }, true],
-])('about %s: %j is %s', (sym, item, is) => expect(aboutCoin(item, coinWords({ sym }) as CoinWords)).toBe(is));
+])('about %s: %j is %s', (sym, item, is) =>
+  expect(aboutCoin(item, getCoinSearchTerms({ sym }) as CoinSearchTerms)).toBe(is),
+);

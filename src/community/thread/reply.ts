@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { authorHtml, menuButton, timeHtml } from '../cards/author';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { authorHtml, renderMenuButton, timeHtml } from '../cards/author';
 import { reactionsHtml } from '../reactions/row';
 import type { FeedReply } from '../rules/records';
 
@@ -15,10 +15,10 @@ export function quoteHtml({ id, author, text }: FeedReply): Markup {
 }
 
 /** A reply that isn't loaded is only named, until it is. */
-export function answeredHtml(
+export function renderRepliedTo(
   { replyTo }: Pick<FeedReply, 'replyTo'>,
   find: (id: string) => FeedReply | undefined,
-): Part {
+): MarkupPart {
   if (!replyTo) return null;
   const loaded = find(replyTo.id);
   if (loaded) return quoteHtml(loaded);
@@ -30,7 +30,7 @@ export function replyHtml(reply: FeedReply, find: (id: string) => FeedReply | un
   const { id } = reply;
   const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
   return html`<article class="v-reply" data-vrid="${id}">
-    <div class="v-head">${authorHtml(reply, 26)}${timeHtml(reply.at)}${menuButton('vrmenu', id)}</div>
-    ${answeredHtml(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
+    <div class="v-head">${authorHtml(reply, 26)}${timeHtml(reply.at)}${renderMenuButton('vrmenu', id)}</div>
+    ${renderRepliedTo(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
     <div class="v-bar">${reply.reactions ? reactionsHtml(REPLY_KEY + id, reply, answer) : answer}</div></article>`;
 }

@@ -1,51 +1,51 @@
 /** A post with its replies, in a sheet. One is open at a time. */
 import { showRequestError } from '../../account/client/show-request-error';
-import { codeOf } from '../../account/failure';
+import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, setInnerHtml } from '../../foundation/text/markup';
-import { isRecord, recordOr, textOr } from '../../foundation/untrusted';
+import { isRecord, recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { type ClickHandlers, delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { Drafts } from '../../foundation/drafts';
 import { postHtml } from '../cards/card';
-import { countReplies, findPost, type Holder, holders, type Post } from '../cards/held';
-import { replyMenu } from '../cards/menu';
-import { cardPresses, reactablePost } from '../cards/presses';
+import { changeReplyCount, findPost, type PostHolder, postHolders, type Post } from '../cards/post-registry';
+import { openReplyMenu } from '../cards/menu';
+import { createCardClickHandlers, getPostReactionTarget } from '../cards/click-handlers';
 import { needAccount } from '../kit/need-account';
-import { openUrl } from '../kit/outside';
-import { type Outcome, Pager } from '../kit/pager';
-import { storedSending } from '../kit/sending';
-import { type Reactable, reactionPresses } from '../reactions/react';
+import { openUrl } from '../kit/open-url';
+import { type PageLoadResult, Pager } from '../kit/pager';
+import { restoreSubmission } from '../kit/submission';
+import { type ReactionTarget, createReactionClickHandlers } from '../reactions/react';
 import type { FeedReply } from '../rules/records';
-import { accountReason, AnswerArea, type Begun, type Reply } from './answer-area';
-import { answeredHtml, quoteHtml, REPLY_KEY, replyHtml } from './reply';
+import { getReplyAccountReason, ReplyForm, type UnsentReply, type ReplyInput } from './reply-form';
+import { renderRepliedTo, quoteHtml, REPLY_KEY, replyHtml } from './reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 let openThread: Thread | null = null;
 
-function replyOf(stored: unknown): Reply {
-  const { text, replyTo } = recordOr(stored);
-  return { text: textOr(text), replyTo: textOr(replyTo) || null };
+function replyOf(stored: unknown): ReplyInput {
+  const { text, replyTo } = recordOrEmpty(stored);
+  return { text: stringOrEmpty(text), replyTo: stringOrEmpty(replyTo) || null };
 }
 
-const unsent = new Drafts<Begun>('reply', (stored) => {
-  const { text, draft, sending = draft, replyTo } = recordOr(stored);
+const unsent = new Drafts<UnsentReply>('reply', (stored) => {
+  const { text, draft, sending = draft, replyTo } = recordOrEmpty(stored);
   if (typeof text !== 'string') return null;
   return {
     text,
-    sending: storedSending(sending, replyOf),
+    sending: restoreSubmission(sending, replyOf),
     replyTo: isRecord(replyTo) && typeof replyTo['id'] === 'string' ? (replyTo as unknown as FeedReply) : null,
   };
 });
 
-class Thread implements Holder {
+class Thread implements PostHolder {
   private readonly replies = new Pager<FeedReply>();
   private readonly reply = (id: string): FeedReply | undefined => this.replies.get(id);
-  private readonly area = new AnswerArea(
+  private readonly area = new ReplyForm(
     this.reply,
     (...written) => this.send(...written),
     // The thread may have been closed and opened again meanwhile.
@@ -72,20 +72,20 @@ class Thread implements Holder {
       body: postHtml(post, true),
       onClose: () => {
         unlisten();
-        holders.delete(this);
+        postHolders.delete(this);
         openThread = null;
         keep();
       },
     });
-    this.area.goOn(unsent.get(this.place));
+    this.area.restoreReply(unsent.get(this.place));
     const keep = unsent.autosave(
       this.area.element,
       () => this.place,
-      () => this.area.begun,
+      () => this.area.unsentReply,
     );
     this.sheet.body.append(this.heading, this.list, this.more);
     this.sheet.body.addEventListener('click', delegateClicks(this.presses()));
-    holders.add(this);
+    postHolders.add(this);
     void this.reload();
   }
 
@@ -107,8 +107,8 @@ class Thread implements Holder {
 
   private presses(): ClickHandlers {
     return {
-      ...cardPresses(() => this.answer(null)),
-      ...reactionPresses((key) => this.reactable(key)),
+      ...createCardClickHandlers(() => this.answer(null)),
+      ...createReactionClickHandlers((key) => this.reactable(key)),
       vurl: openUrl,
       vrmore: async () => {
         this.farDown = true;
@@ -119,7 +119,7 @@ class Thread implements Holder {
       vrmenu: (id) => {
         const reply = this.reply(id);
         if (reply)
-          replyMenu(
+          openReplyMenu(
             this.post,
             reply,
             () => this.answer(id),
@@ -129,8 +129,8 @@ class Thread implements Holder {
     };
   }
 
-  private reactable(key: string): Reactable | undefined {
-    if (!key.startsWith(REPLY_KEY)) return reactablePost(key);
+  private reactable(key: string): ReactionTarget | undefined {
+    if (!key.startsWith(REPLY_KEY)) return getPostReactionTarget(key);
     const record = this.reply(key.slice(REPLY_KEY.length));
     const { feed, id } = this.post;
     return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
@@ -146,13 +146,13 @@ class Thread implements Holder {
   }
 
   private changeWriter(id: string): void {
-    if (this.writer) unsent.save(this.place, this.area.begun);
+    if (this.writer) unsent.save(this.place, this.area.unsentReply);
     this.writer = id;
-    this.area.goOn(unsent.get(this.place));
+    this.area.restoreReply(unsent.get(this.place));
   }
 
   private async reload(): Promise<void> {
-    void this.area.learn();
+    void this.area.recoverSentReply();
     const outcome = await this.replies.start((cursor) => server.comments(this.post.feed, this.post.id, cursor));
     if (outcome?.ok) {
       this.farDown = false;
@@ -161,12 +161,12 @@ class Thread implements Holder {
     this.show(outcome);
   }
 
-  private show(outcome: Outcome<FeedReply, unknown>): void {
+  private show(outcome: PageLoadResult<FeedReply, unknown>): void {
     if (!outcome || this.sheet.closed) return;
     if (outcome.ok) {
       this.append(outcome.added);
       // Some have come or gone since the card was drawn.
-      if (this.replies.next === null) countReplies(this.post.id, this.replies.size - (this.post.comments ?? 0));
+      if (this.replies.next === null) changeReplyCount(this.post.id, this.replies.size - (this.post.comments ?? 0));
     } else if (this.loaded) showRequestError(outcome.error);
     else setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
   }
@@ -196,7 +196,7 @@ class Thread implements Holder {
   private lose(id: string): void {
     this.replies.remove(id);
     this.rowOf(id)?.remove();
-    const gone = html`${answeredHtml({ replyTo: { id, author: '' } }, this.reply)}`;
+    const gone = html`${renderRepliedTo({ replyTo: { id, author: '' } }, this.reply)}`;
     for (const quote of this.quotesOf(id)) quote.replaceWith(el(gone));
     this.area.forget(id);
     // Rows drawn anew have other heights until they are seen, which would move those under the reader's eyes.
@@ -205,7 +205,7 @@ class Thread implements Holder {
   }
 
   private answer(id: string | null): void {
-    if (!needAccount(accountReason())) this.area.answer(id);
+    if (!needAccount(getReplyAccountReason())) this.area.answer(id);
   }
 
   private jumpTo(id: string): void {
@@ -218,21 +218,21 @@ class Thread implements Holder {
     row.classList.add('lit');
   }
 
-  private async send({ text, replyTo }: Reply, draft: string): Promise<FeedReply> {
+  private async send({ text, replyTo }: ReplyInput, draft: string): Promise<FeedReply> {
     const { feed, id } = this.post;
     return server.comment<FeedReply>(feed, id, text.trim(), replyTo, draft).catch((error: unknown) => {
       // What it answers is gone: the next press answers the post.
-      if (replyTo && codeOf(error) === 'not_found') this.lose(replyTo);
+      if (replyTo && getRequestErrorCode(error) === 'not_found') this.lose(replyTo);
       throw error;
     });
   }
 
   /** It counts also when the sheet has closed meanwhile. */
   published(reply: FeedReply): void {
-    unsent.save(this.place, this.area.begun);
+    unsent.save(this.place, this.area.unsentReply);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
     if (this.replies.add(reply, 'last')) {
-      countReplies(this.post.id, 1);
+      changeReplyCount(this.post.id, 1);
       this.append([reply]);
     }
     this.rowOf(reply.id)?.scrollIntoView({ block: 'nearest' });

@@ -3,7 +3,7 @@ import { closed, coin, diary } from '../fixture';
 import { carryOverRates, mergeExchangerQuotes, archiveQuotes } from '../rates/exchanger-history';
 import type { Diary } from '../types';
 import { collectQuotesFromDays, applyQuotesToDays } from './apply-exchanger-quotes';
-import { assetsQuotedIn } from '../document/quote-money';
+import { groupAssetsByCurrency } from '../document/asset-currency';
 
 const TODAY = '2024-03-10';
 const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });
@@ -33,10 +33,10 @@ it('every portfolio says the same of a day, but for reports and the person’s o
     { d: '2024-03-07', src: 'excel', fx: 60 },
     closed('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
   ];
-  expect(applyQuotesToDays(doc, assetsQuotedIn(doc))).toBe(1);
+  expect(applyQuotesToDays(doc, groupAssetsByCurrency(doc))).toBe(1);
   expect(doc.days.map(({ fx }) => fx)).toEqual([70, 77, 60, 100]);
   expect(doc.days[3]).toMatchObject({ fxBuy: 101, assets: { SBER: { p: 1 } } });
-  expect(applyQuotesToDays(doc, assetsQuotedIn(doc))).toBe(0);
+  expect(applyQuotesToDays(doc, groupAssetsByCurrency(doc))).toBe(0);
 });
 
 it('takes on what earlier versions kept in the diary itself', () => {
@@ -78,7 +78,7 @@ it('a day that ended with the person’s own rate keeps it when the exchangers c
   doc.days = [closed('2024-03-08', {}, { fx: 85 })];
   archiveQuotes(doc.settings, TODAY);
   Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 90 });
-  expect([archiveQuotes(doc.settings, TODAY), applyQuotesToDays(doc, assetsQuotedIn(doc))]).toEqual([false, 0]);
+  expect([archiveQuotes(doc.settings, TODAY), applyQuotesToDays(doc, groupAssetsByCurrency(doc))]).toEqual([false, 0]);
 });
 
 it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {

@@ -1,11 +1,11 @@
 /** What the exchangers said on a day is the same in every portfolio, whichever device has closed it there. */
-import { changeDays } from '../document/change-days';
+import { updateDayRecords } from '../document/update-day-records';
 import { fiatCfg } from '../document/currencies';
-import { isAwaitingMidnightRate, mergeExchangerQuotes, MOST_HEARD } from '../rates/exchanger-history';
+import { isAwaitingMidnightRate, mergeExchangerQuotes, MAX_QUOTE_DAYS } from '../rates/exchanger-history';
 import type { Settings } from '../settings';
 import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../types';
-import { isReport } from './day-views';
-import { knownRate, type QuotedIn, withRate } from './known';
+import { isReportedDay } from './day-views';
+import { getKnownRate, type AssetsByCurrency, withRate } from './merge-day-records';
 
 /** Earlier versions kept it in the diary that was open, and in the days that it closed. */
 export function collectQuotesFromDays({ days, live, settings }: Diary): void {
@@ -13,10 +13,10 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
   const add = (day: string, code: string, rate: number | null | undefined, buy: number | null | undefined): void => {
     if (rate && !settings.heard?.[day]?.[code]) (found[day] ??= {})[code] = { rate, ...(buy && { buy }) };
   };
-  for (const day of days.slice(-MOST_HEARD)) {
-    if (isReport(day) || !(day.fxBuy || day.fxb)) continue;
+  for (const day of days.slice(-MAX_QUOTE_DAYS)) {
+    if (isReportedDay(day) || !(day.fxBuy || day.fxb)) continue;
     for (const code of ['RUB', ...Object.keys(day.fxb ?? {})]) {
-      const { rate, buy } = knownRate(day, code) ?? {};
+      const { rate, buy } = getKnownRate(day, code) ?? {};
       if (buy) add(day.d, code, rate, buy);
     }
   }
@@ -30,9 +30,9 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
 /** What was heard of a closed day that says otherwise, once it has come to the day's midnight. The person's own rate stays. */
 function untold(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];
-  if (!rates || isReport(day)) return [];
+  if (!rates || isReportedDay(day)) return [];
   return Object.entries(rates).filter(([code, one]) => {
-    const { rate, buy } = knownRate(day, code) ?? {};
+    const { rate, buy } = getKnownRate(day, code) ?? {};
     const isSame = rate === one.rate && (!one.buy || buy === one.buy);
     const stays = isSame || (rate && rate === fiatCfg(settings, code).manual);
     return !stays && one.rate > 0 && !isAwaitingMidnightRate(one);
@@ -40,8 +40,11 @@ function untold(day: DayRecord, settings: Settings): [code: string, heard: Excha
 }
 
 /** Answers how many days say something else now. The rebuild is the caller's. */
-export function applyQuotesToDays({ days, settings }: Pick<Diary, 'days' | 'settings'>, quotedIn: QuotedIn): number {
-  return changeDays(days, (day) =>
+export function applyQuotesToDays(
+  { days, settings }: Pick<Diary, 'days' | 'settings'>,
+  quotedIn: AssetsByCurrency,
+): number {
+  return updateDayRecords(days, (day) =>
     untold(day, settings).reduce((told, [code, heard]) => withRate(told, code, heard, quotedIn), day),
   );
 }

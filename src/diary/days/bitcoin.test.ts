@@ -1,18 +1,18 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, coin, diary, op, USDT } from '../fixture';
-import { NO_MARKET } from '../rates/market-now';
-import { addAsset, BITCOIN, isBitcoin } from '../document/assets';
-import type { Book } from '../document/book';
-import type { DayRecord, Op } from '../types';
-import { closeDay, doubtOldDays, improveCloses, missingCloses } from './closing';
-import { liveView } from './live';
+import { computeDiaryOn, closed, coin, diary, op, USDT } from '../fixture';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { addAsset, BITCOIN_PRICE_KEY, isBitcoin } from '../document/assets';
+import type { ComputedDiary } from '../document/computed-diary';
+import type { DayRecord, Operation } from '../types';
+import { closeDay, markOldDaysForRecheck, applyBetterCloses, findMissingCloses } from './close-day';
+import { liveView } from './live-view';
 
 const TODAY = '2024-03-08';
 const FUND = coin('BTC', { source: 'tv', tv: 'AMEX:BTC', cur: 'USD', sym: null });
 const bought = op('2024-03-05', 'deposit', { asset: 'BTC', qty: 100, price: 40 });
 
-const holding = (ops: Op[], days: DayRecord[], asset = FUND): Book =>
-  bookOf(diary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
+const holding = (ops: Operation[], days: DayRecord[], asset = FUND): ComputedDiary =>
+  computeDiaryOn(diary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
 
 describe('a listed fund with the ticker BTC is no bitcoin', () => {
   it('nor is it worth one on days that were closed before it was put in', () => {
@@ -26,9 +26,9 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
 
   it('so bitcoin’s own price tells what it is worth in bitcoin, now and at each close', () => {
     const book = holding([bought], [closed('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
-    const live = liveView(book, { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } }, TODAY, NO_MARKET);
+    const live = liveView(book, { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
     expect([live.usd, live.btc]).toEqual([4200, 0.07]);
-    const next = closeDay(book, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, NO_MARKET, TODAY);
+    const next = closeDay(book, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, EMPTY_MARKET_SNAPSHOT, TODAY);
     expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
   });
 
@@ -38,14 +38,14 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
       closed('2024-03-06', { BTC: 41 }, { btcPx: 61_500, rules: 3 }),
     ];
     const { doc } = holding([bought], days);
-    expect([doubtOldDays(doc), doubtOldDays(doc)]).toEqual([1, 0]);
-    const missing = missingCloses(bookOf(doc, TODAY)).filter(({ seen }) => !seen);
-    expect(missing).toEqual([{ d: '2024-03-05', id: BITCOIN }]);
-    improveCloses(
-      bookOf(doc, TODAY),
+    expect([markOldDaysForRecheck(doc), markOldDaysForRecheck(doc)]).toEqual([1, 0]);
+    const missing = findMissingCloses(computeDiaryOn(doc, TODAY)).filter(({ seen }) => !seen);
+    expect(missing).toEqual([{ d: '2024-03-05', id: BITCOIN_PRICE_KEY }]);
+    applyBetterCloses(
+      computeDiaryOn(doc, TODAY),
       missing.map((one) => ({ ...one, p: 50_000, final: true })),
     );
-    expect(bookOf(doc, TODAY).views.map(({ btc }) => btc)).toEqual([0.08, 4100 / 61_500]);
+    expect(computeDiaryOn(doc, TODAY).views.map(({ btc }) => btc)).toEqual([0.08, 4100 / 61_500]);
   });
 
   it('and leaves the name of bitcoin to bitcoin itself, also when that is bought later', () => {
@@ -61,6 +61,6 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
   it('but a pair that somebody has typed by hand is bitcoin itself, and its days stay as they are', () => {
     const days = [closed('2024-03-05', { BTC: 50_000 }, { rules: 3 })];
     const { doc, views } = holding([bought], days, { ...FUND, tv: 'BITSTAMP:BTCUSD' });
-    expect([doubtOldDays(doc), views[0]?.btc]).toEqual([0, 100]);
+    expect([markOldDaysForRecheck(doc), views[0]?.btc]).toEqual([0, 100]);
   });
 });

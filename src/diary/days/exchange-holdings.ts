@@ -1,8 +1,8 @@
 /** On which exchanges an asset lies, and by which source it is quoted. */
-import { DUST, unitChange } from '../ledger/allocation';
+import { UNIT_EPSILON, getUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
-import type { Book } from '../document/book';
-import { isExchange, marketKey } from '../rates/market-now';
+import type { ComputedDiary } from '../document/computed-diary';
+import { isExchange, marketKey } from '../rates/market-snapshot';
 import { stakes } from '../staking/stakes';
 import { stakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
@@ -33,11 +33,11 @@ export function assetEx(asset: Asset | null): string | null {
 }
 
 /** What the operations that name an exchange brought there, less what they took away. */
-function broughtTo({ walk }: Book, id: string): Map<string, number> {
+function broughtTo({ walk }: ComputedDiary, id: string): Map<string, number> {
   const brought = new Map<string, number>();
   for (const { entries } of walk.steps) {
     for (const { op, moves } of entries) {
-      const units = op.ex ? unitChange(moves, id) : 0;
+      const units = op.ex ? getUnitChange(moves, id) : 0;
       if (op.ex && units) brought.set(op.ex, (brought.get(op.ex) ?? 0) + units);
     }
   }
@@ -45,7 +45,7 @@ function broughtTo({ walk }: Book, id: string): Map<string, number> {
 }
 
 /** An asset's units by exchange, most first. They add up to what is held. */
-export function exHoldings(book: Book, id: string, today: Day): ExchangeHolding[] {
+export function exHoldings(book: ComputedDiary, id: string, today: Day): ExchangeHolding[] {
   const asset = book.index.asset(id);
   if (!asset) return [];
   const held = Math.max(0, book.walk.final.q[id] ?? 0);
@@ -57,14 +57,14 @@ export function exHoldings(book: Book, id: string, today: Day): ExchangeHolding[
     }
   }
 
-  const known = [...lying].filter(([, q]) => q >= DUST);
+  const known = [...lying].filter(([, q]) => q >= UNIT_EPSILON);
   const sum = known.reduce((total, [, q]) => total + q, 0);
   const scale = sum > held + 1e-9 ? held / sum : 1;
   const list: ExchangeHolding[] = known.map(([ex, q]) => ({ ex, q: q * scale }));
 
   const home = assetEx(asset);
   const rest = held - sum * scale;
-  if (rest > DUST) {
+  if (rest > UNIT_EPSILON) {
     const atHome = list.find(({ ex }) => ex === home);
     if (atHome) atHome.q += rest;
     else list.push({ ex: home, q: rest });
@@ -73,6 +73,6 @@ export function exHoldings(book: Book, id: string, today: Day): ExchangeHolding[
 }
 
 /** The exchange whose chart and quotes are shown for an asset. */
-export function primaryEx(book: Book, id: string, today: Day): string | null {
+export function primaryEx(book: ComputedDiary, id: string, today: Day): string | null {
   return exHoldings(book, id, today).find(({ ex }) => ex)?.ex ?? assetEx(book.index.asset(id));
 }

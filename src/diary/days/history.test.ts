@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../engine';
 import { closed, coin, diary, USDT } from '../fixture';
 import { momentOf } from '../document/moments';
-import type { Diary, NewOp, Op, OpType } from '../types';
+import type { Diary, NewOperation, Operation, OperationType } from '../types';
 
 const FUND = 'Валютный фонд';
 
@@ -16,13 +16,13 @@ afterEach(() => {
 let made = 0;
 
 /** An operation of March: the day, the time, what it was. */
-function march(day: number, time: string, type: OpType, fields: Partial<NewOp>): Op {
+function march(day: number, time: string, type: OperationType, fields: Partial<NewOperation>): Operation {
   const d = `2024-03-0${day}`;
   return { id: `m${++made}`, d, time, t: momentOf(d, time) + 59_999, type, ...fields };
 }
 
 /** Six days with every kind of operation; the comments say what is held after each. */
-const WEEK: Op[] = [
+const WEEK: Operation[] = [
   march(1, '10:00', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
   // In the same minute, after the deposit: 0.1 BTC, 10 000 − 5000 − 10 = 4990 USDT.
   march(1, '10:00', 'buy', { asset: 'BTC', qty: 0.1, price: 50_000, fee: 10, fund: 'USDT' }),

@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest';
-import { bookOf, closed, coin, diary, op } from '../fixture';
-import { NO_MARKET } from '../rates/market-now';
-import { flowIn } from '../rates/rates';
+import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { getFlowInCurrency } from '../rates/day-in-currency';
 import type { Diary } from '../types';
-import { withRate } from './known';
-import type { Book } from '../document/book';
-import { changeDays } from '../document/change-days';
-import { liveView } from './live';
-import { appendDay } from './rebuild';
+import { withRate } from './merge-day-records';
+import type { ComputedDiary } from '../document/computed-diary';
+import { updateDayRecords } from '../document/update-day-records';
+import { liveView } from './live-view';
+import { appendClosedDay } from './compute-diary';
 import { momentOf } from '../document/moments';
-import { DocIndex } from '../document/doc-index';
-import { assetsQuotedIn } from '../document/quote-money';
+import { DiaryIndex } from '../document/diary-index';
+import { groupAssetsByCurrency } from '../document/asset-currency';
 
 const TODAY = '2024-03-07';
 const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
@@ -37,14 +37,16 @@ it('money is worth its own number on every day and now, whatever was stored of i
   ];
   const doc = holding(days);
   const now = () => {
-    const book = bookOf(doc, TODAY);
-    const live = liveView(book, { KZT: { p: 1 / 470 } }, TODAY, NO_MARKET);
+    const book = computeDiaryOn(doc, TODAY);
+    const live = liveView(book, { KZT: { p: 1 / 470 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
     return [...book.views, live];
   };
   const incomes = now().map(({ cur }) => cur['KZT']?.pnl);
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
   expect(incomes.slice(1)).toEqual(Array(3).fill(expect.closeTo(0, 6)));
-  changeDays(doc.days, (day) => (day === days[1] ? withRate(day, 'KZT', { rate: 530 }, assetsQuotedIn(doc)) : day));
+  updateDayRecords(doc.days, (day) =>
+    day === days[1] ? withRate(day, 'KZT', { rate: 530 }, groupAssetsByCurrency(doc)) : day,
+  );
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });
 
@@ -52,8 +54,8 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   const doc = holding([500, 505, 510].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
   doc.ops.push(op(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
-  const book = bookOf(doc, TODAY);
-  const views = [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1);
+  const book = computeDiaryOn(doc, TODAY);
+  const views = [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)].slice(1);
   expect(views.map(({ cur }) => cur['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
 });
@@ -61,8 +63,8 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
 it('the first day has nothing before it to which money could have come, in whatever it is counted', () => {
   const doc = holding([]);
   Object.assign(doc, { ops: [op(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
-  const live = liveView(bookOf(doc, TODAY), {}, TODAY, NO_MARKET);
-  expect([flowIn(live, 'USD'), flowIn(live, 'KZT')]).toEqual([0, 0]);
+  const live = liveView(computeDiaryOn(doc, TODAY), {}, TODAY, EMPTY_MARKET_SNAPSHOT);
+  expect([getFlowInCurrency(live, 'USD'), getFlowInCurrency(live, 'KZT')]).toEqual([0, 0]);
 });
 
 it('dollars that went for as much in tenge from outside were exchanged at that rate', () => {
@@ -72,17 +74,22 @@ it('dollars that went for as much in tenge from outside were exchanged at that r
     doc.ops.push(op(d, 'withdraw', { asset: 'USDT', qty: 1000 }));
     doc.ops.push(op(d, 'deposit', { asset: 'KZT', qty: 480_000, price: 1000 / 480_000 }));
   }
-  const book = bookOf(doc, TODAY);
-  const all = [...book.views, liveView(book, {}, TODAY, NO_MARKET)];
+  const book = computeDiaryOn(doc, TODAY);
+  const all = [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
   // What went was worth more: 12 tenge for each dollar that was held, and none for what came.
-  expect(all.map((view) => flowIn(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
+  expect(all.map((view) => getFlowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
   expect(all.slice(1).map(({ cur }) => cur['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
 
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {
   const doc = holding([closed('2024-03-04', {}, { fxs: { KZT: 500 } })]);
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
-  const book = appendDay(bookOf(doc, TODAY), closed('2024-03-05', {}, { fxs: { KZT: 520 } }), NO_MARKET, TODAY);
+  const book = appendClosedDay(
+    computeDiaryOn(doc, TODAY),
+    closed('2024-03-05', {}, { fxs: { KZT: 520 } }),
+    EMPTY_MARKET_SNAPSHOT,
+    TODAY,
+  );
   expect(book.views[1]?.flow).toBe(1_000_000 / 520);
 });
 
@@ -92,8 +99,10 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
     const doc = { ...holding(days), ops: [op('2024-03-05', 'deposit', { asset: 'USDT', qty: 1000 })] };
     const word = { value: 512, date: TODAY, ts };
     Object.assign(doc.settings, { fxMode: 'cbr', fxLive: { KZT: { cb: word } }, fxCbr: { ...word, value: 92 } });
-    const book = bookOf(doc, TODAY);
-    return [...book.views, liveView(book, {}, TODAY, NO_MARKET)].slice(1).map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
+    const book = computeDiaryOn(doc, TODAY);
+    return [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)]
+      .slice(1)
+      .map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
   };
   const known = [[92, 512]];
   expect(ratesWith(momentOf('2024-03-06', '22:10'))).toEqual([...known, ...known]);
@@ -101,22 +110,22 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
   expect(ratesWith(momentOf(TODAY, '07:00'))).toEqual([[90, 500], ...known]);
 });
 
-const worth = ({ views }: Book) => views.map(({ usd }) => usd);
+const worth = ({ views }: ComputedDiary) => views.map(({ usd }) => usd);
 
 it('the first rate in weeks tells what money was worth meanwhile, at once', () => {
   const day = closed('2024-03-06', {}, { fxs: { KZT: 520 } });
   const days = ['2024-03-04', '2024-03-05'].map((d) => closed(d, {}));
   const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })], days });
   doc.assets.push(tenge);
-  const anew = worth(bookOf({ ...doc, days: [...days, day] }, TODAY));
-  expect(worth(appendDay(bookOf(doc, TODAY), day, NO_MARKET, TODAY))).toEqual(anew);
+  const anew = worth(computeDiaryOn({ ...doc, days: [...days, day] }, TODAY));
+  expect(worth(appendClosedDay(computeDiaryOn(doc, TODAY), day, EMPTY_MARKET_SNAPSHOT, TODAY))).toEqual(anew);
 });
 
 it('money that has just joined the assets counts at the rate of its day at once', () => {
   const doc = diary({ days: [closed('2024-03-04', {}, { fxs: { KZT: 500 } })] });
-  const index = new DocIndex(doc);
+  const index = new DiaryIndex(doc);
   doc.assets.push(tenge);
-  expect(index.priceFor('KZT', '2024-03-04')).toBe(1 / 500);
+  expect(index.getDefaultPrice('KZT', '2024-03-04')).toBe(1 / 500);
 });
 
 it('so it is with bitcoin, also where a day knows its price by another exchange, or only that of somebody else', () => {
@@ -127,8 +136,8 @@ it('so it is with bitcoin, also where a day knows its price by another exchange,
   ];
   const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2 })], days });
   doc.settings.curList = ['USD', 'BTC'];
-  const book = bookOf(doc, TODAY);
-  const views = [...book.views, liveView(book, { BTC: { p: 51_000 } }, TODAY, NO_MARKET)];
+  const book = computeDiaryOn(doc, TODAY);
+  const views = [...book.views, liveView(book, { BTC: { p: 51_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT)];
   expect(views.map(({ btc }) => btc)).toEqual(Array(4).fill(expect.closeTo(0.2, 12)));
   expect(views.slice(1).map(({ cur }) => cur['BTC']?.pnl)).toEqual([0, 0, 0]);
 });

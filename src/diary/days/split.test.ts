@@ -1,20 +1,21 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, coin, diary, op } from '../fixture';
-import { costBasis } from '../figures/costs';
-import { assetRows } from '../figures/rows';
-import { NO_MARKET } from '../rates/market-now';
-import type { Diary, Op, PriceTable } from '../types';
-import { liveView } from './live';
-import { adjustPriceForSplits } from './worth';
-import { rebuildChangedDays } from './rebuild';
+import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { costBasis } from '../figures/cost-basis';
+import { assetRows } from '../figures/asset-rows';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import type { Diary, Operation, PriceTable } from '../types';
+import { liveView } from './live-view';
+import { adjustPriceForSplits } from './price-on-day';
+import { recomputeChangedDays } from './compute-diary';
 
 const TODAY = '2024-03-08';
 const share = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
 const bought = op('2024-03-03', 'buy', { asset: 'AAPL', qty: 5, price: 1000, fund: 'ext' });
-const splitOn = (d: string): Op => op(d, 'adjust', { id: 'split', asset: 'AAPL', value: 50, times: 10, time: '00:00' });
+const splitOn = (d: string): Operation =>
+  op(d, 'adjust', { id: 'split', asset: 'AAPL', value: 50, times: 10, time: '00:00' });
 
 /** What a unit was worth on the days from the 3rd on; 0 where nobody knows. */
-function holding(closes: readonly number[], ...ops: Op[]): Diary {
+function holding(closes: readonly number[], ...ops: Operation[]): Diary {
   const days = closes.map((p, i) => closed(`2024-03-0${3 + i}`, p ? { AAPL: p } : {}));
   const doc = diary({ ops: [bought, ...ops], days });
   doc.assets.push(share);
@@ -22,8 +23,8 @@ function holding(closes: readonly number[], ...ops: Op[]): Diary {
 }
 
 function seen(doc: Diary, prices: PriceTable = {}) {
-  const book = bookOf(doc, TODAY);
-  const live = liveView(book, prices, TODAY, NO_MARKET);
+  const book = computeDiaryOn(doc, TODAY);
+  const live = liveView(book, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
   return { book, live, all: [...book.views, live] };
 }
 
@@ -60,12 +61,12 @@ describe('a share that was split ten to one is worth what it was', () => {
 it('a split that is put in, moved or taken out changes the prices between two closes at once', () => {
   const gift = op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1 });
   const doc = holding([1000, 0, 0, 0, 100], gift);
-  let book = bookOf(doc, TODAY);
+  let book = computeDiaryOn(doc, TODAY);
   for (const ops of [[splitOn('2024-03-06')], [splitOn('2024-03-05')], [splitOn('2024-03-07')], []]) {
     doc.ops = [bought, gift, ...ops];
-    book = rebuildChangedDays(book, NO_MARKET, TODAY);
+    book = recomputeChangedDays(book, EMPTY_MARKET_SNAPSHOT, TODAY);
     expect(book.views.map(({ usd, flow }) => [usd, flow])).toEqual(
-      bookOf(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
+      computeDiaryOn(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
     );
   }
 });
@@ -80,12 +81,12 @@ it.each([
   ['one of ten that its market doesn’t count yet', 0.1, 1000, 10_000],
 ])('a quote around a split counts as it was told, unless it is too far from before: %s', (_, times, quote, counted) => {
   const made = { ...splitOn(TODAY), value: 5 * times, times };
-  const book = bookOf(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
+  const book = computeDiaryOn(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
   expect(adjustPriceForSplits(book, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
 });
 
 it('on the days after a split its market’s own close tells in which units a quote counts', () => {
   const made = { ...splitOn('2024-03-07'), value: 7.5, times: 1.5 };
-  const fallen = bookOf(holding([1000, 1000, 1000, 1000, 470], made), TODAY);
+  const fallen = computeDiaryOn(holding([1000, 1000, 1000, 1000, 470], made), TODAY);
   expect(adjustPriceForSplits(fallen, 'AAPL', 460, TODAY)).toBe(460);
 });

@@ -1,7 +1,7 @@
 /** The alerts' rules and their history, as the diary keeps them. They are the app's, and go along to every portfolio. */
-import type { Asset, Day, Ms } from '../types';
+import type { Asset, Day, EpochMilliseconds } from '../types';
 
-export type RuleType =
+export type AlertType =
   | 'price'
   | 'assetDay'
   | 'value'
@@ -18,8 +18,8 @@ export type RuleType =
 export type JumpTarget = 'portfolio' | 'fx' | 'asset' | 'index';
 
 /** What a form decides. Each type reads only its own. */
-export interface RuleFields {
-  type: RuleType;
+export interface AlertRuleFields {
+  type: AlertType;
   repeat: 'once' | 'daily' | 'each';
   asset?: string;
   cond?: 'above' | 'below';
@@ -55,42 +55,42 @@ export interface RuleFields {
 }
 
 /** A rule on an asset keeps how that is quoted: the portfolio opened next may lack it. */
-export interface Rule extends RuleFields, Partial<Pick<Asset, 'ticker' | 'source' | 'tv' | 'cur'>> {
+export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 'ticker' | 'source' | 'tv' | 'cur'>> {
   id: string;
   enabled: boolean;
-  lastFired?: Ms;
+  lastFired?: EpochMilliseconds;
   firedDay?: Day | null;
   /** The portfolio whose value it watches. */
   pf?: string;
   /** Since when a share's price is in its units, and how many of these were one when the person set it: a split has changed both. */
-  setAt?: Ms;
+  setAt?: EpochMilliseconds;
   units?: number;
   /** An earlier version kept the price itself as it was set. */
   asSet?: number;
   /** Of "myMoves": when each rule that it stands for fired last. */
-  fired?: Record<string, Ms>;
+  fired?: Record<string, EpochMilliseconds>;
   /** Of such a rule, which is never stored. */
   parent?: string;
 }
 
 /** The two lines of a notification. */
-export interface Notice {
+export interface NotificationText {
   title: string;
   body: string;
 }
 
-export interface LogEntry extends Notice {
+export interface AlertLogEntry extends NotificationText {
   id: string;
   /** The rule. */
   alert: string | null;
-  t: Ms;
+  t: EpochMilliseconds;
   read: boolean;
   /** A sharp move: shown, but not counted on the bell. */
   vol?: boolean;
-  type?: RuleType | null;
+  type?: AlertType | null;
   asset?: string | null;
   key?: string | null;
-  level?: { v: number; cond: Rule['cond'] } | null;
+  level?: { v: number; cond: StoredAlertRule['cond'] } | null;
   /** Fired by the host's background job. */
   bg?: true;
 }

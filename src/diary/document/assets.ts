@@ -1,4 +1,4 @@
-import { BITCOIN_ORANGE, catAlias, colorAt, ensureCategory, fundName, PALETTE } from './categories';
+import { BITCOIN_ORANGE, catAlias, getPaletteColor, ensureCategory, fundName, PALETTE } from './categories';
 import type { Amounts, Asset, Diary } from '../types';
 import { uid } from '../../foundation/helpers';
 
@@ -47,7 +47,7 @@ export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
 }
 
 /** What bitcoin itself costs, whoever holds it: its name among prices that go by asset. */
-export const BITCOIN = '__BTC';
+export const BITCOIN_PRICE_KEY = '__BTC';
 
 /** A listed fund may have its ticker, and so its id. What somebody typed by hand is bitcoin: "BITSTAMP:BTCUSD", or the future "CME:BTC1!". */
 export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
@@ -84,9 +84,9 @@ function freeId(doc: Diary, wanted: string): string {
 }
 
 /** The first that no asset has. Orange is Bitcoin's, whoever else comes first. */
-export function freeColor({ assets }: Pick<Diary, 'assets'>): string {
+export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string {
   const taken = new Set([BITCOIN_ORANGE, ...assets.map(({ color }) => color)]);
-  return PALETTE.find((color) => !taken.has(color)) ?? colorAt(assets.length);
+  return PALETTE.find((color) => !taken.has(color)) ?? getPaletteColor(assets.length);
 }
 
 /** The caller follows with an operation or a rebuild. */
@@ -98,7 +98,7 @@ export function addAsset(doc: Diary, def: NewAsset): Asset {
     name: def.name || def.ticker || id,
     sym: def.sym ?? null,
     cat: def.cat ? catAlias(doc, def.cat) : 'Прочее',
-    color: def.color || freeColor(doc),
+    color: def.color || findUnusedAssetColor(doc),
     kind: def.kind ?? 'market',
     createdAt: Date.now(),
     archived: false,

@@ -1,7 +1,15 @@
 import { describe, expect, it } from 'vitest';
 import { addAsset, ensureBuiltin, isStable, isStablecoin, missingBuiltins } from './assets';
-import { catAlias, catColor, categoryCalled, ensureCategory, fundName, PALETTE, renameCategory } from './categories';
-import { bookOf, coin, diary, op } from '../fixture';
+import {
+  catAlias,
+  catColor,
+  findOrCreateCategory,
+  ensureCategory,
+  fundName,
+  PALETTE,
+  renameCategory,
+} from './categories';
+import { computeDiaryOn, coin, diary, op } from '../fixture';
 import type { Diary } from '../types';
 
 const cat = (name: string) => ({ name, plan: 0.1, color: '#000000' });
@@ -85,12 +93,12 @@ describe('names of categories', () => {
   it('that are given anew leave the deleted categories names that a person reads', () => {
     const doc = withCategories();
     for (const t of [1, 2]) {
-      categoryCalled(doc, 'Крипта');
+      findOrCreateCategory(doc, 'Крипта');
       doc.ops.push(op('2024-03-05', 'deposit', { cat: 'Крипта', t }));
       doc.categories.pop();
       (doc.formerCats ??= []).push({ name: 'Крипта', heir: 'BTC', d: '2024-03-05', t, assets: [], manual: [] });
     }
-    categoryCalled(doc, 'Крипта');
+    findOrCreateCategory(doc, 'Крипта');
     const names = ['Крипта · до 05.03.2024', 'Крипта · до 05.03.2024 (2)'];
     expect([doc.ops.map(({ cat }) => cat), doc.formerCats?.map(({ name }) => name)]).toEqual([names, names]);
   });
@@ -102,7 +110,7 @@ describe('names of categories', () => {
       expect(catColor(doc, `${name}?`)).toMatch(/^#[0-9A-F]{6}$/);
       doc.ops.push(op('2024-03-01', 'deposit', { asset: 'USDT', qty: 2, price: 1, cat: name }));
     }
-    const { alloc } = bookOf(doc, '2024-03-02').walk.final;
+    const { alloc } = computeDiaryOn(doc, '2024-03-02').walk.final;
     expect(Object.entries(alloc).map(([name, { a }]) => [name, a['USDT']])).toEqual([
       ['constructor', 2],
       ['__proto__', 2],

@@ -1,8 +1,8 @@
 import { T } from '../../foundation/i18n';
 import { fmtDate } from '../../foundation/time/date-text';
 import type { Allocation, Category, Diary } from '../types';
-import { changeDays } from './change-days';
-import { CATEGORY_FIELDS } from './op-fields';
+import { updateDayRecords } from './update-day-records';
+import { CATEGORY_FIELDS } from './operation-fields';
 
 /** The default name of the cash fund. */
 export const FUND = 'Валютный фонд';
@@ -45,14 +45,14 @@ const REPORT_PALETTE = [
   '#FFD54F',
 ] as const;
 
-export function colorAt(place: number): string {
+export function getPaletteColor(place: number): string {
   return PALETTE[place % PALETTE.length] ?? PALETTE[0];
 }
 
 /** Of one that joins these: two of one colour can't be told apart in the ring. */
-export function colorBeside(others: readonly Pick<Category, 'color'>[]): string {
-  const free = PALETTE.map((_, step) => colorAt(others.length + step));
-  return free.find((one) => others.every(({ color }) => color !== one)) ?? colorAt(others.length);
+export function pickCategoryColor(others: readonly Pick<Category, 'color'>[]): string {
+  const free = PALETTE.map((_, step) => getPaletteColor(others.length + step));
+  return free.find((one) => others.every(({ color }) => color !== one)) ?? getPaletteColor(others.length);
 }
 
 export function fundCat(): Category {
@@ -75,7 +75,7 @@ export function catAlias(doc: Diary, name: string): string {
 }
 
 function makeCategory(doc: Diary, name: string): Category {
-  const made: Category = { name, plan: 0, color: colorBeside(doc.categories) };
+  const made: Category = { name, plan: 0, color: pickCategoryColor(doc.categories) };
   doc.categories.push(made);
   return made;
 }
@@ -87,7 +87,7 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
 }
 
 /** For a person's word, which means the category that is called so now, or a new one: never one that was called so once. */
-export function categoryCalled(doc: Diary, name: string): Category {
+export function findOrCreateCategory(doc: Diary, name: string): Category {
   const known = category(doc, name);
   if (known) return known;
   freeName(doc, name);
@@ -161,7 +161,7 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
 
 /** In all that names it but the category itself. */
 function renameInHistory(doc: Diary, from: string, to: string): void {
-  changeDays(doc.days, (day) => {
+  updateDayRecords(doc.days, (day) => {
     const cats = day.cats && renameKey(day.cats, from, to, add);
     return cats === day.cats ? day : { ...day, cats };
   });
@@ -200,7 +200,7 @@ function followName({ catAlias }: Diary, from: string, to: string): void {
 }
 
 /** Of a category that is in no list: all that was ever told of it is told of another one. */
-export function takeOver(doc: Diary, from: string, to: string): void {
+export function reassignCategoryHistory(doc: Diary, from: string, to: string): void {
   renameInHistory(doc, from, to);
   followName(doc, from, to);
 }
@@ -218,7 +218,7 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   freeName(doc, to);
   renamed.name = to;
   for (const asset of doc.assets) if (asset.cat === from) asset.cat = to;
-  takeOver(doc, from, to);
+  reassignCategoryHistory(doc, from, to);
   doc.subPlans = renameKey(doc.subPlans, from, to, (there, renamed) => ({ ...there, ...renamed }));
   const { settings } = doc;
   if (Array.isArray(settings.catsShown)) {

@@ -1,6 +1,6 @@
 import { MINUTE } from '../../foundation/time/durations';
 import type { Settings } from '../settings';
-import type { BankRate, FiatConfig, Ms, OfficialRate } from '../types';
+import type { BankRate, FiatConfig, EpochMilliseconds, OfficialRate } from '../types';
 
 const OTHERS = ['USD', 'BTC', 'USDT', 'USDC'];
 const THREE_CAPITALS = /^[A-Z]{3}$/;
@@ -32,27 +32,27 @@ export function curList(settings: Settings): string[] {
 }
 
 /** The portfolio is shown in bitcoin, held or not. */
-export function countsInBitcoin(settings: Settings): boolean {
+export function isShownInBitcoin(settings: Settings): boolean {
   return settings.displayCur === 'BTC' || curList(settings).includes('BTC');
 }
 
-export function shownFiatCodes(settings: Settings): string[] {
+export function listShownFiatCodes(settings: Settings): string[] {
   return [...new Set(['RUB', ...curList(settings).filter(isFiat)])];
 }
 
 /** Every currency whose day is counted on its own: the ruble, bitcoin, then those of the user's list. */
 export function curCodes(settings: Settings): string[] {
-  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((code) => !isDollar(code))])];
+  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((code) => !isDollarCode(code))])];
 }
 
 /** USDT counts as exactly one dollar. */
-export function isDollar(code: string | null | undefined): boolean {
+export function isDollarCode(code: string | null | undefined): boolean {
   return !code || code === 'USD' || code === 'USDT';
 }
 
 /** Whether a currency has days of its own; the others are shown with the dollar figures. */
 export function ownCur(settings: Settings, code: string | null | undefined): code is string {
-  return !isDollar(code) && curCodes(settings).includes(code ?? '');
+  return !isDollarCode(code) && curCodes(settings).includes(code ?? '');
 }
 
 function number(value: unknown): number | null {
@@ -111,7 +111,7 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
   return { cb: live?.cb ?? null, best: live?.best ?? null };
 }
 
-export const rateReceivedAt = (rate: BankRate | OfficialRate | null): number =>
+export const getRateTimestamp = (rate: BankRate | OfficialRate | null): number =>
   (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
 /** So old may a word of the exchangers be: they are asked again sooner. */
@@ -122,27 +122,27 @@ export interface LatestRate {
   by: RateSource;
   rate?: number | null | undefined;
   buy?: number | null | undefined;
-  at: Ms;
+  at: EpochMilliseconds;
 }
 
 /**
  * The chosen source's. While the exchangers are silent the market goes on, and they with it, as far beside it as they stood last:
  * the official rate counts only for whom nobody has heard them yet.
  */
-export function latestRate(settings: Settings, code: string): LatestRate {
+export function getLatestRate(settings: Settings, code: string): LatestRate {
   const { src, manual } = fiatCfg(settings, code);
   if (src === 'manual') return { by: src, rate: manual, at: Date.now() };
   const { cb, best } = fxLive(settings, code);
-  const official: LatestRate = { by: 'cbr', rate: cb?.value, at: rateReceivedAt(cb) };
+  const official: LatestRate = { by: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
   if (src === 'cbr') return official;
   // Who was asked in case they are silent may have answered a moment after them.
-  if (best?.sell?.rate && rateReceivedAt(best) + QUOTE_MAX_AGE >= official.at)
-    return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: rateReceivedAt(best) };
+  if (best?.sell?.rate && getRateTimestamp(best) + QUOTE_MAX_AGE >= official.at)
+    return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: getRateTimestamp(best) };
   return cb?.beside ? { by: src, rate: cb.beside, at: official.at } : official;
 }
 
 /** Who tells the rate now. */
-export const fxSrc = (settings: Settings, code: string): RateSource => latestRate(settings, code).by;
+export const fxSrc = (settings: Settings, code: string): RateSource => getLatestRate(settings, code).by;
 
 export function setFxLive(
   settings: Settings,
@@ -155,15 +155,15 @@ export function setFxLive(
 }
 
 /** The currencies whose rates were ever heard: those that are shown, and those that assets are quoted in. */
-export const heardCodes = ({ fxLive: live = {} }: Settings): string[] => ['RUB', ...Object.keys(live)];
+export const listCurrenciesWithRates = ({ fxLive: live = {} }: Settings): string[] => ['RUB', ...Object.keys(live)];
 
 /** A copy takes a diary's place: the rates that were heard last go on, of the banks that the copy has chosen. */
-export function keepLastRates(from: Settings, to: Settings): void {
-  for (const code of heardCodes(from)) {
+export function copyLatestRates(from: Settings, to: Settings): void {
+  for (const code of listCurrenciesWithRates(from)) {
     const [here, there] = [fxLive(from, code), fxLive(to, code)];
-    if (here.cb && rateReceivedAt(here.cb) > rateReceivedAt(there.cb)) setFxLive(to, code, 'cb', here.cb);
+    if (here.cb && getRateTimestamp(here.cb) > getRateTimestamp(there.cb)) setFxLive(to, code, 'cb', here.cb);
     const isChosen = fiatCfg(from, code).bank === fiatCfg(to, code).bank;
-    if (here.best && isChosen && rateReceivedAt(here.best) > rateReceivedAt(there.best))
+    if (here.best && isChosen && getRateTimestamp(here.best) > getRateTimestamp(there.best))
       setFxLive(to, code, 'best', here.best);
   }
 }

@@ -1,6 +1,6 @@
 import { diffDays } from '../../foundation/time/days';
 import type { Day } from '../types';
-import { lastIndexUpTo } from './last-up-to';
+import { findLastIndexUpTo } from './search-by-day';
 
 export interface DayPrice {
   d: Day;
@@ -8,7 +8,7 @@ export interface DayPrice {
 }
 
 /** What a price of another day comes to on the one that is asked about. */
-export type Turned = (price: DayPrice) => number;
+export type PriceAdjustment = (price: DayPrice) => number;
 
 /**
  * What something was worth on a day. Between two days with a known price it went its way evenly, so that no single day has
@@ -19,13 +19,13 @@ export function interpolatePrice(
   known: readonly DayPrice[],
   day: Day,
   others: readonly DayPrice[] = [],
-  turned: Turned = ({ p }) => p,
+  turned: PriceAdjustment = ({ p }) => p,
 ): number {
-  const place = lastIndexUpTo(known, day);
+  const place = findLastIndexUpTo(known, day);
   let [before, after] = [known[place], known[place + 1]];
   // Of most days the price is known.
   if (before?.d === day) return before.p;
-  const other = lastIndexUpTo(others, day);
+  const other = findLastIndexUpTo(others, day);
   const [otherBefore, otherAfter] = [others[other], others[other + 1]];
   if (otherBefore && !(before && before.d >= otherBefore.d)) before = otherBefore;
   if (otherAfter && !(after && after.d <= otherAfter.d)) after = otherAfter;

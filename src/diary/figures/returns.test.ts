@@ -1,12 +1,12 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, diary, op } from '../fixture';
-import { liveView } from '../days/live';
-import { NO_MARKET } from '../rates/market-now';
-import { allViews, rangeViews, viewAt } from '../days/periods';
+import { computeDiaryOn, closed, diary, op } from '../fixture';
+import { liveView } from '../days/live-view';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { allViews, rangeViews, viewAt } from '../days/find-views';
 import { mwr, stats } from './returns';
 import { allocation, composition } from './structure';
-import type { DayRecord, Diary, Op } from '../types';
+import type { DayRecord, Diary, Operation } from '../types';
 import { candles } from './value-candles';
 import { addDays } from '../../foundation/time/days';
 
@@ -18,8 +18,8 @@ function closes(prices: number[]): DayRecord[] {
   return prices.map((BTC, i) => closed(day(i + 1), { BTC }));
 }
 
-function book(ops: Op[], days: DayRecord[], fields: Partial<Diary> = {}) {
-  return bookOf(diary({ ops, days, ...fields }), '2025-01-01');
+function book(ops: Operation[], days: DayRecord[], fields: Partial<Diary> = {}) {
+  return computeDiaryOn(diary({ ops, days, ...fields }), '2025-01-01');
 }
 
 const bitcoin = (n: number, qty: number, price = 1000) =>
@@ -77,14 +77,14 @@ describe('a period', () => {
 
   it("follows today's income, not only its value", () => {
     const seen = book([bitcoin(1, 1)], closes([1000]));
-    const live = liveView(seen, { BTC: { p: 1000 } }, day(2), NO_MARKET);
+    const live = liveView(seen, { BTC: { p: 1000 } }, day(2), EMPTY_MARKET_SNAPSHOT);
     expect(stats(seen, null, null, live)?.pnl).toBe(0);
     expect(stats(seen, null, null, { ...live, pnl: 7, flow: -7 })?.pnl).toBe(7);
   });
 });
 
 describe('the return on the money', () => {
-  it.each<[name: string, flow: Op, base: number]>([
+  it.each<[name: string, flow: Operation, base: number]>([
     ['money brought in works from the start of its day', cash(6, 1000), 1000 + (1000 * 5) / 10],
     ['money taken out works until the end of its day', cash(6, -500), 1000 - (500 * 4) / 10],
   ])('%s', (_, flow, base) => {
@@ -143,7 +143,7 @@ describe('the days of a period', () => {
     [bitcoin(1, 1)],
     [closed(day(1), { BTC: 1000 }), closed(day(3), { BTC: 1000 }), closed(day(6), { BTC: 1000 })],
   );
-  const live = liveView(seen, {}, day(7), NO_MARKET);
+  const live = liveView(seen, {}, day(7), EMPTY_MARKET_SNAPSHOT);
 
   it('end with today unless it is closed', () => {
     expect(allViews(seen, live).map((view) => view.d)).toEqual([1, 3, 6, 7].map(day));

@@ -1,9 +1,9 @@
 import { MONEY_EPSILON } from '../ledger/allocation';
-import type { Book } from '../document/book';
+import type { ComputedDiary } from '../document/computed-diary';
 import { ownCur } from '../document/currencies';
-import { memoized } from '../document/memoized';
-import { rangeViews } from '../days/periods';
-import { flowIn, inCur, pnlIn, retIn, sinceRated, rateOfDay } from '../rates/rates';
+import { getOrCompute } from '../document/get-or-compute';
+import { rangeViews } from '../days/find-views';
+import { getFlowInCurrency, inCur, pnlIn, retIn, skipDaysWithoutRate, getRateOfDay } from '../rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
@@ -11,7 +11,7 @@ import { diffDays } from '../../foundation/time/days';
 /** Answers of `stats` that are kept until the next rebuild. */
 const MOST_KEPT = 60;
 
-export interface MoneyReturn {
+export interface MoneyWeightedReturn {
   /** The income on the average capital at work, a fraction; null where that says nothing. */
   mwr: number | null;
   base: number | null;
@@ -24,7 +24,7 @@ export interface DayResult {
 }
 
 /** How a period went, in one currency. */
-export interface PeriodStats extends MoneyReturn {
+export interface PeriodStats extends MoneyWeightedReturn {
   cur: string;
   from: Day;
   to: Day;
@@ -52,7 +52,7 @@ function stdev(values: readonly number[]): number {
 }
 
 /** The currency of the figures: one without days of its own is shown with the dollar's. */
-function figuresIn({ doc }: Book, cur: string | null | undefined): string {
+function figuresIn({ doc }: ComputedDiary, cur: string | null | undefined): string {
   return ownCur(doc.settings, cur) ? cur : 'USD';
 }
 
@@ -60,9 +60,10 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
 function averageCapital(vs: readonly DayView[], first: DayView, code: string): number {
   const last = vs.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
-  const start = (inCur(first, first.usd, code) ?? 0) - (flowIn(first, code) ?? 0) - (pnlIn(first, code) ?? 0);
+  const start =
+    (inCur(first, first.usd, code) ?? 0) - (getFlowInCurrency(first, code) ?? 0) - (pnlIn(first, code) ?? 0);
   const moved = sum(vs, (view) => {
-    const flow = flowIn(view, code);
+    const flow = getFlowInCurrency(view, code);
     return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
   });
   return Math.max(0, start) + moved;
@@ -72,9 +73,9 @@ function averageCapital(vs: readonly DayView[], first: DayView, code: string): n
  * The return on the money (Modified Dietz): the income on the average capital at work.
  * Much money that comes just before a fall makes it a loss of more than everything: then there is none.
  */
-export function mwr(book: Book, views: readonly DayView[], cur?: string | null): MoneyReturn {
+export function mwr(book: ComputedDiary, views: readonly DayView[], cur?: string | null): MoneyWeightedReturn {
   const code = figuresIn(book, cur);
-  const vs = sinceRated(views, code);
+  const vs = skipDaysWithoutRate(views, code);
   const first = vs[0];
   if (!first) return { mwr: null, base: null };
   const base = averageCapital(vs, first, code);
@@ -82,7 +83,7 @@ export function mwr(book: Book, views: readonly DayView[], cur?: string | null):
   return { mwr: base > MONEY_EPSILON && income >= -base ? income / base : null, base };
 }
 
-function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
+function count(book: ComputedDiary, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
   const results = vs.map((view): DayResult => ({
     d: view.d,
     ret: retIn(view, code) ?? 0,
@@ -108,7 +109,7 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     days: vs.length,
     twr: index - 1,
     pnl: sum(results, (day) => day.pnl),
-    flows: sum(vs, (view) => flowIn(view, code)),
+    flows: sum(vs, (view) => getFlowInCurrency(view, code)),
     ...mwr(book, vs, code),
     best,
     worst,
@@ -127,26 +128,26 @@ function liveKey(live: LiveView | null | undefined, code: string): string {
     (live.pnl ?? 0) * 100,
     (live.fx ?? 0) * 1e4,
     live.btcPx ?? 0,
-    (rateOfDay(live, code) ?? 0) * 1e6,
+    (getRateOfDay(live, code) ?? 0) * 1e6,
   ];
   return [live.d, ...figures.map(Math.round)].join();
 }
 
 /** How a period went; null when it holds no day that has the currency's rate. */
 export function stats(
-  book: Book,
+  book: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
   live?: LiveView | null,
   cur?: string | null,
 ): PeriodStats | null {
   const code = figuresIn(book, cur);
-  const answers = memoized(book, 'stats', () => new Map<string, PeriodStats>());
+  const answers = getOrCompute(book, 'stats', () => new Map<string, PeriodStats>());
   const key = [code, from, to, liveKey(live, code)].join('|');
   const known = answers.get(key);
   if (known) return known;
 
-  const vs = sinceRated(rangeViews(book, from, to, live), code);
+  const vs = skipDaysWithoutRate(rangeViews(book, from, to, live), code);
   const first = vs[0];
   if (!first) return null;
   const result = count(book, vs, first, code);

@@ -1,13 +1,13 @@
 /** What later operations would lack, had the journal other operations before them. */
-import { moveUnits, unitsIn } from '../ledger/allocation';
-import { copyState } from '../document/book';
+import { applyMove, getUnitsInCategory } from '../ledger/allocation';
+import { copyLedgerState } from '../document/computed-diary';
 import { stateAt } from '../ledger/ledger';
-import { countBefore } from '../document/last-up-to';
-import type { Day, LedgerState, LedgerStep, LedgerWalk, Move } from '../types';
+import { countEntriesBefore } from '../document/search-by-day';
+import type { Day, LedgerState, LedgerDay, LedgerReplay, HoldingMove } from '../types';
 import { addDays } from '../../foundation/time/days';
 
 /** Smaller differences of units come from their fractions. */
-export const SAME = 1e-8;
+export const UNIT_TOLERANCE = 1e-8;
 
 /** Days on which something is owed that was there before. */
 export interface Shortfall {
@@ -24,12 +24,12 @@ export interface Shortfall {
 /** Goes through the days of one walk. */
 class Course {
   readonly state: LedgerState;
-  private readonly steps: readonly LedgerStep[];
+  private readonly steps: readonly LedgerDay[];
   private next = 0;
 
-  constructor(walk: LedgerWalk, since: Day) {
-    const done = countBefore(walk.steps, since);
-    this.state = copyState(done > 0 ? stateAt(walk, walk.steps[done - 1]?.d ?? '') : walk.base);
+  constructor(walk: LedgerReplay, since: Day) {
+    const done = countEntriesBefore(walk.steps, since);
+    this.state = copyLedgerState(done > 0 ? stateAt(walk, walk.steps[done - 1]?.d ?? '') : walk.base);
     this.steps = walk.steps.slice(done);
   }
 
@@ -38,21 +38,21 @@ class Course {
   }
 
   /** What moved on the day; nothing when that is another day. */
-  goTo(day: Day): Move[] {
+  goTo(day: Day): HoldingMove[] {
     if (this.day !== day) return [];
     const moves = this.steps[this.next++]?.entries.flatMap((entry) => entry.moves) ?? [];
-    for (const move of moves) moveUnits(this.state, move);
+    for (const move of moves) applyMove(this.state, move);
     return moves;
   }
 }
 
 const unitsAt = ({ q, alloc }: LedgerState, cat: string | null, id: string): number =>
-  cat === null ? (q[id] ?? 0) : unitsIn(alloc, cat, id);
+  cat === null ? (q[id] ?? 0) : getUnitsInCategory(alloc, cat, id);
 
 const earlier = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
 
 /** `after` went on from `before`: what that left as it was lacks nothing. */
-export function newShortfalls(before: LedgerWalk, after: LedgerWalk, byCategory: boolean): Shortfall[] {
+export function findNewShortfalls(before: LedgerReplay, after: LedgerReplay, byCategory: boolean): Shortfall[] {
   const [was, is] = [new Course(before, after.since), new Course(after, after.since)];
   const found = new Map<string, Shortfall>();
   for (let day = earlier(was.day, is.day); day !== null; day = earlier(was.day, is.day)) {
@@ -61,7 +61,7 @@ export function newShortfalls(before: LedgerWalk, after: LedgerWalk, byCategory:
       for (const cat of byCategory ? [from, to] : [null]) {
         if (byCategory && cat === null) continue;
         const units = unitsAt(is.state, cat, id);
-        const isShort = units < Math.min(0, unitsAt(was.state, cat, id)) - SAME;
+        const isShort = units < Math.min(0, unitsAt(was.state, cat, id)) - UNIT_TOLERANCE;
         if (!isShort && found.size === 0) continue;
         const key = JSON.stringify([cat, id]);
         const known = found.get(key);

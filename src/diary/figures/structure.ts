@@ -1,8 +1,8 @@
-import { priceInCategory } from '../days/live';
-import { DUST } from '../ledger/allocation';
-import type { Book } from '../document/book';
+import { getPriceInCategory } from '../days/live-view';
+import { UNIT_EPSILON } from '../ledger/allocation';
+import type { ComputedDiary } from '../document/computed-diary';
 import { catColor, category } from '../document/categories';
-import { isCombinedPortfolio } from '../registry/filed-sum';
+import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
@@ -33,19 +33,19 @@ export interface CompositionItem {
 }
 
 /** Shares that a person typed may miss the whole by a rounding. */
-export function isWhole(shares: number): boolean {
+export function isHundredPercent(shares: number): boolean {
   return Math.abs(shares - 1) <= 0.001 + 1e-12;
 }
 
 /** A sum has the shares of several portfolios, and nobody can change them there: only where they make a whole is it a plan. */
-export function isPlan(doc: Diary, shares: readonly number[]): boolean {
-  return !isCombinedPortfolio(doc) || isWhole(sum(shares));
+export function isValidPlan(doc: Diary, shares: readonly number[]): boolean {
+  return !isCombinedPortfolio(doc) || isHundredPercent(sum(shares));
 }
 
 const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;
 
 /** The categories of a view against the plan: those of the diary, then those that only old reports know. One in debt is below zero. */
-export function allocation({ doc }: Book, view: DayView | null): { total: number; rows: AllocationRow[] } {
+export function allocation({ doc }: ComputedDiary, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const worth = new Map(Object.entries(view?.cats ?? {}));
   const total = sum([...worth.values()]);
   const row = (name: string, plan: number): AllocationRow => {
@@ -63,7 +63,7 @@ export function allocation({ doc }: Book, view: DayView | null): { total: number
       devValue: planValue - value,
     };
   };
-  const planned = isPlan(
+  const planned = isValidPlan(
     doc,
     doc.categories.map(({ plan }) => plan || 0),
   );
@@ -79,14 +79,14 @@ export function allocation({ doc }: Book, view: DayView | null): { total: number
 
 /** The assets of every category now, the largest first. */
 export function composition(
-  { index, walk }: Book,
+  { index, walk }: ComputedDiary,
   view?: DayView | LiveView | null,
 ): Record<string, CompositionItem[]> {
-  const price = (id: string): number => priceInCategory(index, view ?? {}, id);
+  const price = (id: string): number => getPriceInCategory(index, view ?? {}, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
   for (const [cat, { a }] of Object.entries(walk.final.alloc)) {
     parts[cat] = Object.entries(a)
-      .filter(([, q]) => Math.abs(q) > DUST)
+      .filter(([, q]) => Math.abs(q) > UNIT_EPSILON)
       .map(([id, q]): CompositionItem => ({ kind: 'asset', id, q, p: price(id), v: q * price(id) }))
       .toSorted((a1, b1) => b1.v - a1.v);
   }

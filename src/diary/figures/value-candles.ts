@@ -1,14 +1,14 @@
-import type { Book } from '../document/book';
-import { rangeViews } from '../days/periods';
-import { inCur, rateOfDay } from '../rates/rates';
-import { lastIndexUpTo } from '../document/last-up-to';
-import type { Day, DayView, LiveView, Ms, Ohlc } from '../types';
+import type { ComputedDiary } from '../document/computed-diary';
+import { rangeViews } from '../days/find-views';
+import { inCur, getRateOfDay } from '../rates/day-in-currency';
+import { findLastIndexUpTo } from '../document/search-by-day';
+import type { Day, DayView, LiveView, EpochMilliseconds, Ohlc } from '../types';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
 /** A day of the portfolio's value; `o` to `c` in the asked currency, the income and the flow in dollars. */
 export interface ValueCandle extends Ohlc {
   d: Day;
-  t: Ms;
+  t: EpochMilliseconds;
   pnl: number | null;
   ret: number;
   flow: number;
@@ -44,13 +44,15 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
 
 /** Daily candles of the portfolio's value. A day without the currency's rate has none. */
 export function candles(
-  book: Book,
+  book: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
   cur?: string | null,
   live?: LiveView | null,
 ): ValueCandle[] {
   const shown = rangeViews(book, from, to, live);
-  const before = from ? book.views[lastIndexUpTo(book.views, addDays(from, -1))] : undefined;
-  return shown.flatMap((view, i) => (rateOfDay(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur)));
+  const before = from ? book.views[findLastIndexUpTo(book.views, addDays(from, -1))] : undefined;
+  return shown.flatMap((view, i) =>
+    getRateOfDay(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur),
+  );
 }

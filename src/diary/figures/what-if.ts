@@ -1,13 +1,13 @@
 /** What holdings and average prices would be, had the journal other operations. Nothing is undone: all is replayed. */
-import type { Book } from '../document/book';
-import { avgPrice } from './costs';
-import { DocIndex } from '../document/doc-index';
-import { opEffects, walkLedger } from '../ledger/ledger';
-import { NO_MARKET } from '../rates/market-now';
-import { rebuildChangedDays } from '../days/rebuild';
-import type { Allocation, Amounts, Day, Diary, LedgerWalk, Op } from '../types';
-import { isEndedWith, stakesAfter } from './ended-stake';
-import { newShortfalls, SAME, type Shortfall } from './shortfalls';
+import type { ComputedDiary } from '../document/computed-diary';
+import { avgPrice } from './cost-basis';
+import { DiaryIndex } from '../document/diary-index';
+import { opEffects, replayLedger } from '../ledger/ledger';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { recomputeChangedDays } from '../days/compute-diary';
+import type { Allocation, Amounts, Day, Diary, LedgerReplay, Operation } from '../types';
+import { isStakeEndedBy, getStakesAfterEdit } from './ended-stake';
+import { findNewShortfalls, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
 interface Place {
@@ -30,7 +30,7 @@ function unitsOf(amounts: Amounts, cat: string | null): Held[] {
 const keyOf = ({ cat, id }: Place): string => JSON.stringify([cat, id]);
 
 /** Where the holdings differ. */
-function changed(from: Allocation, to: Allocation): Removal['units'] {
+function changed(from: Allocation, to: Allocation): RemovalPreview['units'] {
   const places = new Map([...placesOf(from), ...placesOf(to)].map((held) => [keyOf(held), held]));
   return [...places.values()]
     .map(({ cat, id }) => ({
@@ -39,23 +39,28 @@ function changed(from: Allocation, to: Allocation): Removal['units'] {
       now: from[cat ?? '']?.a[id] ?? 0,
       after: to[cat ?? '']?.a[id] ?? 0,
     }))
-    .filter(({ now, after }) => Math.abs(now - after) > SAME);
+    .filter(({ now, after }) => Math.abs(now - after) > UNIT_TOLERANCE);
 }
 
 /** The book as it would be. What was derived before the difference is taken over. */
-function bookWith(book: Book, entries: Partial<Diary>, today: Day): Book {
-  return rebuildChangedDays({ ...book, doc: { ...book.doc, ...entries } }, NO_MARKET, today);
+function bookWith(book: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
+  return recomputeChangedDays({ ...book, doc: { ...book.doc, ...entries } }, EMPTY_MARKET_SNAPSHOT, today);
 }
 
 /** What later operations would lack after an operation was added or changed. */
-export function shortfallsWith(book: Book, op: Op, byCategory: boolean, today: Day): Shortfall[] {
+export function findShortfallsAfterEdit(
+  book: ComputedDiary,
+  op: Operation,
+  byCategory: boolean,
+  today: Day,
+): Shortfall[] {
   const { doc, walk } = book;
   const isStored = doc.ops.some(({ id }) => id === op.id);
   const ops = isStored ? doc.ops.map((one) => (one.id === op.id ? op : one)) : [...doc.ops, op];
-  return newShortfalls(walk, walkLedger(new DocIndex({ ...doc, ops }, book.index), today, walk), byCategory);
+  return findNewShortfalls(walk, replayLedger(new DiaryIndex({ ...doc, ops }, book.index), today, walk), byCategory);
 }
 
-export interface Removal {
+export interface RemovalPreview {
   /** Where the holdings of today change. */
   units: { cat: string; id: string; now: number; after: number }[];
   /** Dollars. */
@@ -67,24 +72,24 @@ export interface Removal {
   short: Shortfall[];
 }
 
-const inflow = ({ steps }: LedgerWalk): number => sum(steps, ({ flow }) => flow);
+const inflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
 
 /** Whether nothing that came later depended on the operation. `book`: with the stakes that go on without it. */
-function isUndone(book: Book, op: Op, after: Allocation): boolean {
-  const effects = opEffects(book, op).list.filter(({ dq }) => Math.abs(dq) > SAME);
+function isUndone(book: ComputedDiary, op: Operation, after: Allocation): boolean {
+  const effects = opEffects(book, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
   const units = changed(book.walk.final.alloc, after);
   return (
-    !book.doc.stakes.some((stake) => isEndedWith(book, stake, op)) &&
+    !book.doc.stakes.some((stake) => isStakeEndedBy(book, stake, op)) &&
     effects.length === units.length &&
     effects.every(({ cat, id, dq }) =>
-      units.some((row) => row.cat === cat && row.id === id && Math.abs(row.now - row.after - dq) <= SAME),
+      units.some((row) => row.cat === cat && row.id === id && Math.abs(row.now - row.after - dq) <= UNIT_TOLERANCE),
     )
   );
 }
 
-export function removal(book: Book, op: Op, byCategory: boolean, today: Day): Removal {
+export function previewRemoval(book: ComputedDiary, op: Operation, byCategory: boolean, today: Day): RemovalPreview {
   const { doc, walk, index } = book;
-  const stakes = stakesAfter(book, op.id, null, today);
+  const stakes = getStakesAfterEdit(book, op.id, null, today);
   const without = bookWith(book, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
   const later = without.walk.final.alloc;
   const averages = doc.assets.flatMap(({ id }) => {
@@ -97,6 +102,6 @@ export function removal(book: Book, op: Op, byCategory: boolean, today: Day): Re
     averages,
     flow: inflow(walk) - inflow(without.walk),
     undone: isUndone(stakes === doc.stakes ? book : bookWith(book, { stakes }, today), op, later),
-    short: newShortfalls(walk, without.walk, byCategory),
+    short: findNewShortfalls(walk, without.walk, byCategory),
   };
 }

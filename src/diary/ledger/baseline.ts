@@ -1,12 +1,18 @@
-import { catValues, externalMove, moveInAlloc, type PriceOf, valueMoves } from './allocation';
-import { amounts } from '../document/book';
+import {
+  catValues,
+  createExternalMove,
+  applyMoveToAllocation,
+  type PriceLookup,
+  createValueTransferMoves,
+} from './allocation';
+import { createAmounts } from '../document/computed-diary';
 import { ensureCategory } from '../document/categories';
-import { DocIndex } from '../document/doc-index';
+import { DiaryIndex } from '../document/diary-index';
 import type { Allocation, Baseline, DayRecord, Diary } from '../types';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 
-function pricesOf(index: DocIndex, day: DayRecord): PriceOf {
+function pricesOf(index: DiaryIndex, day: DayRecord): PriceLookup {
   return (id) => (index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0);
 }
 
@@ -15,18 +21,19 @@ function pricesOf(index: DocIndex, day: DayRecord): PriceOf {
  * becomes a category valued by hand and gets that much of the fund.
  */
 export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
-  const index = new DocIndex(doc);
+  const index = new DiaryIndex(doc);
   const { fund } = index;
   const alloc = Object.create(null) as Allocation;
-  alloc[fund] = { a: amounts() };
+  alloc[fund] = { a: createAmounts() };
   for (const [id, { q }] of Object.entries(day.assets ?? {})) {
-    if (Number(q)) moveInAlloc(alloc, externalMove(index.home(id), id, Number(q)));
+    if (Number(q)) applyMoveToAllocation(alloc, createExternalMove(index.home(id), id, Number(q)));
   }
   for (const [cat, worth] of Object.entries(day.cats ?? {})) {
     if (cat === fund || !(worth > 0) || alloc[cat]) continue;
     ensureCategory(doc, cat).manual = true;
-    alloc[cat] = { a: amounts() };
-    for (const move of valueMoves(index, alloc, fund, cat, worth, pricesOf(index, day))) moveInAlloc(alloc, move);
+    alloc[cat] = { a: createAmounts() };
+    for (const move of createValueTransferMoves(index, alloc, fund, cat, worth, pricesOf(index, day)))
+      applyMoveToAllocation(alloc, move);
   }
   return alloc;
 }
@@ -34,8 +41,8 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
 /** The holdings of the last report with quantities, from which the ledger starts. */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);
-  const worth = sum(Object.values(catValues(alloc, pricesOf(new DocIndex(doc), day))));
-  const q = amounts();
+  const worth = sum(Object.values(catValues(alloc, pricesOf(new DiaryIndex(doc), day))));
+  const q = createAmounts();
   for (const [id, asset] of Object.entries(day.assets ?? {})) q[id] = Number(asset.q) || 0;
   return { d: day.d, q, alloc, flow: day.usd ? round(worth - day.usd, 8) : 0 };
 }

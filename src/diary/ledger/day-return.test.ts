@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, diary, op } from '../fixture';
+import { computeDiaryOn, closed, diary, op } from '../fixture';
 import { stats } from '../figures/returns';
-import type { DayRecord, Diary, NewOp, Op, OpType } from '../types';
+import type { DayRecord, Diary, NewOperation, Operation, OperationType } from '../types';
 
 /** An operation on bitcoin; dates are days of 2024, "03-01". */
-function btc(date: string, type: OpType, qty: number, fields: Partial<NewOp> = {}): Op {
+function btc(date: string, type: OperationType, qty: number, fields: Partial<NewOperation> = {}): Operation {
   return op(`2024-${date}`, type, { asset: 'BTC', qty, ...fields });
 }
 
@@ -126,7 +126,7 @@ describe('the returns of an odd history', () => {
   ])('%s', (_, fields, days, whole) => {
     // A rouble that stands still has the dollar's return.
     const standing = fields.days?.map((one) => ({ ...one, fx: 100 })) ?? [];
-    const book = bookOf(diary({ ...fields, days: standing }), '2024-12-31');
+    const book = computeDiaryOn(diary({ ...fields, days: standing }), '2024-12-31');
     const result = stats(book);
     expect({
       days: book.views.map((view) => percent(view.ret)),

@@ -1,5 +1,5 @@
-import type { Book } from '../document/book';
-import { lastIndexUpTo } from '../document/last-up-to';
+import type { ComputedDiary } from '../document/computed-diary';
+import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day } from '../types';
 
 /**
@@ -7,7 +7,7 @@ import type { Day } from '../types';
  * which counts from the start of the day; money taken out worked until its end.
  * Nothing at work has no return. `passed` holds instead when most of the money left again.
  */
-export function dayReturn(income: number, before: number, flow: number, passed?: number | null): number {
+export function calculateDayReturn(income: number, before: number, flow: number, passed?: number | null): number {
   const capital = passed ?? before + Math.max(0, flow);
   return capital > 0 ? income / capital : 0;
 }
@@ -17,14 +17,14 @@ export function dayReturn(income: number, before: number, flow: number, passed?:
  * would make that a loss of 100 %, which no later day could mend. Then the most that was in at once was at work.
  * One's own coins, written down as brought in and taken out, make about twice the capital: that is an ordinary day.
  */
-export function atWork(before: number, flow: number, most: number): number | undefined {
+export function getPassThroughCapital(before: number, flow: number, most: number): number | undefined {
   const stayed = before + Math.max(0, flow);
   return 3 * stayed < before + most ? before + most : undefined;
 }
 
 /** The same for the whole portfolio, from one close to another. */
-export function passedThrough(
-  { walk }: Pick<Book, 'walk'>,
+export function getPortfolioPassThroughCapital(
+  { walk }: Pick<ComputedDiary, 'walk'>,
   before: number,
   after: Day,
   upTo: Day | null,
@@ -32,7 +32,7 @@ export function passedThrough(
 ): number | undefined {
   let now = 0;
   let most = 0;
-  for (let i = lastIndexUpTo(walk.steps, after) + 1; i < walk.steps.length; i++) {
+  for (let i = findLastIndexUpTo(walk.steps, after) + 1; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || (upTo && step.d > upTo)) break;
     for (const entry of step.entries) {
@@ -40,5 +40,5 @@ export function passedThrough(
       most = Math.max(most, now);
     }
   }
-  return atWork(before, flow, most);
+  return getPassThroughCapital(before, flow, most);
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, diary, op } from '../fixture';
+import { computeDiaryOn, closed, diary, op } from '../fixture';
 import { flowItems, inflowAdj, inflowEdits } from './flows';
 import type { Diary } from '../types';
 
@@ -23,7 +23,7 @@ function april(): Diary {
 }
 
 const short = (doc: Diary, from: string | null, to: string | null) =>
-  flowItems(bookOf(doc, '2024-04-10'), from, to).map(({ key, flow, orig, edited }) => [
+  flowItems(computeDiaryOn(doc, '2024-04-10'), from, to).map(({ key, flow, orig, edited }) => [
     key,
     flow,
     orig,
@@ -56,12 +56,12 @@ describe('what the money of a period is made of', () => {
       ['baseline', 100, 120, 'edited'],
       ['excel:2024-03-31', 290, 300, 'edited'],
     ]);
-    expect(inflowAdj(bookOf(doc, '2024-04-10'))).toEqual({
+    expect(inflowAdj(computeDiaryOn(doc, '2024-04-10'))).toEqual({
       '2024-03-31': -10,
       '2024-04-01': -50 + 7 - 20,
       '2024-04-05': -300,
     });
-    expect(bookOf(doc, '2024-04-10').views).toEqual(bookOf(april(), '2024-04-10').views);
+    expect(computeDiaryOn(doc, '2024-04-10').views).toEqual(computeDiaryOn(april(), '2024-04-10').views);
   });
 
   it('mends corrections that are none', () => {

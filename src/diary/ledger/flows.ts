@@ -1,14 +1,14 @@
 import { MONEY_EPSILON } from './allocation';
-import { ownRates } from './own-money';
-import { amounts, type Book } from '../document/book';
-import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, Ms, Op } from '../types';
+import { getEntryRates } from './operation-rates';
+import { createAmounts, type ComputedDiary } from '../document/computed-diary';
+import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, EpochMilliseconds, Operation } from '../types';
 import { addDays } from '../../foundation/time/days';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
 export interface FlowItem {
   key: string;
   d: Day;
-  t: Ms;
+  t: EpochMilliseconds;
   /** Dollars counted, and those before a correction by hand. */
   flow: number;
   orig: number;
@@ -16,7 +16,7 @@ export interface FlowItem {
   /** The operation's own rates, if it has any. */
   rates?: Readonly<Amounts> | null;
   kind: 'op' | 'baseline' | 'excel' | 'manual';
-  op?: Op;
+  op?: Operation;
   id?: string;
   note?: string;
 }
@@ -35,7 +35,7 @@ function movesMoney({ op }: LedgerEntry): boolean {
 }
 
 /** What the money flow of a period is made of, newest first. A null bound is open. */
-export function flowItems(book: Book, from: Day | null, to: Day | null): FlowItem[] {
+export function flowItems(book: ComputedDiary, from: Day | null, to: Day | null): FlowItem[] {
   const { items, extra } = inflowEdits(book.doc);
   const { baseline } = book.doc;
   const within = (day: Day): boolean => (!from || day >= from) && (!to || day <= to);
@@ -50,7 +50,7 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
   for (const { d, entries } of book.walk.steps) {
     for (const entry of within(d) ? entries.filter(movesMoney) : []) {
       const { op, flow } = entry;
-      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: ownRates(book.index, entry), op });
+      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: getEntryRates(book.index, entry), op });
     }
   }
   if (baseline && Math.abs(baseline.flow) > MONEY_EPSILON) {
@@ -77,10 +77,10 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
 }
 
 /** By how much the corrections change the inflow of each day. */
-export function inflowAdj(book: Book): Amounts {
+export function inflowAdj(book: ComputedDiary): Amounts {
   const { items, extra } = inflowEdits(book.doc);
   const { baseline } = book.doc;
-  const changes = amounts();
+  const changes = createAmounts();
   const change = (day: Day, dollars: number): void => {
     if (day && dollars) changes[day] = (changes[day] ?? 0) + dollars;
   };

@@ -1,10 +1,10 @@
-import { DUST } from './allocation';
-import type { DocIndex } from '../document/doc-index';
-import type { Day, LedgerState, LedgerStep, Move } from '../types';
+import { UNIT_EPSILON } from './allocation';
+import type { DiaryIndex } from '../document/diary-index';
+import type { Day, LedgerState, LedgerDay, HoldingMove } from '../types';
 
 function add(units: number[], place: number, change: number): void {
   const now = (units[place] ?? 0) + change;
-  units[place] = Math.abs(now) < DUST ? 0 : now;
+  units[place] = Math.abs(now) < UNIT_EPSILON ? 0 : now;
 }
 
 /**
@@ -23,11 +23,11 @@ export class HoldingsCursor {
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   /** It also notes which assets were looked for in vain. */
-  index: DocIndex;
-  private readonly steps: readonly LedgerStep[];
+  index: DiaryIndex;
+  private readonly steps: readonly LedgerDay[];
   private done = 0;
 
-  constructor(index: DocIndex, start: LedgerState, steps: readonly LedgerStep[]) {
+  constructor(index: DiaryIndex, start: LedgerState, steps: readonly LedgerDay[]) {
     this.index = index;
     this.steps = steps;
     for (const id in start.q) this.units[this.placeOf(id)] = start.q[id] ?? 0;
@@ -70,7 +70,7 @@ export class HoldingsCursor {
     return units;
   }
 
-  private apply({ id, units, from, to }: Move): void {
+  private apply({ id, units, from, to }: HoldingMove): void {
     const place = this.placeOf(id);
     if (from !== null) add(this.unitsOf(from), place, -units);
     if (to !== null) add(this.unitsOf(to), place, units);

@@ -1,13 +1,13 @@
-import { DUST, externalMove, moveInUnits, moveUnits, unitChange } from './allocation';
-import { applyOp } from './apply';
-import { amounts, copyAlloc, copyState, type Book } from '../document/book';
-import { DocIndex, NEVER } from '../document/doc-index';
-import { countBefore, lastIndexUpTo } from '../document/last-up-to';
-import { orderWithinDay } from '../document/moments';
-import { handOvers } from '../document/roles';
-import { type OwnFlow, ownFlow, ownRates } from './own-money';
+import { UNIT_EPSILON, createExternalMove, applyMoveToUnits, applyMove, getUnitChange } from './allocation';
+import { applyOp } from './apply-operation';
+import { createAmounts, copyAllocation, copyLedgerState, type ComputedDiary } from '../document/computed-diary';
+import { DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
+import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
+import { getSortKeyWithinDay } from '../document/moments';
+import { createLeftoverTransfers } from '../document/category-roles';
+import { type FlowWithOwnRates, toFlowWithOwnRates, getEntryRates } from './operation-rates';
 import { stakeOps } from '../staking/stakes';
-import { firstChange, sourceOf } from './source';
+import { findFirstChangedDay, sourceOf } from './replay-inputs';
 import type {
   Allocation,
   Amounts,
@@ -15,11 +15,11 @@ import type {
   Diary,
   LedgerEntry,
   LedgerState,
-  LedgerStep,
-  LedgerWalk,
-  Ms,
-  Op,
-  WalkSource,
+  LedgerDay,
+  LedgerReplay,
+  EpochMilliseconds,
+  Operation,
+  ReplayInputs,
 } from '../types';
 import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { binarySearch, sum } from '../../foundation/lists';
@@ -30,27 +30,27 @@ const FIRST_OP_LIMIT = 400;
 const STEPS_PER_MARK = 64;
 
 /** Operations up to the day of the last report with quantities are shown, but its quantities hold. */
-export function opAffectsHistory(doc: Diary, op: Pick<Op, 'd'>): boolean {
+export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean {
   return !doc.baseline || op.d > doc.baseline.d;
 }
 
-function byMoment(a: Op, b: Op): number {
+function byMoment(a: Operation, b: Operation): number {
   if (a.d !== b.d) return a.d < b.d ? -1 : 1;
-  return orderWithinDay(a) - orderWithinDay(b);
+  return getSortKeyWithinDay(a) - getSortKeyWithinDay(b);
 }
 
-export function opsSorted(doc: Diary): Op[] {
+export function opsSorted(doc: Diary): Operation[] {
   return doc.ops.toSorted(byMoment);
 }
 
 function baseState({ baseline }: Diary): LedgerState {
   return baseline
-    ? { q: amounts(baseline.q), alloc: copyAlloc(baseline.alloc) }
-    : { q: amounts(), alloc: copyAlloc({}) };
+    ? { q: createAmounts(baseline.q), alloc: copyAllocation(baseline.alloc) }
+    : { q: createAmounts(), alloc: copyAllocation({}) };
 }
 
 /** The operations that make the ledger, with the staking rewards due by today, in their order. */
-function ledgerOps(doc: Diary, generated: readonly Op[]): Op[] {
+function ledgerOps(doc: Diary, generated: readonly Operation[]): Operation[] {
   return doc.ops
     .concat(generated)
     .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
@@ -63,8 +63,8 @@ function didHappen({ op, moves }: LedgerEntry): boolean {
 }
 
 /** The beginning of a walk: all that an earlier one has before the first day that is another one now. */
-function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk): LedgerWalk {
-  const since = earlier ? firstChange(earlier, source, doc) : '';
+function beginning({ doc }: DiaryIndex, source: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
+  const since = earlier ? findFirstChangedDay(earlier, source, doc) : '';
   if (!earlier || since === '') {
     const base = baseState(doc);
     return {
@@ -72,24 +72,24 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
       base,
       steps: [],
       marks: [],
-      final: copyState(base),
+      final: copyLedgerState(base),
       open: new Set(),
-      unpriced: NEVER,
+      firstUnpricedDay: AFTER_ALL_DAYS,
       since: '',
-      asked: null,
+      lastRequested: null,
     };
   }
-  const steps = earlier.steps.slice(0, countBefore(earlier.steps, since));
+  const steps = earlier.steps.slice(0, countEntriesBefore(earlier.steps, since));
   return {
     source,
     base: earlier.base,
     steps,
     marks: earlier.marks.slice(0, Math.floor(steps.length / STEPS_PER_MARK)),
-    final: copyState(stateAfter(earlier, steps.length)),
+    final: copyLedgerState(stateAfter(earlier, steps.length)),
     open: earlier.open,
-    unpriced: NEVER,
+    firstUnpricedDay: AFTER_ALL_DAYS,
     since,
-    asked: null,
+    lastRequested: null,
   };
 }
 
@@ -97,24 +97,24 @@ function beginning({ doc }: DocIndex, source: WalkSource, earlier?: LedgerWalk):
  * A sum adds up its members' units in another order than they came in there, and large numbers are rounded each time: of a hundred
  * million coins that have all been sold, or moved on, a crumb would stay.
  */
-function dropCrumbs({ base, steps, final }: LedgerWalk): void {
-  const held = amounts(base.q);
-  const most = amounts(base.q);
+function dropCrumbs({ base, steps, final }: LedgerReplay): void {
+  const held = createAmounts(base.q);
+  const most = createAmounts(base.q);
   for (const { entries } of steps) {
     for (const { moves } of entries) {
       for (const move of moves) {
-        moveInUnits(held, move);
+        applyMoveToUnits(held, move);
         most[move.id] = Math.max(most[move.id] ?? 0, Math.abs(held[move.id] ?? 0));
       }
     }
   }
-  const isCrumb = (id: string, units = 0): boolean => Math.abs(units) < DUST * (most[id] ?? 0);
+  const isCrumb = (id: string, units = 0): boolean => Math.abs(units) < UNIT_EPSILON * (most[id] ?? 0);
   for (const id in final.q) if (isCrumb(id, final.q[id])) final.q[id] = 0;
   for (const { a } of Object.values(final.alloc)) for (const id in a) if (isCrumb(id, a[id])) delete a[id];
 }
 
 /** Replays the operations from the baseline on. What still holds of an earlier walk through this diary isn't replayed again. */
-export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): LedgerWalk {
+export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerReplay): LedgerReplay {
   const source = sourceOf(index, today, ledgerOps, earlier?.source);
   const walk = beginning(index, source, earlier);
   const { steps, marks, final, since } = walk;
@@ -132,54 +132,55 @@ export function walkLedger(index: DocIndex, today: Day, earlier?: LedgerWalk): L
     const entries = made.every(didHappen) ? made : made.filter(didHappen);
     if (entries.length === 0) continue;
     steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
-    if (steps.length % STEPS_PER_MARK === 0) marks.push(copyState(final));
+    if (steps.length % STEPS_PER_MARK === 0) marks.push(copyLedgerState(final));
   }
   if (index.doc.sum) dropCrumbs(walk);
   walk.open = new Set([...walk.open, ...index.open]);
-  walk.unpriced = index.unpriced;
+  walk.firstUnpricedDay = index.unpriced;
   return walk;
 }
 
 /** Where a walk would end, for whoever needs none of its steps. */
-export function finalState(index: DocIndex, today: Day): LedgerState {
+export function computeFinalState(index: DiaryIndex, today: Day): LedgerState {
   const { doc } = index;
   const state = baseState(doc);
-  const generated = [...stakeOps(index, today), ...handOvers(doc.formerCats ?? [])];
+  const generated = [...stakeOps(index, today), ...createLeftoverTransfers(doc.formerCats ?? [])];
   for (const op of ledgerOps(doc, generated)) applyOp(index, op, state);
   return state;
 }
 
-function replay(steps: readonly LedgerStep[], state: LedgerState): void {
-  for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) moveUnits(state, move);
+function replay(steps: readonly LedgerDay[], state: LedgerState): void {
+  for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) applyMove(state, move);
 }
 
 /** The state after so many steps. Read only: it may be the walk's own. */
-function stateAfter(walk: LedgerWalk, count: number): LedgerState {
+function stateAfter(walk: LedgerReplay, count: number): LedgerState {
   if (count === walk.steps.length) return walk.final;
   const marks = Math.floor(count / STEPS_PER_MARK);
   let known = { steps: marks * STEPS_PER_MARK, state: walk.marks[marks - 1] ?? walk.base };
   // Whoever goes through the days asks for one after the other.
-  if (walk.asked && walk.asked.steps > known.steps && walk.asked.steps <= count) known = walk.asked;
+  if (walk.lastRequested && walk.lastRequested.steps > known.steps && walk.lastRequested.steps <= count)
+    known = walk.lastRequested;
   if (known.steps === count) return known.state;
-  const state = copyState(known.state);
+  const state = copyLedgerState(known.state);
   replay(walk.steps.slice(known.steps, count), state);
-  walk.asked = { steps: count, state };
+  walk.lastRequested = { steps: count, state };
   return state;
 }
 
 /** The holdings at the end of a day. Read only: it may be the walk's own state. */
-export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
-  return stateAfter(walk, lastIndexUpTo(walk.steps, day) + 1);
+export function stateAt(walk: LedgerReplay, day: Day): LedgerState {
+  return stateAfter(walk, findLastIndexUpTo(walk.steps, day) + 1);
 }
 
 /** The units of `stateAt`, for whoever goes through many days: the categories are most of a state to copy. Read only. */
-export function unitsHeldAt(walk: LedgerWalk, day: Day): Amounts {
-  const count = lastIndexUpTo(walk.steps, day) + 1;
+export function getUnitsHeldAt(walk: LedgerReplay, day: Day): Amounts {
+  const count = findLastIndexUpTo(walk.steps, day) + 1;
   if (count === walk.steps.length) return walk.final.q;
   const marks = Math.floor(count / STEPS_PER_MARK);
-  const units = amounts((walk.marks[marks - 1] ?? walk.base).q);
+  const units = createAmounts((walk.marks[marks - 1] ?? walk.base).q);
   for (const { entries } of walk.steps.slice(marks * STEPS_PER_MARK, count)) {
-    for (const { moves } of entries) for (const move of moves) moveInUnits(units, move);
+    for (const { moves } of entries) for (const move of moves) applyMoveToUnits(units, move);
   }
   return units;
 }
@@ -189,13 +190,13 @@ function isWithin(day: Day, after: Day | null, upTo: Day | null): boolean {
 }
 
 /** The money brought in or taken out after one day (null: from the start) and up to another (null: to the end). */
-export function flowsSince(
-  { walk, doc: { baseline } }: Pick<Book, 'walk' | 'doc'>,
+export function sumFlowsBetween(
+  { walk, doc: { baseline } }: Pick<ComputedDiary, 'walk' | 'doc'>,
   after: Day | null,
   upTo: Day | null,
 ): number {
   let flow = baseline?.flow && isWithin(addDays(baseline.d, 1), after, upTo) ? baseline.flow : 0;
-  for (let i = after ? lastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
+  for (let i = after ? findLastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
     flow += step.flow;
@@ -204,59 +205,63 @@ export function flowsSince(
 }
 
 /** The flows between two days that have rates of their own. */
-export function ownFlowsSince({ walk, index }: Book, after: Day | null, upTo: Day | null): OwnFlow[] {
-  const came: OwnFlow[] = [];
-  for (let i = after ? lastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
+export function listFlowsWithOwnRates(
+  { walk, index }: ComputedDiary,
+  after: Day | null,
+  upTo: Day | null,
+): FlowWithOwnRates[] {
+  const came: FlowWithOwnRates[] = [];
+  for (let i = after ? findLastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
     for (const entry of step.entries) {
-      const own = ownFlow(index, entry);
+      const own = toFlowWithOwnRates(index, entry);
       if (own) came.push(own);
     }
   }
   return came;
 }
 
-export function flowOn(book: Book, day: Day): number {
-  return flowsSince(book, addDays(day, -1), day);
+export function flowOn(book: ComputedDiary, day: Day): number {
+  return sumFlowsBetween(book, addDays(day, -1), day);
 }
 
-export function qtyNow({ walk }: Book): Amounts {
+export function qtyNow({ walk }: ComputedDiary): Amounts {
   return walk.final.q;
 }
 
-export function allocNow({ walk }: Book): Allocation {
+export function allocNow({ walk }: ComputedDiary): Allocation {
   return walk.final.alloc;
 }
 
-export function catQty({ walk }: Book, cat: string, id: string): number {
+export function catQty({ walk }: ComputedDiary, cat: string, id: string): number {
   return walk.final.alloc[cat]?.a[id] ?? 0;
 }
 
 /** The assets that lie in any category, also those that one owes to another, so that the portfolio has none. */
-export function idsNow({ walk }: Book): Set<string> {
+export function listAllocatedAssetIds({ walk }: ComputedDiary): Set<string> {
   return new Set(Object.values(walk.final.alloc).flatMap(({ a }) => Object.keys(a)));
 }
 
-export function qtyAt({ walk }: Book, day: Day): Amounts {
-  return unitsHeldAt(walk, day);
+export function qtyAt({ walk }: ComputedDiary, day: Day): Amounts {
+  return getUnitsHeldAt(walk, day);
 }
 
-export function allocAt({ walk }: Book, day: Day): Allocation {
+export function allocAt({ walk }: ComputedDiary, day: Day): Allocation {
   return stateAt(walk, day).alloc;
 }
 
 /** The assets that the portfolio has held since its first day, also those that came and went within one. */
-export function heldOnAnyDay(book: Book, today = dayNow()): Set<string> {
+export function listAssetsEverHeld(book: ComputedDiary, today = dayNow()): Set<string> {
   const { walk, views } = book;
   const first = firstAssetDay(book, today) ?? '';
-  const units = amounts(first ? unitsHeldAt(walk, addDays(first, -1)) : walk.base.q);
+  const units = createAmounts(first ? getUnitsHeldAt(walk, addDays(first, -1)) : walk.base.q);
   // Any other day would write out what it holds.
   const reported = views.flatMap((view) => (view.src === 'excel' ? Object.keys(view.a ?? {}) : []));
   const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
-  for (const { entries } of walk.steps.slice(countBefore(walk.steps, first))) {
+  for (const { entries } of walk.steps.slice(countEntriesBefore(walk.steps, first))) {
     for (const { moves } of entries) {
-      for (const move of moves) moveInUnits(units, move);
+      for (const move of moves) applyMoveToUnits(units, move);
       for (const { id } of moves) if (units[id]) held.add(id);
     }
   }
@@ -264,30 +269,30 @@ export function heldOnAnyDay(book: Book, today = dayNow()): Set<string> {
 }
 
 /** Tells which operations of the walk come before one that may be stored already, perhaps at another moment. */
-function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: Op) => boolean {
+function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: EpochMilliseconds }): (op: Operation) => boolean {
   const place = asked.id ? ops.findIndex((op) => op.id === asked.id) : -1;
   return (op) => {
     if (op.id === asked.id) return false;
     if (op.d !== asked.d) return op.d < asked.d;
-    const t = orderWithinDay(op);
+    const t = getSortKeyWithinDay(op);
     return t < asked.t || (t === asked.t && !op.gen && (place < 0 || ops.indexOf(op) < place));
   };
 }
 
 /** An operation asked about: it may not be saved yet. */
-export type AskedOp = Partial<Op> & Pick<Op, 'type'>;
+export type DraftOperation = Partial<Operation> & Pick<Operation, 'type'>;
 
 /** What a stake has paid since a split would be other units without it. */
-function withoutSplit(book: Book, split: Op): Book {
+function withoutSplit(book: ComputedDiary, split: Operation): ComputedDiary {
   const doc = { ...book.doc, ops: book.doc.ops.filter((op) => op !== split) };
-  const index = new DocIndex(doc, book.index);
-  return { ...book, doc, index, walk: walkLedger(index, book.stakeDay, book.walk) };
+  const index = new DiaryIndex(doc, book.index);
+  return { ...book, doc, index, walk: replayLedger(index, book.stakeDay, book.walk) };
 }
 
 /** The holdings just before an operation, without it. Read only. */
-export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
+export function stateBefore(book: ComputedDiary, op: Partial<Operation>): LedgerState {
   const { doc, walk, index } = book;
-  const asked = { id: op.id, d: op.d || dayNow(), t: orderWithinDay(op) || Date.now() };
+  const asked = { id: op.id, d: op.d || dayNow(), t: getSortKeyWithinDay(op) || Date.now() };
   const before = isBefore(doc, asked);
   const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
   if (stored?.times && stored.d < asked.d && doc.stakes.length > 0) return stateBefore(withoutSplit(book, stored), op);
@@ -296,8 +301,8 @@ export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
 
   // Whatever lies before both its stored and its asked day stands as it was replayed.
   const changed = stored && stored.d < asked.d ? stored.d : asked.d;
-  const state = copyState(stateAt(walk, addDays(changed, -1)));
-  for (let i = lastIndexUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
+  const state = copyLedgerState(stateAt(walk, addDays(changed, -1)));
+  for (let i = findLastIndexUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || step.d > asked.d) break;
     for (const entry of step.entries) if (before(entry.op)) applyOp(index, entry.op, state);
@@ -305,20 +310,20 @@ export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   return state;
 }
 
-export interface OpEffects {
+export interface OperationEffects {
   list: { cat: string; id: string; dq: number }[];
   flow: number;
 }
 
 /** What an operation does at its moment, or would do. */
-export function entryOf(book: Book, op: AskedOp): LedgerEntry {
-  const dated: Op = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
-  return applyOp(book.index, dated, copyState(stateBefore(book, op)));
+export function simulateOperation(book: ComputedDiary, op: DraftOperation): LedgerEntry {
+  const dated: Operation = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
+  return applyOp(book.index, dated, copyLedgerState(stateBefore(book, op)));
 }
 
 /** The units that an operation changes in each category: removing it undoes exactly these. */
-export function opEffects(book: Book, op: AskedOp): OpEffects {
-  const { flow, moves } = entryOf(book, op);
+export function opEffects(book: ComputedDiary, op: DraftOperation): OperationEffects {
+  const { flow, moves } = simulateOperation(book, op);
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
   const change = (cat: string, id: string, units: number): void => {
     const key = JSON.stringify([cat, id]);
@@ -330,18 +335,18 @@ export function opEffects(book: Book, op: AskedOp): OpEffects {
     if (from !== null) change(from, id, -units);
     if (to !== null) change(to, id, units);
   }
-  return { list: [...changes.values()].filter(({ dq }) => Math.abs(dq) > DUST), flow };
+  return { list: [...changes.values()].filter(({ dq }) => Math.abs(dq) > UNIT_EPSILON), flow };
 }
 
 /** Whether the ledger knows the holdings of a day; before it, only an imported report does. */
-function keepsDay({ doc, views }: Book, day: Day): boolean {
+function keepsDay({ doc, views }: ComputedDiary, day: Day): boolean {
   return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
 }
 
-export function qtyForDay(book: Book, day: Day): Amounts | null {
+export function qtyForDay(book: ComputedDiary, day: Day): Amounts | null {
   const view = book.viewByDate.get(day);
   if (view?.src === 'excel' && view.a) {
-    const held = amounts();
+    const held = createAmounts();
     for (const [id, { q }] of Object.entries(view.a)) held[id] = q;
     return held;
   }
@@ -351,11 +356,11 @@ export function qtyForDay(book: Book, day: Day): Amounts | null {
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
 
 /** What was held from a moment on, and the money that came with it. */
-export interface HeldSince {
-  t: Ms;
+export interface IntradayHoldings {
+  t: EpochMilliseconds;
   q: Amounts;
   flow: number;
-  own?: OwnFlow | null;
+  own?: FlowWithOwnRates | null;
 }
 
 /**
@@ -363,56 +368,56 @@ export interface HeldSince {
  * was written down later: it counts from the start of its day. A share is split overnight, so before that day's first
  * operation it is held in its new units: all its prices of the day are in these.
  */
-export function intraday(book: Book, day: Day): HeldSince[] | null {
+export function intraday(book: ComputedDiary, day: Day): IntradayHoldings[] | null {
   const view = book.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
   const start = dayStartMs(day);
   const end = dayEndMs(day);
   const entries = entriesOn(book, day);
-  let q = amounts(unitsHeldAt(book.walk, addDays(day, -1)));
-  for (const { moves } of entries.filter(isSplit)) for (const move of moves) moveInUnits(q, move);
-  const points: HeldSince[] = [{ t: -Infinity, q, flow: 0 }];
+  let q = createAmounts(getUnitsHeldAt(book.walk, addDays(day, -1)));
+  for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToUnits(q, move);
+  const points: IntradayHoldings[] = [{ t: -Infinity, q, flow: 0 }];
   const timed = entries
     .filter((entry) => !isSplit(entry))
     .map((entry) => ({ t: entry.op.t >= start && entry.op.t < end ? entry.op.t : start, entry }));
   for (const { t, entry } of timed.toSorted((a, b) => a.t - b.t)) {
-    q = amounts(q);
-    for (const move of entry.moves) moveInUnits(q, move);
-    points.push({ t, q, flow: entry.flow, own: ownFlow(book.index, entry) });
+    q = createAmounts(q);
+    for (const move of entry.moves) applyMoveToUnits(q, move);
+    points.push({ t, q, flow: entry.flow, own: toFlowWithOwnRates(book.index, entry) });
   }
   return points;
 }
 
-function entriesOn({ walk }: Pick<Book, 'walk'>, day: Day): readonly LedgerEntry[] {
-  const step = walk.steps[lastIndexUpTo(walk.steps, day)];
+function entriesOn({ walk }: Pick<ComputedDiary, 'walk'>, day: Day): readonly LedgerEntry[] {
+  const step = walk.steps[findLastIndexUpTo(walk.steps, day)];
   return step?.d === day ? step.entries : [];
 }
 
 /** The units of its own asset that a stored operation has brought; below zero, taken. */
-export function unitsMoved(book: Book, { id, d, asset = '' }: Op): number {
+export function getMovedUnits(book: ComputedDiary, { id, d, asset = '' }: Operation): number {
   const entry = entriesOn(book, d).find(({ op }) => op.id === id);
-  return entry ? unitChange(entry.moves, asset) : 0;
+  return entry ? getUnitChange(entry.moves, asset) : 0;
 }
 
 /** The rates of its own that any operation has, by currency; null when it moved no money that is held. */
-export function opRates({ walk, index }: Book, op: Op): Readonly<Amounts> | null {
+export function getOperationRates({ walk, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
   const entry = entriesOn({ walk }, op.d).find(({ op: { id } }) => id === op.id);
   // One that came before the ledger moved its asset.
-  return ownRates(index, entry ?? { op, flow: 0, moves: op.asset ? [externalMove('', op.asset, 1)] : [] });
+  return getEntryRates(index, entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] });
 }
 
 /** The units to which a correction sets its asset. */
-export function unitsSet(book: Book, op: Op): number | undefined {
+export function getCorrectedQuantity(book: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
-  return times && times !== 1 ? (unitsMoved(book, op) * times) / (times - 1) : value;
+  return times && times !== 1 ? (getMovedUnits(book, op) * times) / (times - 1) : value;
 }
 
 /** How many units of an asset each portfolio of a sum had at the end of a day. */
-export function heldByMembers({ walk }: Book, id: string, day: Day): ReadonlyMap<string, number> {
+export function getHoldingsByMember({ walk }: ComputedDiary, id: string, day: Day): ReadonlyMap<string, number> {
   const held = new Map<string, number>();
-  for (const { entries } of walk.steps.slice(0, lastIndexUpTo(walk.steps, day) + 1)) {
+  for (const { entries } of walk.steps.slice(0, findLastIndexUpTo(walk.steps, day) + 1)) {
     for (const { op, moves } of entries) {
-      const units = unitChange(moves, id);
+      const units = getUnitChange(moves, id);
       if (units) held.set(op.pf ?? '', (held.get(op.pf ?? '') ?? 0) + units);
     }
   }
@@ -420,19 +425,19 @@ export function heldByMembers({ walk }: Book, id: string, day: Day): ReadonlyMap
 }
 
 /** The day of the earliest operation, at most so many days ago. */
-export function firstOpDay({ doc }: Pick<Book, 'doc'>, today = dayNow()): Day | null {
+export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;
   for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
   const limit = addDays(today, -FIRST_OP_LIMIT);
   return first && first < limit ? limit : first;
 }
 
-export function firstDate({ views }: Book, today = dayNow()): Day {
+export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }
 
 /** The first day whose holdings are known. */
-export function firstAssetDay(book: Book, today = dayNow()): Day | null {
+export function firstAssetDay(book: ComputedDiary, today = dayNow()): Day | null {
   const { doc, views } = book;
   const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;
   const ownStart = firstOpDay(book, today);
@@ -442,6 +447,6 @@ export function firstAssetDay(book: Book, today = dayNow()): Day | null {
 }
 
 /** Whether a new day may have brought staking rewards since the last rebuild. */
-export function stakesStale({ doc, stakeDay }: Book, today = dayNow()): boolean {
+export function stakesStale({ doc, stakeDay }: ComputedDiary, today = dayNow()): boolean {
   return doc.stakes.length > 0 && stakeDay !== today;
 }

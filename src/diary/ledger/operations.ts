@@ -1,10 +1,10 @@
-import { DUST, unitsIn } from './allocation';
-import type { DocIndex } from '../document/doc-index';
-import type { Roles } from '../document/roles';
-import { positive } from './trade-money';
-import type { Allocation, Op, OpType } from '../types';
+import { UNIT_EPSILON, getUnitsInCategory } from './allocation';
+import type { DiaryIndex } from '../document/diary-index';
+import type { CategoryRoles } from '../document/category-roles';
+import { toNonNegativeNumber } from './trade-totals';
+import type { Allocation, Operation, OperationType } from '../types';
 
-export const OP_TYPES: Record<OpType, string> = {
+export const OP_TYPES: Record<OperationType, string> = {
   buy: 'Покупка',
   sell: 'Продажа',
   deposit: 'Пополнение',
@@ -20,10 +20,10 @@ export const OP_TYPES: Record<OpType, string> = {
 };
 
 /** Those that begin from a tile or a tab. The others are made by the app, or kept from imported diaries. */
-export type EnteredType = Exclude<OpType, 'valuation' | 'compose' | 'note'>;
+export type ManualOperationType = Exclude<OperationType, 'valuation' | 'compose' | 'note'>;
 
 /** Whether units of an operation's own asset, `qty` of them, come into a category or leave it. */
-const WAY: Record<OpType, 'in' | 'out' | null> = {
+const WAY: Record<OperationType, 'in' | 'out' | null> = {
   buy: 'in',
   sell: 'out',
   deposit: 'in',
@@ -38,16 +38,16 @@ const WAY: Record<OpType, 'in' | 'out' | null> = {
   note: null,
 };
 
-export function bringsIn(type: OpType): boolean {
+export function isIncomingType(type: OperationType): boolean {
   return WAY[type] === 'in';
 }
 
-export function takesOut(type: OpType): boolean {
+export function isOutgoingType(type: OperationType): boolean {
   return WAY[type] === 'out';
 }
 
 /** Whether the units that it takes out went for nothing: what they had cost stays with the rest. */
-const LOSES: Record<OpType, boolean> = {
+const LOSES: Record<OperationType, boolean> = {
   buy: false,
   sell: false,
   deposit: false,
@@ -63,27 +63,27 @@ const LOSES: Record<OpType, boolean> = {
   note: false,
 };
 
-export function isLoss({ type }: Pick<Op, 'type'>): boolean {
+export function isLossOperation({ type }: Pick<Operation, 'type'>): boolean {
   return LOSES[type];
 }
 
 /** The dollar price that an operation uses for an asset; 0 when nobody knows one. */
-export function opPrice(index: DocIndex, op: Op, id: string): number {
-  const fixed = positive(op.prices?.[id]);
+export function opPrice(index: DiaryIndex, op: Operation, id: string): number {
+  const fixed = toNonNegativeNumber(op.prices?.[id]);
   if (fixed) return fixed;
   if (index.isCash(id)) return 1;
-  return (id === op.asset && positive(op.price)) || index.priceFor(id, op.d);
+  return (id === op.asset && toNonNegativeNumber(op.price)) || index.getDefaultPrice(id, op.d);
 }
 
 /** The category in which a trade happens that names none. */
-export function tradeCat(roles: Roles, alloc: Allocation, id: string, units: number, sell: boolean): string {
+export function tradeCat(roles: CategoryRoles, alloc: Allocation, id: string, units: number, sell: boolean): string {
   const home = roles.home(id);
-  let most = unitsIn(alloc, home, id);
-  if (!sell || (most > DUST && most >= units - 1e-9)) return home;
+  let most = getUnitsInCategory(alloc, home, id);
+  if (!sell || (most > UNIT_EPSILON && most >= units - 1e-9)) return home;
   let best = home;
   for (const cat in alloc) {
-    const held = unitsIn(alloc, cat, id);
-    if (held <= most + DUST) continue;
+    const held = getUnitsInCategory(alloc, cat, id);
+    if (held <= most + UNIT_EPSILON) continue;
     best = cat;
     most = held;
   }

@@ -3,15 +3,15 @@
  * what the person enters before them: each becomes the income, the loss, the deposit or the withdrawal that it had found.
  */
 import { dayNow } from '../../foundation/time/days';
-import { DocIndex } from '../document/doc-index';
-import type { Diary, LedgerEntry, Op } from '../types';
-import { DUST, unitChange } from './allocation';
-import { walkLedger } from './ledger';
+import { DiaryIndex } from '../document/diary-index';
+import type { Diary, LedgerEntry, Operation } from '../types';
+import { UNIT_EPSILON, getUnitChange } from './allocation';
+import { replayLedger } from './ledger';
 
 /** One that the account has made, and no person. */
-export const isCorrection = ({ api, type }: Op): boolean => api === 'adjust' && type === 'adjust';
+export const isAccountCorrection = ({ api, type }: Operation): boolean => api === 'adjust' && type === 'adjust';
 
-function found({ value: _, asFlow, ...op }: Op, units: number, { moves }: LedgerEntry): Op {
+function found({ value: _, asFlow, ...op }: Operation, units: number, { moves }: LedgerEntry): Operation {
   const [more, less] = asFlow ? (['deposit', 'withdraw'] as const) : (['income', 'loss'] as const);
   if (units > 0) return { ...op, type: more, qty: units };
   const cat = moves[0]?.from;
@@ -19,14 +19,17 @@ function found({ value: _, asFlow, ...op }: Op, units: number, { moves }: Ledger
 }
 
 /** `told`: where the journal has changed since, a correction itself knows what it had found. */
-export function resolveCorrections(doc: Diary, told: (correction: Op) => number | undefined = () => undefined): Op[] {
-  if (!doc.ops.some(isCorrection)) return doc.ops;
-  const { steps } = walkLedger(new DocIndex(doc), dayNow());
+export function resolveCorrections(
+  doc: Diary,
+  told: (correction: Operation) => number | undefined = () => undefined,
+): Operation[] {
+  if (!doc.ops.some(isAccountCorrection)) return doc.ops;
+  const { steps } = replayLedger(new DiaryIndex(doc), dayNow());
   const entries = new Map(steps.flatMap((step) => step.entries.map((entry) => [entry.op.id, entry])));
   return doc.ops.flatMap((op) => {
-    if (!isCorrection(op)) return op;
+    if (!isAccountCorrection(op)) return op;
     const entry = entries.get(op.id) ?? { op, flow: 0, moves: [] };
-    const units = told(op) ?? unitChange(entry.moves, op.asset ?? '');
-    return Math.abs(units) > DUST ? found(op, units, entry) : [];
+    const units = told(op) ?? getUnitChange(entry.moves, op.asset ?? '');
+    return Math.abs(units) > UNIT_EPSILON ? found(op, units, entry) : [];
   });
 }

@@ -1,7 +1,7 @@
 /** Operations that take what they look into as their first argument. */
 type Operations<Subject> = Record<string, (subject: Subject, ...rest: never[]) => unknown>;
 
-export type Bound<Subject, Ops extends Operations<Subject>> = {
+export type WithoutFirstArgument<Subject, Ops extends Operations<Subject>> = {
   [Name in keyof Ops]: Ops[Name] extends (subject: Subject, ...rest: infer Rest) => infer Result
     ? (...rest: Rest) => Result
     : never;
@@ -11,7 +11,7 @@ export type Bound<Subject, Ops extends Operations<Subject>> = {
 export function bindFirstArgument<Subject, Ops extends Operations<Subject>>(
   subject: () => Subject,
   ops: Ops,
-): Bound<Subject, Ops> {
+): WithoutFirstArgument<Subject, Ops> {
   const entries = Object.entries(ops).map(([name, op]) => [name, (...rest: never[]) => op(subject(), ...rest)]);
-  return Object.fromEntries(entries) as Bound<Subject, Ops>;
+  return Object.fromEntries(entries) as WithoutFirstArgument<Subject, Ops>;
 }

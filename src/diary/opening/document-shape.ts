@@ -1,7 +1,7 @@
 /** The form of a stored document: lists are lists, and their records have what they are known by. */
 import { newDb } from '../document/document';
 import type { Diary } from '../types';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
 type Loose = Record<string, unknown>;
 
@@ -39,7 +39,7 @@ const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
 const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
 
 /** The ledger begins with the baseline's day: one that is no day would leave out every operation. */
-export function isUndated(baseline: unknown): boolean {
+export function isUndatedBaseline(baseline: unknown): boolean {
   return isRecord(baseline) && !isDated(baseline);
 }
 
@@ -51,11 +51,11 @@ function isMisformed(value: unknown, model: unknown): boolean {
   return Array.isArray(model) ? !Array.isArray(value) : isRecord(model) && !isRecord(value);
 }
 
-/** Whether `repairForm` would take something of the portfolio away: then the file is worth keeping as it is. */
-export function losesContent(doc: Diary): boolean {
+/** Whether `repairDocumentShape` would take something of the portfolio away: then the file is worth keeping as it is. */
+export function canRepairLoseData(doc: Diary): boolean {
   const stored = doc as unknown as Loose;
   const model: Loose = { ...newDb(), baseline: {} };
-  if (isUndated(stored['baseline'])) return true;
+  if (isUndatedBaseline(stored['baseline'])) return true;
   return Object.entries(model).some(([key, form]) => {
     const value = stored[key];
     if (isMisformed(value, form)) return holdsSomething(value);
@@ -76,7 +76,7 @@ function complete(stored: Loose, defaults: Loose): void {
   }
 }
 
-export function repairShape(doc: Diary): void {
+export function repairDocumentShape(doc: Diary): void {
   const stored = doc as unknown as Loose;
   complete(stored, newDb() as unknown as Loose);
   complete(stored['settings'] as Loose, { ...newDb().settings });
@@ -87,7 +87,7 @@ export function repairShape(doc: Diary): void {
   const { quotes } = doc.settings;
   if (!Array.isArray(quotes)) doc.settings.quotes = null;
   else if (!quotes.every(hasText('sym'))) doc.settings.quotes = quotes.filter(hasText('sym'));
-  if (isUndated(stored['baseline'])) stored['baseline'] = null;
+  if (isUndatedBaseline(stored['baseline'])) stored['baseline'] = null;
   for (const key of RECORDS_OR_NULL) if (!isRecord(stored[key])) stored[key] = null;
   if (doc.live && !isRecord(doc.live.prices)) doc.live.prices = {};
   if (doc.formerCats) doc.formerCats = Array.isArray(doc.formerCats) ? doc.formerCats.filter(isFormerCategory) : [];

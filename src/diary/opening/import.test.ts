@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, coin, diary, op } from '../fixture';
+import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
 import { applyImport, type ImportResult, type ReportDay } from './import';
 import type { Diary } from '../types';
 
@@ -31,7 +31,7 @@ describe('importing reports', () => {
     expect(doc.categories.map((one) => one.name)).toContain('Альта');
     expect(doc.importInfo).toEqual({ at: 1, files: ['март.xlsx'], from: '2024-03-01', to: '2024-03-03', days: 3 });
     expect(doc.settings.fxManual).toBe(90.13);
-    expect(bookOf(doc, '2024-03-10').views.map((view) => view.usd)).toEqual([900, 1000, 1100]);
+    expect(computeDiaryOn(doc, '2024-03-10').views.map((view) => view.usd)).toEqual([900, 1000, 1100]);
   });
 
   it('replaces the days that it brings again, and those that the app closed up to its end', () => {

@@ -1,10 +1,10 @@
 import { T } from '../../foundation/i18n';
 import { makeBaseline } from '../ledger/baseline';
-import { amounts } from '../document/book';
+import { createAmounts } from '../document/computed-diary';
 import { catAlias, ensureCategory, fundName } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
-import { isReport } from '../days/day-views';
-import type { Amounts, Asset, Closes, Day, DayRecord, Diary, Ms, Op } from '../types';
+import { isReportedDay } from '../days/day-views';
+import type { Amounts, Asset, StoredPrices, Day, DayRecord, Diary, EpochMilliseconds, Operation } from '../types';
 import { round, uid } from '../../foundation/helpers';
 import { dayStartMs } from '../../foundation/time/days';
 
@@ -34,7 +34,7 @@ function pseudoCategory(id: string | null | undefined): string | null {
 function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   if (Object.keys(doc.catAlias).length === 0) return result;
   const addedUp = (values: Amounts): Amounts => {
-    const sums = amounts();
+    const sums = createAmounts();
     for (const [cat, value] of Object.entries(values)) {
       const name = catAlias(doc, cat);
       sums[name] = (sums[name] ?? 0) + value;
@@ -52,7 +52,7 @@ function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   };
 }
 
-function takeAssets(doc: Diary, result: ImportResult, now: Ms): void {
+function takeAssets(doc: Diary, result: ImportResult, now: EpochMilliseconds): void {
   doc.assets = doc.assets.filter(({ id }) => pseudoCategory(id) === null);
   for (const { id, ticker, name, sym, cat, color, kind } of result.assets) {
     if (pseudoCategory(id) !== null) continue;
@@ -77,14 +77,14 @@ function takePlan(doc: Diary, { plan, subPlans }: ImportResult, fresh: boolean):
 }
 
 function reportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, assets }: ReportDay): DayRecord {
-  const closes: Closes = Object.create(null);
+  const closes: StoredPrices = Object.create(null);
   for (const [id, { q, p }] of Object.entries(assets ?? {})) if (pseudoCategory(id) === null) closes[id] = { q, p };
   const totals = { usd, pnl, rub, btc, fx, fxBuy, btcPx };
   return { d, src: 'excel', ...totals, ...(cats && { cats }), ...(assets && { assets: closes }) };
 }
 
 /** Operations that named a pseudo-asset name its category, or stay as notes. */
-function convertPseudoAsset(doc: Diary, op: Op): void {
+function convertPseudoAsset(doc: Diary, op: Operation): void {
   const cat = pseudoCategory(op.asset);
   if (cat !== null) {
     delete op.asset;
@@ -116,7 +116,7 @@ function takeNotes(doc: Diary, { notes }: ImportResult): void {
 /** Whether the ruble's own rate is one that somebody typed: till then the newest report's stands there. */
 function hasOwnRate({ settings, days }: Diary): boolean {
   const { manual, src } = fiatCfg(settings, 'RUB');
-  return manual !== null && (src === 'manual' || !days.some((day) => isReport(day) && rateOf(day) === manual));
+  return manual !== null && (src === 'manual' || !days.some((day) => isReportedDay(day) && rateOf(day) === manual));
 }
 
 function rateOf({ fx }: Pick<DayRecord, 'fx'>): number | null {
@@ -124,7 +124,7 @@ function rateOf({ fx }: Pick<DayRecord, 'fx'>): number | null {
 }
 
 /** Merges a report history into a diary. The rebuild and the saving are the caller's. */
-export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
+export function applyImport(doc: Diary, given: ImportResult, now: EpochMilliseconds): void {
   // A day without a total tells nothing.
   const result = withCurrentNames(doc, { ...given, days: given.days.filter((day) => day.usd != null) });
   const fresh = doc.days.length === 0;
@@ -132,7 +132,7 @@ export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
   takeAssets(doc, result, now);
 
   const imported = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
-  const earlier = doc.days.filter((day) => isReport(day) && !imported.has(day.d));
+  const earlier = doc.days.filter((day) => isReportedDay(day) && !imported.has(day.d));
   const lastEarlier = earlier.reduce((last, { d }) => (d > last ? d : last), '');
   const lastImported = result.days.at(-1);
   const newest = !lastImported || lastEarlier <= lastImported.d;
@@ -140,7 +140,7 @@ export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
 
   const reports = [...earlier, ...imported.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
   const lastReport = reports.at(-1)?.d ?? '';
-  doc.days = [...reports, ...doc.days.filter((day) => !isReport(day) && day.d > lastReport)];
+  doc.days = [...reports, ...doc.days.filter((day) => !isReportedDay(day) && day.d > lastReport)];
   const counted = reports.findLast((day) => day.assets);
   if (counted) doc.baseline = makeBaseline(doc, counted);
 

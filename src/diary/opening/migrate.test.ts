@@ -3,7 +3,7 @@ import { newDb } from '../document/document';
 import { closed, coin, op } from '../fixture';
 import { migrate } from './migrate';
 import { momentOf } from '../document/moments';
-import type { Diary, Op } from '../types';
+import type { Diary, Operation } from '../types';
 
 /** A stored document, as any version of the app may have left it. */
 function opened(stored: object): Diary {
@@ -17,8 +17,8 @@ const settings = (fields: object) => opened({ ...newDb(), settings: { ...newDb()
 const linked = (api: unknown) => opened({ ...newDb(), settings: { ...newDb().settings, pfKind: 'api' }, api });
 
 const at = (time: string) => momentOf('2024-03-01', time);
-const one = (fields: Partial<Op>) => ({ ...op('2024-03-01', 'buy'), ...fields });
-const compose = (cat: string, fields: Partial<Op> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
+const one = (fields: Partial<Operation>) => ({ ...op('2024-03-01', 'buy'), ...fields });
+const compose = (cat: string, fields: Partial<Operation> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
 
 describe('opening a stored diary', () => {
   it('leaves a new one as it is, and changes nothing the second time', () => {

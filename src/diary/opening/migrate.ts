@@ -4,10 +4,10 @@ import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
 import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
-import { bare, isUndated, repairShape } from './document-shape';
+import { bare, isUndatedBaseline, repairDocumentShape } from './document-shape';
 import type { Settings } from '../settings';
-import type { Amounts, Category, Day, Diary, Ms, Op } from '../types';
-import { isRecord } from '../../foundation/untrusted';
+import type { Amounts, Category, Day, Diary, EpochMilliseconds, Operation } from '../types';
+import { isRecord } from '../../foundation/type-guards';
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import { uid } from '../../foundation/helpers';
 
@@ -52,7 +52,7 @@ function tidyCurrencies(settings: Settings): void {
 }
 
 /** Steps that run once for a document: each with the flag in its settings that says so. */
-const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Op) => void][] = [
+const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Operation) => void][] = [
   [
     'm180time',
     (op) => {
@@ -76,22 +76,22 @@ const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Op) => 
 ];
 
 /** Settings that tell what was done to this very document: they stay with it when another portfolio opens. */
-export const DOCUMENT_FLAGS: readonly string[] = ONCE.map(([flag]) => flag);
+export const MIGRATION_FLAGS: readonly string[] = ONCE.map(([flag]) => flag);
 
 /** How the second version kept the composition of a category. */
 interface OldComposition {
   d: Day;
-  t?: Ms;
+  t?: EpochMilliseconds;
   parts?: { asset?: string; q?: number }[];
   ref?: Amounts;
 }
 
-function compositionOps(category: Category & { partsHist?: OldComposition[] }): Op[] {
+function compositionOps(category: Category & { partsHist?: OldComposition[] }): Operation[] {
   const history = Array.isArray(category.partsHist) ? category.partsHist : [];
   delete category.partsHist;
   return history
     .filter(({ parts }) => parts && parts.length > 0)
-    .map(({ d, t, parts = [], ref }): Op => {
+    .map(({ d, t, parts = [], ref }): Operation => {
       const units = bare<number>({});
       for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
       return {
@@ -131,8 +131,8 @@ function freeWithoutAccount(doc: Diary): void {
 export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
-  const undated = isUndated(doc.baseline);
-  repairShape(doc);
+  const undated = isUndatedBaseline(doc.baseline);
+  repairDocumentShape(doc);
   // What was noted is at the end of a file. Prices are looked up by order, also in a portfolio that isn't opened itself.
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   freeWithoutAccount(doc);

@@ -2,15 +2,15 @@
 import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
-import { notesIn } from '../../foundation/storage/tab/notes-fixture';
-import { anyChange, anyDiary, openThen } from '../any-change-fixture';
+import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
+import { anyChange, anyDiary, openDiaryOnToday } from '../any-change-fixture';
 import { engine } from '../engine';
-import { openDoc } from '../opening/open';
+import { requireOpenDiary } from '../opening/open-diary';
 import type { Diary } from '../types';
 import { diaryForStorage } from './for-storage';
 
 const files = new Map<string, string>();
-let notes = notesIn(files, diaryForStorage);
+let notes = createTestNotes(files, diaryForStorage);
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -20,12 +20,12 @@ afterEach(() => {
   delete QZ.app;
 });
 
-const written = (): string => JSON.stringify(openDoc());
+const written = (): string => JSON.stringify(requireOpenDiary());
 
 function started(file: string): Diary {
   const doc = JSON.parse(file) as Diary;
-  notes = notesIn(files, diaryForStorage);
-  notes.remember(doc);
+  notes = createTestNotes(files, diaryForStorage);
+  notes.applyNotesOnLoad(doc);
   return doc;
 }
 
@@ -46,18 +46,18 @@ it('holds every change, also one that was made in the first moment after a start
   assert(
     property(anyDiary, array(anyChange, { minLength: 1, maxLength: 6 }), (doc, changes) => {
       files.clear();
-      openThen(doc);
+      openDiaryOnToday(doc);
       let file = written();
       engine.set(started(file));
       for (const change of changes) {
-        openDoc().days.forEach(frozen);
-        change(openDoc());
-        if (notes.tell(openDoc())) continue;
+        requireOpenDiary().days.forEach(frozen);
+        change(requireOpenDiary());
+        if (notes.tell(requireOpenDiary())) continue;
         // No note can say it.
         file = written();
         files.clear();
       }
-      expect(entered(started(file))).toEqual(entered(openDoc()));
+      expect(entered(started(file))).toEqual(entered(requireOpenDiary()));
     }),
     { numRuns: 300 },
   );

@@ -37,16 +37,16 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
   const write = (name: string, text: string): boolean => !refused(name, text) && Boolean(files.set(name, text));
   const answer = { writeFile: write, readFile: (name: string) => given(files.get(name) ?? null) };
   vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer }).bridge);
-  const [{ engine }, { pf }, { sumpf }, { store }, { openStored }] = await Promise.all([
+  const [{ engine }, { pf }, { sumpf }, { store }, { openStoredDiary }] = await Promise.all([
     import('../engine'),
     import('../../app/pf'),
     import('../../app/sumpf'),
     import('../../foundation/store'),
-    import('../opening/stored'),
+    import('../opening/open-stored-diary'),
     // It tells of a damaged file.
     import('../../foundation/ui'),
   ]);
-  openStored();
+  openStoredDiary();
   pf.init();
   const doc = (): Diary => engine.get() ?? engine.newDb();
   const note = (text: string): void => {

@@ -2,17 +2,22 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { Unsaved } from '../../foundation/storage/unsaved';
+import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
 import { dayNow } from '../../foundation/time/days';
-import { atOnce, type Steps } from '../../foundation/time/slices';
-import { get, set } from '../opening/open';
-import { type Backup, type Incoming, readBackup } from '../registry/backup';
-import { deletePortfolioFile, readPortfolioText, textOf, writePortfolioText } from '../registry/files';
+import { runWithoutPauses, type SliceableWork } from '../../foundation/time/time-slicing';
+import { get, set } from '../opening/open-diary';
+import { type Backup, type IncomingPortfolio, readBackup } from '../registry/read-backup';
+import {
+  deletePortfolioFile,
+  readPortfolioText,
+  serializePortfolio,
+  writePortfolioText,
+} from '../registry/portfolio-files';
 import {
   current,
-  FIRST_NAME,
-  kindOf,
+  DEFAULT_PORTFOLIO_NAME,
+  getPortfolioSource,
   list,
   type PortfolioEntry,
   type Registry,
@@ -20,13 +25,13 @@ import {
   setRegistry,
   deleteOrphanedFiles,
   writeRegistry,
-} from '../registry/registry';
-import { copyAppData } from '../registry/owners';
+} from '../registry/portfolio-registry';
+import { copyAppData } from '../registry/data-ownership';
 import { carryOverRates } from '../rates/exchanger-history';
-import { putInPlace } from './switch';
-import { withoutDerivedData, isCombinedPortfolio } from '../registry/filed-sum';
-import { openable } from '../sum/build';
-import type { Diary, Ms } from '../types';
+import { openAndSavePortfolio } from './switch-portfolio';
+import { withoutDerivedData, isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { openable } from '../combined/build-portfolio';
+import type { Diary, EpochMilliseconds } from '../types';
 
 export interface RestoreOptions {
   /** The copy is the whole set: what it lacks is deleted here too. Otherwise portfolios made since stay. */
@@ -38,46 +43,46 @@ export interface RestoreOptions {
 }
 
 /** A copy that is read, with the files that its portfolios will have. */
-export interface Prepared {
-  incoming: readonly [Incoming, ...Incoming[]];
+export interface PreparedRestore {
+  incoming: readonly [IncomingPortfolio, ...IncomingPortfolio[]];
   unusable: readonly string[];
   /** The portfolio to open. It needs no file of its own. */
-  opening: Incoming;
+  opening: IncomingPortfolio;
 }
 
 interface Plan {
   /** When the main file was written that this one replaces. */
-  over: Ms | null;
+  over: EpochMilliseconds | null;
   registry: Registry;
   /** The portfolio to open. */
   chosen: string;
-  docs: Incoming[];
+  docs: IncomingPortfolio[];
 }
 
 /** On the disk while a restore is at work: the next start finishes what a kill cut short. */
 const NOTE = 'qz-restoring';
 
-export function dropRestore(): void {
+export function discardPendingRestore(): void {
   store.clearAux(NOTE);
 }
 
-function replacing(incoming: readonly Incoming[], unusable: readonly string[]): PortfolioEntry[] {
+function replacing(incoming: readonly IncomingPortfolio[], unusable: readonly string[]): PortfolioEntry[] {
   const entries = incoming.map(({ id, name, db }): PortfolioEntry => ({
     id,
     name: db.settings.portfolioName || name || T('Портфель'),
     created: db.createdAt || Date.now(),
-    ...kindOf(db),
+    ...getPortfolioSource(db),
   }));
   // The copy knows of these, so they weren't deleted: they are only damaged in it.
   const damaged = unusable.filter((id) => !entries.some((one) => one.id === id));
   return [...entries, ...list().filter(({ id }) => damaged.includes(id))];
 }
 
-function merging([opened, ...rest]: readonly [Incoming, ...Incoming[]]): PortfolioEntry[] {
+function merging([opened, ...rest]: readonly [IncomingPortfolio, ...IncomingPortfolio[]]): PortfolioEntry[] {
   const entries = list().map((one) => ({ ...one }));
   for (const { id, name, db } of [...rest, opened]) {
-    const nameless = db === opened.db ? FIRST_NAME : T('Портфель');
-    const shown = { name: name || db.settings.portfolioName || nameless, ...kindOf(db) };
+    const nameless = db === opened.db ? DEFAULT_PORTFOLIO_NAME : T('Портфель');
+    const shown = { name: name || db.settings.portfolioName || nameless, ...getPortfolioSource(db) };
     const place = entries.findIndex((one) => one.id === id);
     // What the list told of the diary that goes, as its worth, isn't true of this one.
     const entry = { id, created: entries[place]?.created ?? Date.now(), ...shown };
@@ -87,20 +92,23 @@ function merging([opened, ...rest]: readonly [Incoming, ...Incoming[]]): Portfol
 }
 
 /** Changes nothing yet. A copy of many portfolios takes seconds. */
-export function* prepareRestore(backup: Backup, { replace, preserveCurrent }: RestoreOptions = {}): Steps<Prepared> {
+export function* prepareRestore(
+  backup: Backup,
+  { replace, preserveCurrent }: RestoreOptions = {},
+): SliceableWork<PreparedRestore> {
   const { incoming, unusable } = yield* readBackup(backup);
   const [opened] = incoming;
   if (replace) for (const { db } of incoming) if (db !== opened.db) copyAppData(opened.db, db);
   const opening = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
   for (const one of incoming) {
-    if (one !== opening) one.text = textOf(one.id, one.db);
+    if (one !== opening) one.text = serializePortfolio(one.id, one.db);
     yield;
   }
   return { incoming, unusable, opening };
 }
 
 function planFor(
-  { incoming, unusable, opening }: Prepared,
+  { incoming, unusable, opening }: PreparedRestore,
   { replace = false, preserveCurrent = false }: RestoreOptions,
   open: Diary,
 ): Plan {
@@ -159,7 +167,7 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
   const closingId = current();
   const files = new Map<string, string | null>();
   try {
-    for (const { id, db, text = textOf(id, db) } of docs.filter((one) => one.id !== chosen)) {
+    for (const { id, db, text = serializePortfolio(id, db) } of docs.filter((one) => one.id !== chosen)) {
       files.set(id, readPortfolioText(id));
       hold(writePortfolioText(id, text));
     }
@@ -167,7 +175,7 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
     // A list that names the same portfolios can wait for the room that the main file gives up.
     hold(writeRegistry() || idsOf(next) === idsOf(before));
     const opening = docs.find(({ id }) => id === chosen);
-    hold(opening !== undefined && putInPlace(chosen, opening.db, complete));
+    hold(opening !== undefined && openAndSavePortfolio(chosen, opening.db, complete));
   } catch (error) {
     putBack(files, before);
     throw error;
@@ -178,14 +186,16 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
   deleteOrphanedFiles();
   sumWithout(next.gone ?? []);
   return () => {
-    if (closing) putInPlace(closingId, closing);
+    if (closing) openAndSavePortfolio(closingId, closing);
     putBack(files, before);
   };
 }
 
-/** As `finishRestore` reads it. */
+/** As `resumeInterruptedRestore` reads it. */
 function noteOf({ docs, ...plan }: Plan): string {
-  const texts = docs.map(({ id, db, text = textOf(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`);
+  const texts = docs.map(
+    ({ id, db, text = serializePortfolio(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`,
+  );
   return `${JSON.stringify(plan).slice(0, -1)},"docs":[${texts.join()}]}`;
 }
 
@@ -197,10 +207,10 @@ function carryOutNoted(plan: Plan, complete?: () => void): () => void {
   } catch (error) {
     if (!noted) throw error;
     // The note took room.
-    dropRestore();
+    discardPendingRestore();
     return carryOut(plan, complete);
   } finally {
-    dropRestore();
+    discardPendingRestore();
   }
 }
 
@@ -208,7 +218,7 @@ function carryOutNoted(plan: Plan, complete?: () => void): () => void {
  * Completes when the set is on the disk, with the diary that is open now; the caller draws the screens. Fails when it
  * couldn't be written, and all is as it was.
  */
-export async function restorePrepared(prepared: Prepared, options: RestoreOptions = {}): Promise<Diary> {
+export async function applyPreparedRestore(prepared: PreparedRestore, options: RestoreOptions = {}): Promise<Diary> {
   const open = get();
   if (!open) throw new Error('No diary is open');
   hold(store.leads());
@@ -220,16 +230,16 @@ export async function restorePrepared(prepared: Prepared, options: RestoreOption
   if (await store.written()) return restored;
   undo();
   QZ.emit('diary:followed');
-  throw new Unsaved();
+  throw new DiaryNotSavedError();
 }
 
 /** The same with a copy that is still to be read. */
 export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
-  return restorePrepared(atOnce(prepareRestore(backup, options)), options);
+  return applyPreparedRestore(runWithoutPauses(prepareRestore(backup, options)), options);
 }
 
 /** After a start: only as long as nobody has written into the diary since. */
-export function finishRestore(): void {
+export function resumeInterruptedRestore(): void {
   const plan = store.leads() ? store.loadAux<Plan>(NOTE) : null;
   if (!plan) return;
   try {
@@ -237,5 +247,5 @@ export function finishRestore(): void {
   } catch (error) {
     console.error('restore', error);
   }
-  dropRestore();
+  discardPendingRestore();
 }

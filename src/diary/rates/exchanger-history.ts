@@ -4,12 +4,19 @@
  * it stays among the rates of the moment until then.
  */
 import { addDays, isoDate } from '../../foundation/time/days';
-import { fiatCfg, fxLive, rateReceivedAt, heardCodes, keepLastRates, setFxLive } from '../document/currencies';
+import {
+  fiatCfg,
+  fxLive,
+  getRateTimestamp,
+  listCurrenciesWithRates,
+  copyLatestRates,
+  setFxLive,
+} from '../document/currencies';
 import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 
 /** As many as are closed after a long absence. Older ones are in the closed days. */
-export const MOST_HEARD = 400;
+export const MAX_QUOTE_DAYS = 400;
 
 /** While the market can still tell how it has gone from that moment to the day's midnight. Earlier versions noted no moment. */
 export const isAwaitingMidnightRate = ({ market, at, over }: ExchangerQuote): boolean => !over && Boolean(market || at);
@@ -31,35 +38,35 @@ export function mergeExchangerQuotes(
   first: ExchangerQuotesByDay = {},
   other: ExchangerQuotesByDay = {},
 ): ExchangerQuotesByDay {
-  const days = [...new Set([...Object.keys(first), ...Object.keys(other)])].toSorted().slice(-MOST_HEARD);
+  const days = [...new Set([...Object.keys(first), ...Object.keys(other)])].toSorted().slice(-MAX_QUOTE_DAYS);
   return Object.fromEntries(days.map((day) => [day, joinDay(first[day], other[day])]));
 }
 
-const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(rateReceivedAt(best)));
+const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getRateTimestamp(best)));
 
 /** The last word of those exchangers that count, under the day on which it was heard. */
 function lastHeard(settings: Settings): ExchangerQuotesByDay {
   const heard: ExchangerQuotesByDay = {};
-  for (const code of heardCodes(settings)) {
+  for (const code of listCurrenciesWithRates(settings)) {
     const { best } = fxLive(settings, code);
     const [rate, buy, market] = [best?.sell?.rate, best?.buy?.rate, best?.market];
-    if (fiatCfg(settings, code).src !== 'bestchange' || !rateReceivedAt(best) || !rate) continue;
+    if (fiatCfg(settings, code).src !== 'bestchange' || !getRateTimestamp(best) || !rate) continue;
     (heard[dayOf(best)] ??= {})[code] = {
       rate,
       ...(buy && { buy }),
-      ...(market ? { market } : { at: rateReceivedAt(best) }),
+      ...(market ? { market } : { at: getRateTimestamp(best) }),
     };
   }
   return heard;
 }
 
 /** All that is known by now, today's word included. */
-export const allExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
+export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
   mergeExchangerQuotes(settings.heard, lastHeard(settings));
 
 /** A day that ended with the bank's rate or the person's own keeps that, also when the exchangers count again later. */
 function forgetUnused(settings: Settings, today: Day): void {
-  for (const code of heardCodes(settings)) {
+  for (const code of listCurrenciesWithRates(settings)) {
     const { best } = fxLive(settings, code);
     if (best && fiatCfg(settings, code).src !== 'bestchange' && dayOf(best) < today)
       setFxLive(settings, code, 'best', null);
@@ -88,5 +95,5 @@ export function carryOverRates(from: Settings, to: Settings, today: Day, isFile:
   archiveQuotes(from, today);
   to.heard = mergeExchangerQuotes(to.heard, from.heard);
   if (isFile) archiveQuotes(to, today);
-  keepLastRates(from, to);
+  copyLatestRates(from, to);
 }

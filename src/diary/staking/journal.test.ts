@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { DocIndex } from '../document/doc-index';
-import { bookOf, closed, diary, op } from '../fixture';
+import { DiaryIndex } from '../document/diary-index';
+import { computeDiaryOn, closed, diary, op } from '../fixture';
 import { hhmm } from '../document/moments';
-import { dropStake, putStake, stake as seen, stakedQty, stakeOps } from './stakes';
+import { deleteStake, storeStake, stake as seen, stakedQty, stakeOps } from './stakes';
 import { stakeChanges, stakeEnds } from './journal';
 import type { Stake } from '../types';
 
@@ -18,12 +18,12 @@ describe('staking in a diary', () => {
       ops: [op('2024-01-01', 'deposit', { asset: 'USDT', qty: 1000 })],
       days: [closed('2024-01-31', {}), closed('2024-02-01', {})],
     });
-    putStake(new DocIndex(doc), stake({ ex: 'okx' }), NOW);
-    expect(bookOf(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([
+    storeStake(new DiaryIndex(doc), stake({ ex: 'okx' }), NOW);
+    expect(computeDiaryOn(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([
       [1000, 0],
       [1010, 10],
     ]);
-    expect(stakeOps(new DocIndex(doc), '2024-02-29')).toMatchObject([
+    expect(stakeOps(new DiaryIndex(doc), '2024-02-29')).toMatchObject([
       {
         id: 'stk-s-1',
         d: '2024-02-01',
@@ -35,8 +35,8 @@ describe('staking in a diary', () => {
         gen: true,
       },
     ]);
-    dropStake(doc, 's');
-    expect(bookOf(doc, '2024-03-10').walk.final.q['USDT']).toBe(1000);
+    deleteStake(doc, 's');
+    expect(computeDiaryOn(doc, '2024-03-10').walk.final.q['USDT']).toBe(1000);
   });
 
   it("counts what still lies there and what can't be moved", () => {
@@ -49,14 +49,14 @@ describe('staking in a diary', () => {
         stake({ asset: 'BTC' }),
       ],
     });
-    expect(stakedQty(new DocIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
+    expect(stakedQty(new DiaryIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
   });
 
   it('gives a new stake an id and replaces a stored one in its place', () => {
     const doc = diary({ stakes: [stake({})] });
     const { id: _, ...terms } = stake({ qty: 5 });
-    const fresh = putStake(new DocIndex(doc), terms, NOW);
-    putStake(new DocIndex(doc), stake({ qty: 7 }), NOW);
+    const fresh = storeStake(new DiaryIndex(doc), terms, NOW);
+    storeStake(new DiaryIndex(doc), stake({ qty: 7 }), NOW);
     expect(doc.stakes.map((one) => one.qty)).toEqual([7, 5]);
     expect([fresh.createdAt, fresh.id.length > 8]).toEqual([NOW, true]);
   });
@@ -65,8 +65,8 @@ describe('staking in a diary', () => {
     const split = op(d, 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
     const ops = [op('2024-01-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000 }), split];
     const doc = diary({ ops, stakes: [stake({ asset: 'BTC', qty: 4 })] });
-    const index = new DocIndex(doc);
-    expect([stakedQty(index, 'BTC', '2024-03-10').q, bookOf(doc, '2024-03-10').walk.final.q['BTC']]).toEqual([
+    const index = new DiaryIndex(doc);
+    expect([stakedQty(index, 'BTC', '2024-03-10').q, computeDiaryOn(doc, '2024-03-10').walk.final.q['BTC']]).toEqual([
       40,
       expect.closeTo(50.8, 9),
     ]);
@@ -74,10 +74,10 @@ describe('staking in a diary', () => {
     const one = seen(index, 's') as Stake;
     const terms = { payout: 'M', every: null, compound: false, term: 0, autoRenew: false };
     const vers = [one.qty, 30].map((qty, i) => ({ d: i ? '2024-03-10' : one.start, qty, ...terms }));
-    putStake(index, { ...one, qty: 30, vers }, NOW);
+    storeStake(index, { ...one, qty: 30, vers }, NOW);
     expect([seen(index, 's')?.qty, doc.stakes[0]?.vers?.map(({ qty }) => qty)]).toEqual([30, [4, 30]]);
     doc.ops.pop();
-    expect(stakedQty(new DocIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
+    expect(stakedQty(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
 
   /** Once ten shares have become of each on 15 February. */
@@ -99,9 +99,11 @@ describe('staking in a diary', () => {
     const log = corrections.map(([d, from, to]) => ({ t: 0, d, ch: [['qty', from, to]], fix: true }));
     const typed = corrections.at(-1)?.[2] ?? 0;
     const qty = corrections[0]?.[1] === 4 ? typed : typed / 10;
-    const index = new DocIndex(diary({ ops: [split], stakes: [stake({ asset: 'BTC', qty, log } as Partial<Stake>)] }));
+    const index = new DiaryIndex(
+      diary({ ops: [split], stakes: [stake({ asset: 'BTC', qty, log } as Partial<Stake>)] }),
+    );
     expect(seen(index, 's')?.qty).toBe(now);
-    putStake(index, { ...(seen(index, 's') as Stake), apr: 12 }, NOW);
+    storeStake(index, { ...(seen(index, 's') as Stake), apr: 12 }, NOW);
     expect([seen(index, 's')?.qty, index.doc.stakes[0]?.qty]).toEqual([now, now / 10]);
   });
 });
@@ -131,8 +133,8 @@ describe('the journal of stakes', () => {
     ['one of an asset that is gone', { term: 45, asset: 'GONE' }, null],
   ])('%s', (_, terms, expected) => {
     const doc = diary({ stakes: [stake(terms)] });
-    expect(stakeEnds(new DocIndex(doc), NOW)).toMatchObject(expected ? [expected] : []);
-    expect(stakeEnds(new DocIndex(doc), NOW + 3_600_000)).toEqual(stakeEnds(new DocIndex(doc), NOW));
+    expect(stakeEnds(new DiaryIndex(doc), NOW)).toMatchObject(expected ? [expected] : []);
+    expect(stakeEnds(new DiaryIndex(doc), NOW + 3_600_000)).toEqual(stakeEnds(new DiaryIndex(doc), NOW));
   });
 
   it('shows every change of terms', () => {

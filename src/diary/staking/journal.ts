@@ -1,7 +1,7 @@
 import { hhmm, momentOf } from '../document/moments';
-import { asCountedNow, type Journal, liveStakes } from './counted';
+import { adjustStakeForSplits, type StakingContext, listStakesWithAsset } from './stake-splits';
 import { stakePlan } from './plan';
-import type { Day, Diary, Ms, Stake, StakeChange, StakePlan } from '../types';
+import type { Day, Diary, EpochMilliseconds, Stake, StakeChange, StakePlan } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
 /** Records that the journal shows among the operations; the ledger never sees them. */
@@ -9,7 +9,7 @@ export interface StakeEndRecord {
   id: string;
   type: 'stake-end';
   d: Day;
-  t: Ms;
+  t: EpochMilliseconds;
   time: string;
   asset: string;
   /** The principal at the end. */
@@ -34,7 +34,7 @@ export interface StakeChangeRecord {
   id: string;
   type: 'stake-change';
   d: Day;
-  t: Ms;
+  t: EpochMilliseconds;
   time: string | null;
   asset: string;
   stake: string;
@@ -56,21 +56,21 @@ export function stakeEndDay(one: Stake, plan: StakePlan): Day | null {
 }
 
 /** When an end is shown: a term runs from the moment the stake was entered; older stakes knew neither moment. */
-function endMoment(one: Stake, early: boolean, now: Ms): Ms {
+function endMoment(one: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
   const moment = early ? one.endedAt : one.createdAt;
   if (moment && moment > 0) return moment;
   one.endSeenAt ||= now;
   return one.endSeenAt;
 }
 
-export function stakeEnds({ doc, units }: Journal, now: Ms): StakeEndRecord[] {
+export function stakeEnds({ doc, units }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
   const today = isoDate(new Date(now));
   const ends: StakeEndRecord[] = [];
-  for (const one of liveStakes(doc)) {
-    const plan = stakePlan(asCountedNow(one, units), today);
+  for (const one of listStakesWithAsset(doc)) {
+    const plan = stakePlan(adjustStakeForSplits(one, units), today);
     const d = stakeEndDay(one, plan);
     if (!d) continue;
-    const since = units.inStakeSince(one, d);
+    const since = units.getStakeRatioSince(one, d);
     const early = endedEarly(one, plan);
     const time = hhmm(endMoment(one, early, now));
     ends.push({
@@ -81,7 +81,7 @@ export function stakeEnds({ doc, units }: Journal, now: Ms): StakeEndRecord[] {
       time,
       asset: one.asset,
       qty: plan.principal / since,
-      deposit: asCountedNow(one, units).qty / since,
+      deposit: adjustStakeForSplits(one, units).qty / since,
       earned: plan.earned / since,
       apr: one.apr,
       term: one.term,
@@ -99,7 +99,7 @@ export function stakeEnds({ doc, units }: Journal, now: Ms): StakeEndRecord[] {
 }
 
 export function stakeChanges(doc: Diary): StakeChangeRecord[] {
-  return liveStakes(doc).flatMap((one) =>
+  return listStakesWithAsset(doc).flatMap((one) =>
     (one.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
       entry.ch?.length > 0
         ? [
@@ -123,6 +123,6 @@ export function stakeChanges(doc: Diary): StakeChangeRecord[] {
   );
 }
 
-export function stakeJournal(journal: Journal, now: Ms): (StakeEndRecord | StakeChangeRecord)[] {
+export function stakeJournal(journal: StakingContext, now: EpochMilliseconds): (StakeEndRecord | StakeChangeRecord)[] {
   return [...stakeEnds(journal, now), ...stakeChanges(journal.doc)];
 }

@@ -1,4 +1,4 @@
-import { type PayoutTerms, payoutDay, payoutsPerYear, stakeAprAt } from './schedule';
+import { type PayoutTerms, getPayoutDay, countPayoutsPerYear, stakeAprAt } from './schedule';
 import type { Day, Stake, StakePlan, StakeVersion } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
 
@@ -47,8 +47,8 @@ function payStretch(run: Run, terms: Terms, from: Day, end: Day | null): void {
   let last = from;
   for (let k = 1; ; k++) {
     if (run.stepsLeft-- <= 0) return;
-    const day = payoutDay(terms, from, k);
-    const reward = run.base * (stakeAprAt(run.stake, last) / 100 / payoutsPerYear(terms));
+    const day = getPayoutDay(terms, from, k);
+    const reward = run.base * (stakeAprAt(run.stake, last) / 100 / countPayoutsPerYear(terms));
     if (end && day > end) {
       const whole = diffDays(last, day);
       const part = last < end ? diffDays(last, end) / (whole || 1) : 0;

@@ -1,4 +1,4 @@
-import { lastIndexUpTo } from '../document/last-up-to';
+import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, Stake, StakeVersion } from '../types';
 import { addDays, lastOfMonth } from '../../foundation/time/days';
 import { pad } from '../../foundation/helpers';
@@ -46,7 +46,7 @@ export function addMonthsIso(day: Day, months: number): Day {
 }
 
 /** The k-th payout day after a start; counted from the start each time, so the 31st comes back after February. */
-export function payoutDay(terms: PayoutTerms, start: Day, k: number): Day {
+export function getPayoutDay(terms: PayoutTerms, start: Day, k: number): Day {
   switch (terms.payout) {
     case 'D':
       return addDays(start, k);
@@ -61,7 +61,7 @@ export function payoutDay(terms: PayoutTerms, start: Day, k: number): Day {
   }
 }
 
-export function payoutsPerYear(terms: PayoutTerms): number {
+export function countPayoutsPerYear(terms: PayoutTerms): number {
   switch (terms.payout) {
     case 'D':
       return 365;
@@ -79,7 +79,7 @@ export function payoutsPerYear(terms: PayoutTerms): number {
 /** The yearly rate in force on a day, in per cent. */
 export function stakeAprAt(stake: Stake, day: Day): number {
   const rates = stake.rates ?? [];
-  const inForce = rates[Math.max(0, lastIndexUpTo(rates, day))];
+  const inForce = rates[Math.max(0, findLastIndexUpTo(rates, day))];
   return Number(inForce ? inForce.apr : stake.apr) || 0;
 }
 
@@ -87,6 +87,6 @@ export function stakeAprAt(stake: Stake, day: Day): number {
 export function stakeApy(stake: Stake): number {
   const rate = (Number(stake.apr) || 0) / 100;
   if (!stake.compound) return rate;
-  const n = payoutsPerYear(stake);
+  const n = countPayoutsPerYear(stake);
   return (1 + rate / n) ** n - 1;
 }

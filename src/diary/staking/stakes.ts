@@ -1,21 +1,21 @@
-import { asCountedNow, asStored, type Journal, liveStakes } from './counted';
+import { adjustStakeForSplits, toStoredStake, type StakingContext, listStakesWithAsset } from './stake-splits';
 import { stakePlan } from './plan';
-import type { Day, Diary, Ms, Op, Stake } from '../types';
+import type { Day, Diary, EpochMilliseconds, Operation, Stake } from '../types';
 import { uid } from '../../foundation/helpers';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
-export function stakes({ doc, units }: Journal, asset?: string | null): Stake[] {
+export function stakes({ doc, units }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
-  return wanted.map((one) => asCountedNow(one, units));
+  return wanted.map((one) => adjustStakeForSplits(one, units));
 }
 
-export function stake({ doc, units }: Journal, id: string): Stake | null {
+export function stake({ doc, units }: StakingContext, id: string): Stake | null {
   const stored = doc.stakes.find((one) => one.id === id);
-  return stored ? asCountedNow(stored, units) : null;
+  return stored ? adjustStakeForSplits(stored, units) : null;
 }
 
 /** In a sum a reward lies where the stake's own portfolio has it; elsewhere nothing is said, and it joins its asset. */
-function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Op, 'cat'> {
+function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> {
   const into = paidInto?.[day] ?? cat;
   return into ? { cat: into } : {};
 }
@@ -24,18 +24,18 @@ function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Op, 'cat'> {
  * The rewards of every stake up to a day as income operations, stake by stake, each in payout order.
  * They stand right after midnight, before anything that was typed for that day.
  */
-export function stakeOps({ doc, units }: Journal, until: Day): Op[] {
-  return liveStakes(doc).flatMap((one) =>
-    stakePlan(asCountedNow(one, units), until)
+export function stakeOps({ doc, units }: StakingContext, until: Day): Operation[] {
+  return listStakesWithAsset(doc).flatMap((one) =>
+    stakePlan(adjustStakeForSplits(one, units), until)
       .pays.filter((pay) => pay.q > 0)
-      .map((pay): Op => ({
+      .map((pay): Operation => ({
         id: `stk-${one.id}-${pay.n}`,
         d: pay.d,
         t: dayStartMs(pay.d) + 1,
         type: 'income',
         asset: one.asset,
         // A split of that very day comes after them.
-        qty: pay.q / units.inStakeSince(one, addDays(pay.d, -1)),
+        qty: pay.q / units.getStakeRatioSince(one, addDays(pay.d, -1)),
         ...payee(one, pay.d),
         stake: one.id,
         ...(one.pf && { pf: one.pf }),
@@ -47,7 +47,11 @@ export function stakeOps({ doc, units }: Journal, until: Day): Op[] {
 }
 
 /** What of an asset lies in stakes, how much of it can't be moved, and in how many of them. */
-export function stakedQty(journal: Journal, asset: string, today: Day): { q: number; locked: number; n: number } {
+export function stakedQty(
+  journal: StakingContext,
+  asset: string,
+  today: Day,
+): { q: number; locked: number; n: number } {
   const sum = { q: 0, locked: 0, n: 0 };
   for (const one of stakes(journal, asset)) {
     const plan = stakePlan(one, today);
@@ -60,13 +64,17 @@ export function stakedQty(journal: Journal, asset: string, today: Day): { q: num
 }
 
 /** Stores a stake; its rewards join the history with the next rebuild. */
-export function putStake({ doc, units }: Journal, saved: Stake | Omit<Stake, 'id'>, now: Ms): Stake {
+export function storeStake(
+  { doc, units }: StakingContext,
+  saved: Stake | Omit<Stake, 'id'>,
+  now: EpochMilliseconds,
+): Stake {
   const one = 'id' in saved && saved.id ? saved : Object.assign(saved, { id: uid(), createdAt: now });
   const at = doc.stakes.findIndex(({ id }) => id === one.id);
-  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, asStored(one, units));
+  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, toStoredStake(one, units));
   return one;
 }
 
-export function dropStake(doc: Diary, id: string): void {
+export function deleteStake(doc: Diary, id: string): void {
   doc.stakes = doc.stakes.filter((one) => one.id !== id);
 }

@@ -3,8 +3,8 @@ import { describe, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary, op } from '../../diary/fixture';
-import type { Rule } from '../../diary/document/alert-records';
-import { setRegistry } from '../../diary/registry/registry';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { setRegistry } from '../../diary/registry/portfolio-registry';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
@@ -62,7 +62,7 @@ const restored = async (...ids: string[]) => {
   await applyBackup(file());
   const { alerts, settings } = engine.get() ?? diary();
   const { portfolioName, kpiCat, displayCur, heard, paper } = settings;
-  const about = (alerts as Rule[]).map(({ id, pf }) => [id, pf]);
+  const about = (alerts as StoredAlertRule[]).map(({ id, pf }) => [id, pf]);
   return { about, portfolioName, kpiCat, displayCur, paper, heard: Object.keys(heard ?? {}) };
 };
 

@@ -1,23 +1,23 @@
 /** A copy takes the place of the diary: one from a file, or one from the account. */
 import { app } from '../../app/app';
-import { isUpToDate, outOfDate } from '../../diary/days/known';
-import { changeDays } from '../../diary/document/change-days';
+import { hasCurrentRules, withoutRulesVersion } from '../../diary/days/merge-day-records';
+import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { introduceSkins } from '../../app/look/skin-intros';
+import { announceNewSkins } from '../../app/look/skin-intros';
 import { pf } from '../../app/pf';
-import { runWhenLeader } from '../../diary/portfolios/switch';
-import type { Backup } from '../../diary/registry/backup';
+import { runWhenLeader } from '../../diary/portfolios/switch-portfolio';
+import type { Backup } from '../../diary/registry/read-backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { atOnce, inSlices } from '../../foundation/time/slices';
+import { runWithoutPauses, runInTimeSlices } from '../../foundation/time/time-slicing';
 import { waitAtMost } from '../../foundation/time/waiting';
-import { recordOr } from '../../foundation/untrusted';
-import { type CheckedCopy, checkedCopy } from './checked-copy';
-import { intoOpen } from './into-open';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { type ValidatedBackup, validateBackup } from './validate-backup';
+import { adaptToOpenPortfolio } from './adapt-to-open-portfolio';
 
-export interface ApplyOptions {
+export interface ApplyBackupOptions {
   /** Whether the copy is still wanted. */
   guard?: () => boolean;
   /** It is the account's whole set of portfolios: those that it lacks go. */
@@ -25,7 +25,7 @@ export interface ApplyOptions {
   /** It came by itself while the person works: the open portfolio and the screen stay. */
   live?: boolean;
   /** The copy, where it was looked through before. The person waits for it behind a veil, and the page answers meanwhile. */
-  checked?: CheckedCopy;
+  checked?: ValidatedBackup;
 }
 
 /** The texts of a language that this device hasn't shown yet may come late. */
@@ -37,8 +37,8 @@ function shellSettings(): string {
   return JSON.stringify(SHELL_SETTINGS.map((key) => engine.get()?.settings[key]));
 }
 
-function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
-  if (!cloud && others.length === 0) return { db: intoOpen(db, engine.get()) };
+function toRestore({ db, others }: ValidatedBackup, cloud: boolean): Backup {
+  if (!cloud && others.length === 0) return { db: adaptToOpenPortfolio(db, engine.get()) };
   // A damaged one stays listed, without its data: it wasn't deleted, so this device keeps its own.
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
@@ -47,9 +47,9 @@ function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
  * What an earlier version has closed is looked through anew, whatever was here before. One that didn't say by which rules may also
  * have joined a day of this one with what it knew worse.
  */
-function doubtDays({ db, others }: CheckedCopy, saysRules: boolean): void {
-  const doubted = (day: DayRecord): DayRecord => (saysRules && isUpToDate(day) ? day : outOfDate(day));
-  for (const doc of [db, ...others.map((one) => one.db)]) changeDays(doc?.days ?? [], doubted);
+function doubtDays({ db, others }: ValidatedBackup, saysRules: boolean): void {
+  const doubted = (day: DayRecord): DayRecord => (saysRules && hasCurrentRules(day) ? day : withoutRulesVersion(day));
+  for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], doubted);
 }
 
 /** The oldest format is made whole by the history that the app carries, if it carries one. */
@@ -62,7 +62,7 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
 
 /** Older copies lack some settings, or have them in another place. */
 function completeSettings(): void {
-  introduceSkins();
+  announceNewSkins();
   app.quoteList();
   app.syncSources();
 }
@@ -82,18 +82,18 @@ async function show(withShell: boolean): Promise<void> {
  */
 export async function applyBackup(
   given: unknown,
-  { guard = () => true, cloud = false, live = false, checked }: ApplyOptions = {},
+  { guard = () => true, cloud = false, live = false, checked }: ApplyBackupOptions = {},
 ): Promise<boolean> {
   if (!store.leads()) await new Promise<void>(runWhenLeader);
   if (!guard()) return false;
-  const copy = checked ?? checkedCopy(given);
+  const copy = checked ?? validateBackup(given);
   // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // In what comes by itself the account's client has doubted what is new.
-  if (!live) doubtDays(copy, Boolean(recordOr(given)['closes']));
+  if (!live) doubtDays(copy, Boolean(recordOrEmpty(given)['closes']));
   const options = { replace: cloud, preserveCurrent: live, complete: completeSettings };
   const preparing = pf.preparing(toRestore(copy, cloud), options);
-  const prepared = checked ? await inSlices(preparing) : atOnce(preparing);
+  const prepared = checked ? await runInTimeSlices(preparing) : runWithoutPauses(preparing);
   const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
   if (!cloud) QZ.cloud?.endAgreement();
   const restoring = pf.restorePrepared(prepared, options);

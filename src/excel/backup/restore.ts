@@ -2,28 +2,28 @@
 import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { Unsaved } from '../../foundation/storage/unsaved';
+import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
-import { MOST_OF_ENTRY, tooLarge } from '../zip/import-budget';
+import { MAX_ENTRY_BYTES, createTooLargeError } from '../zip/import-budget';
 import { applyBackup } from './apply';
-import { type CheckedCopy, checking } from './checked-copy';
-import { parsing } from './parse';
+import { type ValidatedBackup, validateBackupInSteps } from './validate-backup';
+import { parseJsonInSteps } from './parse-json-in-steps';
 import { notifyOutcome } from './notify-outcome';
-import { inSlices } from '../../foundation/time/slices';
-import { painted } from '../../foundation/time/waiting';
-import { loading } from '../../foundation/ui/loading';
+import { runInTimeSlices } from '../../foundation/time/time-slicing';
+import { waitForPaint } from '../../foundation/time/waiting';
+import { loading } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { errorMessage } from '../../foundation/helpers';
 import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
 /** Bytes that aren't UTF-8 would come back as names and notes full of replacement signs. */
 async function parsed(bytes: Uint8Array): Promise<unknown> {
-  if (bytes.length > MOST_OF_ENTRY) throw tooLarge();
+  if (bytes.length > MAX_ENTRY_BYTES) throw createTooLargeError();
   try {
-    return await inSlices(parsing(bytes));
+    return await runInTimeSlices(parseJsonInSteps(bytes));
   } catch (cause) {
     throw new Error(T('Файл не похож на резервную копию'), { cause });
   }
@@ -36,7 +36,7 @@ function madeOn(given: unknown): string {
 }
 
 /** A sum's own file holds next to nothing: its days and operations are those of its members. */
-function contents({ db, others }: CheckedCopy): { n: number; o: number } {
+function contents({ db, others }: ValidatedBackup): { n: number; o: number } {
   const members = others.flatMap((one) => (one.db && db.sum?.members.some((id) => id === one.id) ? one.db : []));
   const docs = [db, ...members];
   return {
@@ -45,7 +45,7 @@ function contents({ db, others }: CheckedCopy): { n: number; o: number } {
   };
 }
 
-function question(given: unknown, copy: CheckedCopy): string {
+function question(given: unknown, copy: ValidatedBackup): string {
   const { others } = copy;
   const figures = { d: madeOn(given), ...contents(copy) };
   const more = others.filter((one) => one.db).length;
@@ -59,7 +59,7 @@ function question(given: unknown, copy: CheckedCopy): string {
 }
 
 /** Asks anew when another portfolio has opened meanwhile: the yes was given for the one before. */
-async function agreed(given: unknown, copy: CheckedCopy): Promise<boolean> {
+async function agreed(given: unknown, copy: ValidatedBackup): Promise<boolean> {
   const open = pf.current();
   const yes = await askToConfirm(T('Восстановить данные?'), question(given, copy), T('Восстановить'));
   return yes && (pf.current() === open || agreed(given, copy));
@@ -69,7 +69,7 @@ async function agreed(given: unknown, copy: CheckedCopy): Promise<boolean> {
 async function veiled<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   loading(true, text);
   try {
-    await painted();
+    await waitForPaint();
     return await work();
   } finally {
     loading(false);
@@ -82,7 +82,7 @@ export async function restoreBackup(): Promise<void> {
     if (!file) return;
     const { given, copy } = await veiled(T('Читаем копию…'), async () => {
       const read = await parsed(file.bytes);
-      return { given: read, copy: await inSlices(checking(read)) };
+      return { given: read, copy: await runInTimeSlices(validateBackupInSteps(read)) };
     });
     if (!(await agreed(given, copy))) return;
     await veiled(T('Восстанавливаем данные…'), () => applyBackup(given, { checked: copy }));
@@ -91,6 +91,6 @@ export async function restoreBackup(): Promise<void> {
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
     );
   } catch (error) {
-    if (!(error instanceof Unsaved)) toast(errorMessage(error), 'err');
+    if (!(error instanceof DiaryNotSavedError)) toast(errorMessage(error), 'err');
   }
 }

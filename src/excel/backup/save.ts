@@ -1,13 +1,13 @@
-import { backupObject, unreadPortfolios } from '../../account/cloud/backup-object';
-import type { BackupObject } from '../../account/merge/copy';
+import { backupObject, findUnreadablePortfolios } from '../../account/cloud/backup-object';
+import type { BackupObject } from '../../account/merge/backup-data';
 import { updateStatus } from '../../app/frame/status';
-import { rerender } from '../../app/pages/go';
+import { rerender } from '../../app/pages/navigation';
 import { save } from '../../app/save';
 import { state } from '../../app/state';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { isSoundDiary } from './shapes';
+import { isValidDiary } from './diary-schema';
 import { notifyOutcome } from './notify-outcome';
 import { toast } from '../../foundation/ui/toasts';
 import { errorMessage } from '../../foundation/helpers';
@@ -22,17 +22,17 @@ function backupName(): string {
 
 /** What a restore would refuse is better known today than on the day when the file is needed. */
 function unsound({ db, portfolios = [] }: BackupObject): { name: string }[] {
-  return [{ name: db.settings.portfolioName, db }, ...portfolios].filter((one) => !isSoundDiary(one.db));
+  return [{ name: db.settings.portfolioName, db }, ...portfolios].filter((one) => !isValidDiary(one.db));
 }
 
 /** Every portfolio with its history and settings goes into one file. */
 export async function backup(): Promise<void> {
   try {
     const copy = backupObject();
-    const leftOut = [...unreadPortfolios(copy), ...unsound(copy)];
+    const leftOut = [...findUnreadablePortfolios(copy), ...unsound(copy)];
     const { ok } = await store.saveFile(backupName(), 'application/json', utf8Encode(JSON.stringify(copy)));
     if (!ok) return;
-    openDoc().lastBackup = Date.now();
+    requireOpenDiary().lastBackup = Date.now();
     save();
     notifyOutcome(leftOut, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),

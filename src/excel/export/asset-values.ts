@@ -1,11 +1,11 @@
 /** The sheet of every asset's value and what its price made of it, in groups by category. */
 import type { Asset, DayView } from '../../diary/types';
-import { SHEETS, WORDS } from '../monthly/layout';
+import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
-import { type Holdings, quantityColumn } from './quantities';
-import { banner, F_CHG, F_PCT, F_USD, nameWidth } from './styles';
+import { type ExportedHoldings, getQuantityColumn } from './quantities';
+import { banner, F_CHG, F_PCT, F_USD, getNameColumnWidth } from './styles';
 
 const COLUMNS_OF_ASSET = 3;
 
@@ -15,11 +15,11 @@ function assetColumns(
   at: number,
   { id, ticker }: Asset,
   source: number,
-  unitsBetween: Holdings['unitsBetween'],
+  unitsBetween: ExportedHoldings['unitsBetween'],
 ): void {
   const on = (day: DayView | undefined) => day?.a?.[id];
   const product = (row: number): string =>
-    `${SHEETS.quantities}!${ref(row, source)}*${SHEETS.quantities}!${ref(row, source + 1)}`;
+    `${SHEET_NAMES.quantities}!${ref(row, source)}*${SHEET_NAMES.quantities}!${ref(row, source + 1)}`;
   const values = table.days.map(on).map((held) => held && held.q * held.p);
   /** What a unit of before has become. */
   const grown = (day: DayView, before: DayView): number => (on(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
@@ -34,27 +34,27 @@ function assetColumns(
   const [first, last] = [table.days[0], table.days.at(-1)];
   const bought = on(first)?.p;
 
-  table.column(at, values, F_USD, product).head(ticker, nameWidth(ticker, 12)).closeWithLast();
+  table.column(at, values, F_USD, product).head(ticker, getNameColumnWidth(ticker, 12)).closeWithLast();
   table
     .column(at + 1, changes, F_CHG)
-    .subhead(WORDS.changeUsd, 10)
+    .subhead(SHEET_LABELS.changeUsd, 10)
     .closeWithSum();
   table
     .column(at + 2, ratios, F_PCT)
-    .subhead(WORDS.changePct, 9)
+    .subhead(SHEET_LABELS.changePct, 9)
     .close(first && last && bought && on(last) ? grown(last, first) / bought - 1 : null);
 }
 
-export function assetValuesSheet(workbook: Workbook, { days, assets, unitsBetween }: Holdings): void {
-  const table = new DayTable(workbook.sheet(SHEETS.assetValues).width(0, 3), days);
+export function writeAssetValuesSheet(workbook: Workbook, { days, assets, unitsBetween }: ExportedHoldings): void {
+  const table = new DayTable(workbook.sheet(SHEET_NAMES.assetValues).width(0, 3), days);
   table.sheet.tab = '7B61FF';
-  table.dates(1, WORDS.total);
+  table.dates(1, SHEET_LABELS.total);
   let at = 2;
   for (const category of new Set(assets.map(({ cat }) => cat))) {
     const start = at;
     for (const [place, asset] of assets.entries()) {
       if (asset.cat !== category) continue;
-      assetColumns(table, at, asset, quantityColumn(place), unitsBetween);
+      assetColumns(table, at, asset, getQuantityColumn(place), unitsBetween);
       at += COLUMNS_OF_ASSET;
     }
     table.title(start, at - 1, category, { ...banner(), border: true });

@@ -1,18 +1,28 @@
 /** The sheet of the categories' values: in dollars with their changes, in rubles, in bitcoin. */
 import type { Allocation, DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { HEADER_ROW, SHEETS, WORDS } from '../monthly/layout';
+import { HEADER_ROW, SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
-import { DayTable, type Figures } from './day-table';
-import { bitcoinPrice, type Period, rubleRate } from './period';
-import { banner, F_BTC, F_CHG, F_PCT, F_RUB, F_USD, isLongName, nameWidth, TWO_LINES_HIGH } from './styles';
+import { DayTable, type DailyFigures } from './day-table';
+import { getDayBitcoinPrice, type ExportPeriod, getDayRubleRate } from './export-period';
+import {
+  banner,
+  F_BTC,
+  F_CHG,
+  F_PCT,
+  F_RUB,
+  F_USD,
+  isTwoLineName,
+  getNameColumnWidth,
+  TWO_LINE_ROW_HEIGHT,
+} from './styles';
 
 /** Of a category's value in dollars; its two changes follow. */
-export function dollarColumn(place: number): number {
+export function getCategoryValueColumn(place: number): number {
   return 1 + 3 * place;
 }
 
-export function worthOf({ cats }: DayView, category: string): number | undefined {
+export function getDayCategoryValue({ cats }: DayView, category: string): number | undefined {
   return cats && Object.hasOwn(cats, category) ? cats[category] : undefined;
 }
 
@@ -25,9 +35,9 @@ function catChange(
   day: DayView,
   before: DayView,
   held: Allocation | undefined,
-  unitsBetween: Period['unitsBetween'],
+  unitsBetween: ExportPeriod['unitsBetween'],
 ): number | null {
-  const [now, then] = [worthOf(day, category), worthOf(before, category)];
+  const [now, then] = [getDayCategoryValue(day, category), getDayCategoryValue(before, category)];
   if (now == null || then == null) return null;
   if (day.src === 'excel' || !day.a || !before.a) return now - then;
   return sum(Object.entries(held?.[category]?.a ?? {}), ([id, units]) => {
@@ -36,21 +46,21 @@ function catChange(
   });
 }
 
-function dollarBlock(table: DayTable, { categories, heldAt, unitsBetween }: Period): void {
-  table.title(0, 3 * categories.length, WORDS.dollarBlock, banner());
-  table.dates(0, WORDS.latest);
+function dollarBlock(table: DayTable, { categories, heldAt, unitsBetween }: ExportPeriod): void {
+  table.title(0, 3 * categories.length, SHEET_LABELS.dollarBlock, banner());
+  table.dates(0, SHEET_LABELS.latest);
   const held = table.days.map(({ d }) => heldAt(d));
   for (const [place, name] of categories.entries()) {
-    const at = dollarColumn(place);
-    const values = table.days.map((day) => worthOf(day, name));
+    const at = getCategoryValueColumn(place);
+    const values = table.days.map((day) => getDayCategoryValue(day, name));
     const changes = table.steps((day, before, i) => catChange(name, day, before, held[i - 1], unitsBetween));
     const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
-    table.column(at, values, F_USD).head(name, nameWidth(name, 14)).closeWithLast();
+    table.column(at, values, F_USD).head(name, getNameColumnWidth(name, 14)).closeWithLast();
     table
       .column(at + 1, changes, F_CHG)
-      .subhead(WORDS.changeUsd, 10)
+      .subhead(SHEET_LABELS.changeUsd, 10)
       .closeWithSum();
-    table.column(at + 2, ratios, F_PCT).subhead(WORDS.changePct, 9);
+    table.column(at + 2, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 9);
   }
 }
 
@@ -63,47 +73,47 @@ interface Block {
 }
 
 const RUBLES: Block = {
-  title: WORDS.rubleBlock,
+  title: SHEET_LABELS.rubleBlock,
   fill: '2E7D5B',
   fmt: F_RUB,
   width: 14,
   convert(usd, day) {
-    const rate = rubleRate(day);
+    const rate = getDayRubleRate(day);
     return rate ? usd * rate : null;
   },
 };
 
 const BITCOIN: Block = {
-  title: WORDS.bitcoinBlock,
+  title: SHEET_LABELS.bitcoinBlock,
   fill: 'B86E0A',
   fmt: F_BTC,
   width: 13,
   convert(usd, day) {
-    const price = bitcoinPrice(day);
+    const price = getDayBitcoinPrice(day);
     return price ? usd / price : null;
   },
 };
 
 function convertedBlock(table: DayTable, start: number, categories: readonly string[], block: Block): void {
   table.title(start, start + categories.length, block.title, banner(block.fill));
-  table.dates(start, WORDS.latest);
+  table.dates(start, SHEET_LABELS.latest);
   for (const [place, name] of categories.entries()) {
-    const values: Figures = table.days.map((day) => {
-      const usd = worthOf(day, name);
+    const values: DailyFigures = table.days.map((day) => {
+      const usd = getDayCategoryValue(day, name);
       return usd == null ? null : block.convert(usd, day);
     });
     table
       .column(start + 1 + place, values, block.fmt)
-      .head(name, nameWidth(name, block.width))
+      .head(name, getNameColumnWidth(name, block.width))
       .closeWithLast();
   }
 }
 
-export function categoriesSheet(workbook: Workbook, period: Period): void {
-  const table = new DayTable(workbook.sheet(SHEETS.categories), period.rows);
+export function writeCategoriesSheet(workbook: Workbook, period: ExportPeriod): void {
+  const table = new DayTable(workbook.sheet(SHEET_NAMES.categories), period.rows);
   const { categories } = period;
   table.sheet.tab = '26A17B';
-  if (categories.some(isLongName)) table.sheet.heights.set(HEADER_ROW, TWO_LINES_HIGH);
+  if (categories.some(isTwoLineName)) table.sheet.heights.set(HEADER_ROW, TWO_LINE_ROW_HEIGHT);
   dollarBlock(table, period);
   // An empty column lies before each block.
   convertedBlock(table, 3 * categories.length + 2, categories, RUBLES);

@@ -1,54 +1,60 @@
 /** The sheet of four charts, drawn from the columns of the other sheets. */
 import type { DayView } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
-import { FIRST_DAY_ROW, SHEETS, WORDS } from '../monthly/layout';
+import { FIRST_DAY_ROW, SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { Chart } from '../write/chart';
 import { quoteSheet, ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { rgb } from '../write/xml';
-import { dollarColumn, worthOf } from './categories';
-import { inRubles, type Period } from './period';
-import { firstMonthRow, MONTH, monthsOf, RESULTS } from './results';
-import { russianDay } from './russian';
+import { getCategoryValueColumn, getDayCategoryValue } from './categories';
+import { getValueInRubles, type ExportPeriod } from './export-period';
+import { getFirstMonthRow, MONTH_FORMAT, calculateMonthlyResults, RESULTS_COLUMNS } from './results';
+import { formatRussianDate } from './russian-format';
 import { NAVY } from './styles';
-import { TOTALS } from './totals';
+import { TOTALS_COLUMNS } from './totals';
 
 /** The days of more than these would be one thick line. */
 const FEW_MONTHS = 3;
 
 // As written: the workbook's own words.
-function incomeByMonth(period: Period): Pick<Chart, 'title' | 'cat' | 'series' | 'bars'> {
-  const months = monthsOf(period);
-  const from = firstMonthRow(period);
+function incomeByMonth(period: ExportPeriod): Pick<Chart, 'title' | 'cat' | 'series' | 'bars'> {
+  const months = calculateMonthlyResults(period);
+  const from = getFirstMonthRow(period);
   const range = (at: number): string =>
-    `${quoteSheet(SHEETS.results)}!${ref(from, at, true, true)}:${ref(from + months.length - 1, at, true, true)}`;
+    `${quoteSheet(SHEET_NAMES.results)}!${ref(from, at, true, true)}:${ref(from + months.length - 1, at, true, true)}`;
   return {
     title: 'Доход по месяцам, $',
     bars: true,
-    cat: { ref: range(RESULTS.dates), vals: months.map((month) => isoToExcelSerial(month.from)), fmt: MONTH },
-    series: [{ name: 'Доход, $', color: '2E7D5B', ref: range(RESULTS.income), vals: months.map(({ pnl }) => pnl) }],
+    cat: {
+      ref: range(RESULTS_COLUMNS.dates),
+      vals: months.map((month) => isoToExcelSerial(month.from)),
+      fmt: MONTH_FORMAT,
+    },
+    series: [
+      { name: 'Доход, $', color: '2E7D5B', ref: range(RESULTS_COLUMNS.income), vals: months.map(({ pnl }) => pnl) },
+    ],
   };
 }
 
 const serial = ({ d }: DayView): number => isoToExcelSerial(d);
 
 // As written: the workbook's own words.
-export function chartsSheet(workbook: Workbook, period: Period): void {
+export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void {
   const { rows, first, last, categories, colorOf } = period;
-  const sheet = workbook.sheet(SHEETS.charts);
+  const sheet = workbook.sheet(SHEET_NAMES.charts);
   const range = (name: string, at: number, of: (day: DayView) => number | null | undefined) => ({
     ref: `${quoteSheet(name)}!${ref(FIRST_DAY_ROW, at, true, true)}:${ref(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
     vals: rows.map(of),
   });
-  const days = range(SHEETS.totals, TOTALS.dates, serial);
-  const dollars = range(SHEETS.totals, TOTALS.usd, ({ usd }) => usd);
-  const rubles = range(SHEETS.totals, TOTALS.rub, inRubles);
-  const incomes = range(SHEETS.totals, TOTALS.usd + 1, ({ pnl }) => pnl);
+  const days = range(SHEET_NAMES.totals, TOTALS_COLUMNS.dates, serial);
+  const dollars = range(SHEET_NAMES.totals, TOTALS_COLUMNS.usd, ({ usd }) => usd);
+  const rubles = range(SHEET_NAMES.totals, TOTALS_COLUMNS.rub, getValueInRubles);
+  const incomes = range(SHEET_NAMES.totals, TOTALS_COLUMNS.usd + 1, ({ pnl }) => pnl);
   const yFmt = '#,##0';
 
   sheet.tab = 'FF4D5E';
   sheet.noGrid = true;
-  sheet.set(0, 1, `Графики за период ${russianDay(first.d)} — ${russianDay(last.d)}`, {
+  sheet.set(0, 1, `Графики за период ${formatRussianDate(first.d)} — ${formatRussianDate(last.d)}`, {
     bold: true,
     size: 14,
     color: NAVY,
@@ -71,24 +77,24 @@ export function chartsSheet(workbook: Workbook, period: Period): void {
     {
       title: 'Категории, $',
       anchor: { c1: 1, r1: 24, c2: 22, r2: 46 },
-      cat: range(SHEETS.categories, 0, serial),
+      cat: range(SHEET_NAMES.categories, 0, serial),
       series: categories.map((name, place) => ({
         name,
         color: rgb(colorOf(name)?.replace('#', ''), '7C8DB5'),
         width: 22_225,
-        ...range(SHEETS.categories, dollarColumn(place), (day) => worthOf(day, name)),
+        ...range(SHEET_NAMES.categories, getCategoryValueColumn(place), (day) => getDayCategoryValue(day, name)),
       })),
       yFmt,
     },
     {
       anchor: { c1: 1, r1: 48, c2: 22, r2: 66 },
       yFmt,
-      ...(monthsOf(period).length > FEW_MONTHS
+      ...(calculateMonthlyResults(period).length > FEW_MONTHS
         ? incomeByMonth(period)
         : {
             title: 'Доход по дням, $',
             cat: days,
-            series: [{ name: WORDS.changeUsd, color: 'FF4D5E', width: 19_050, ...incomes }],
+            series: [{ name: SHEET_LABELS.changeUsd, color: 'FF4D5E', width: 19_050, ...incomes }],
           }),
     },
   ];

@@ -2,21 +2,21 @@
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isoToExcelSerial } from '../../foundation/time/days';
-import { FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, WORDS } from '../monthly/layout';
+import { FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
 import { ref } from '../write/references';
-import type { Sheet } from '../write/sheet';
-import type { Style } from '../write/styles';
-import { DATE, figure, fittingWidth, HDR, HDR2, TOT } from './styles';
+import type { ExportedSheet } from '../write/sheet';
+import type { CellStyle } from '../write/styles';
+import { DATE, figure, fitColumnWidth, HDR, HDR2, TOT } from './styles';
 
 /** A figure for each day; missing ones leave their cells empty. */
-export type Figures = readonly (number | null | undefined)[];
+export type DailyFigures = readonly (number | null | undefined)[];
 
 /** The closing row is made from the very figures above it, so a formula there gives the value stored beside it. */
 class Column {
   constructor(
-    private readonly sheet: Sheet,
+    private readonly sheet: ExportedSheet,
     private readonly at: number,
-    private readonly figures: Figures,
+    private readonly figures: DailyFigures,
     private readonly fmt: string,
   ) {}
 
@@ -49,8 +49,8 @@ class Column {
     this.close(total, later.length > 0 ? `SUM(${this.#range(1, false)})` : undefined);
   }
 
-  #widen(width: number, figures: Figures): this {
-    this.sheet.width(this.at, fittingWidth(width, figures, this.fmt));
+  #widen(width: number, figures: DailyFigures): this {
+    this.sheet.width(this.at, fitColumnWidth(width, figures, this.fmt));
     return this;
   }
 
@@ -62,12 +62,12 @@ class Column {
 
 export class DayTable {
   constructor(
-    readonly sheet: Sheet,
+    readonly sheet: ExportedSheet,
     readonly days: readonly DayView[],
   ) {}
 
   /** A title over the columns from one to another. */
-  title(from: number, to: number, text: string, style: Style): void {
+  title(from: number, to: number, text: string, style: CellStyle): void {
     for (let at = from; at <= to; at++) this.sheet.set(TITLE_ROW, at, at === from ? text : null, style);
     if (to > from) this.sheet.merge(TITLE_ROW, from, TITLE_ROW, to);
   }
@@ -75,14 +75,19 @@ export class DayTable {
   /** The first column of dates stays in place, and so do the headers. */
   dates(at: number, closing: string): void {
     const { sheet, days } = this;
-    sheet.set(HEADER_ROW, at, WORDS.date, HDR).width(at, Math.max(13, closing.length + 2));
+    sheet.set(HEADER_ROW, at, SHEET_LABELS.date, HDR).width(at, Math.max(13, closing.length + 2));
     for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, at, isoToExcelSerial(d), DATE);
     sheet.set(FIRST_DAY_ROW + days.length, at, closing, TOT);
     sheet.freeze ??= { r: FIRST_DAY_ROW, c: at + 1 };
   }
 
   /** `formula` is asked for each cell that has a figure. */
-  column(at: number, figures: Figures, fmt: string, formula?: (row: number, day: DayView) => string | null): Column {
+  column(
+    at: number,
+    figures: DailyFigures,
+    fmt: string,
+    formula?: (row: number, day: DayView) => string | null,
+  ): Column {
     const style = figure(fmt);
     for (const [i, day] of this.days.entries()) {
       const row = FIRST_DAY_ROW + i;
@@ -92,7 +97,7 @@ export class DayTable {
   }
 
   /** A figure of each day against the day above it. The first has none. */
-  steps(step: (day: DayView, before: DayView, i: number) => number | null | undefined): Figures {
+  steps(step: (day: DayView, before: DayView, i: number) => number | null | undefined): DailyFigures {
     return this.days.map((day, i) => {
       const before = this.days[i - 1];
       return before && step(day, before, i);

@@ -1,5 +1,5 @@
 import type { Day } from '../../diary/types';
-import { namesOf } from '../../foundation/text/month-names';
+import { getCalendarNames } from '../../foundation/text/month-names';
 import { firstOfMonth, lastOfMonth, dayNow } from '../../foundation/time/days';
 
 // As written: the user's workbooks have this name in every language.
@@ -14,5 +14,5 @@ export function fileName(from?: Day | null, to?: Day | null): string {
   const wholeMonth = from === firstOfMonth(to) && (to === lastOfMonth(to) || to === dayNow());
   if (!wholeMonth) return `${NAME} (${dotted(from)} — ${dotted(to)}).xlsx`;
   const month = Number(from.slice(5, 7));
-  return `${month}.${NAME} (${namesOf('MONTHS_NOM', 'ru')[month - 1]?.toLowerCase()} ${from.slice(0, 4)}).xlsx`;
+  return `${month}.${NAME} (${getCalendarNames('MONTHS_NOM', 'ru')[month - 1]?.toLowerCase()} ${from.slice(0, 4)}).xlsx`;
 }

@@ -1,21 +1,21 @@
 /** The sheet of the period's operations. */
 import { opTime } from '../../diary/document/moments';
 import { OP_TYPES } from '../../diary/ledger/operations';
-import { feeUsd } from '../../diary/ledger/trade-money';
-import type { Op } from '../../diary/types';
+import { feeUsd } from '../../diary/ledger/trade-totals';
+import type { Operation } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
-import { SHEETS, WORDS } from '../monthly/layout';
+import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { Value } from '../write/sheet';
-import type { Style } from '../write/styles';
+import type { CellStyle } from '../write/styles';
 import type { Workbook } from '../write/workbook';
-import type { Entered } from './period';
-import { russianNumber } from './russian';
-import { DATE, F_CHG, F_PX, F_QTY, F_QTYCHG, F_USD, figure, fittingWidth, HDR, REMARK } from './styles';
+import type { ExportedOperations } from './export-period';
+import { formatRussianNumber } from './russian-format';
+import { DATE, F_CHG, F_PX, F_QTY, F_QTYCHG, F_USD, figure, fitColumnWidth, HDR, REMARK_STYLE } from './styles';
 
 /** What the journal on the screen says of an operation; the diary alone can't tell. */
-export interface Journal {
+export interface OperationLabels {
   /** Signed, in dollars. */
-  amount(op: Op): number | undefined;
+  amount(op: Operation): number | undefined;
   exchangeName(id: string): string;
   /** In a sum of portfolios: the one that an operation belongs to. */
   portfolioName(id: string): string | undefined;
@@ -23,9 +23,9 @@ export interface Journal {
 
 // As written: the workbook's own words.
 const SAID = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
-const TEXT: Style = Object.freeze({ border: true, valign: 'center' });
+const TEXT: CellStyle = Object.freeze({ border: true, valign: 'center' });
 /** Beside a figure: text on the left would touch it. */
-const MIDDLE: Style = Object.freeze({ border: true, align: 'center' });
+const MIDDLE: CellStyle = Object.freeze({ border: true, align: 'center' });
 
 /** So many letters fit beside each other in the column of comments. */
 const NOTE_LINE = 46;
@@ -33,17 +33,23 @@ const LINE_HEIGHT = 15;
 const linesOf = (note: string): number => Math.ceil(note.length / NOTE_LINE);
 
 /** `special`: the style of an operation that differs. */
-type Column = [head: string, width: number, style: Style, of: (op: Op) => Value, special?: (op: Op) => Style | false];
+type Column = [
+  head: string,
+  width: number,
+  style: CellStyle,
+  of: (op: Operation) => Value,
+  special?: (op: Operation) => CellStyle | false,
+];
 
-const WRAPPED: Style = Object.freeze({ ...TEXT, wrap: true });
+const WRAPPED: CellStyle = Object.freeze({ ...TEXT, wrap: true });
 
-function columnsOf({ ops, asset, found }: Entered, journal: Journal): Column[] {
+function columnsOf({ ops, asset, found }: ExportedOperations, journal: OperationLabels): Column[] {
   const ticker = (id: string | undefined): string | undefined => id && (asset(id)?.ticker ?? id);
-  const otherSide = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Op): string | undefined =>
+  const otherSide = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Operation): string | undefined =>
     type === 'transfer'
-      ? `${russianNumber(toQty ?? qty ?? 0)} ${ticker(toAsset)}`
+      ? `${formatRussianNumber(toQty ?? qty ?? 0)} ${ticker(toAsset)}`
       : type === 'adjust'
-        ? `${SAID.corrected} ${russianNumber(value ?? 0)} ${ticker(of)}`
+        ? `${SAID.corrected} ${formatRussianNumber(value ?? 0)} ${ticker(of)}`
         : fund === 'ext'
           ? SAID.outside
           : ticker(fund);
@@ -51,7 +57,7 @@ function columnsOf({ ops, asset, found }: Entered, journal: Journal): Column[] {
   const ofPortfolio: Column = ['Портфель', 20, MIDDLE, ({ pf }) => pf && journal.portfolioName(pf)];
   // As written: and the others.
   return [
-    [WORDS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
+    [SHEET_LABELS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
     ['Время', 8, MIDDLE, opTime],
     ['Операция', 16, TEXT, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
     ['Актив', 12, TEXT, (op) => ticker(op.asset)],
@@ -72,19 +78,19 @@ function columnsOf({ ops, asset, found }: Entered, journal: Journal): Column[] {
   ];
 }
 
-export function operationsSheet(workbook: Workbook, period: Entered, journal: Journal): void {
-  const sheet = workbook.sheet(SHEETS.operations);
+export function writeOperationsSheet(workbook: Workbook, period: ExportedOperations, journal: OperationLabels): void {
+  const sheet = workbook.sheet(SHEET_NAMES.operations);
   const columns = columnsOf(period, journal);
   sheet.tab = '8FA1C4';
   sheet.freeze = { r: 1, c: 0 };
   for (const [at, [head, width, style, of, special]] of columns.entries()) {
     const values = period.ops.map(of);
-    sheet.set(0, at, head, HDR).width(at, fittingWidth(width, values, style.fmt ?? ''));
+    sheet.set(0, at, head, HDR).width(at, fitColumnWidth(width, values, style.fmt ?? ''));
     for (const [i, op] of period.ops.entries()) sheet.set(1 + i, at, values[i], special?.(op) || style);
   }
   for (const [i, { note = '' }] of period.ops.entries()) {
     const lines = linesOf(note);
     if (lines > 1) sheet.heights.set(1 + i, lines * LINE_HEIGHT);
   }
-  if (period.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK);
+  if (period.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK_STYLE);
 }

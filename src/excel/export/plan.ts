@@ -1,11 +1,11 @@
 /** The sheet of the plan against the facts on the period's last day. */
 import type { AllocationRow } from '../../diary/figures/structure';
 import { sum } from '../../foundation/lists';
-import { SHEETS, WORDS } from '../monthly/layout';
+import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
-import { type Period, rubleRate } from './period';
-import { russianDay, russianNumber } from './russian';
+import { type ExportPeriod, getDayRubleRate } from './export-period';
+import { formatRussianDate, formatRussianNumber } from './russian-format';
 import {
   F_CHG,
   F_RUB,
@@ -13,22 +13,22 @@ import {
   F_USD,
   figure,
   HDR,
-  isLongName,
-  nameWidth,
+  isTwoLineName,
+  getNameColumnWidth,
   NAVY,
-  redBelowZero,
-  REMARK,
+  withRedNegatives,
+  REMARK_STYLE,
   TOT,
-  TWO_LINES_HIGH,
+  TWO_LINE_ROW_HEIGHT,
 } from './styles';
 
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
 // As written: the workbook's own words. Deviations aren't added up: together they are nothing.
 const LINES: readonly Line[] = [
-  [WORDS.plan, '0%', ({ plan }) => plan, true],
+  [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
   ['Соотношение (факт)', '0.0%', ({ share }) => share, true],
-  ['Отклонение (%)', redBelowZero('0.0%'), ({ plan, share }) => plan - share, false],
+  ['Отклонение (%)', withRedNegatives('0.0%'), ({ plan, share }) => plan - share, false],
   ['Цена на данный момент (дол)', F_USD, ({ value }) => value, true],
   ['Цена на данный момент (руб)', F_RUB, ({ value }, rate) => value * rate, true],
   ['Цена по плану (дол)', F_USD, ({ planValue }) => planValue, true],
@@ -46,16 +46,16 @@ const SAID = {
 const [LABELS, FIRST_CATEGORY] = [1, 2];
 const [TITLE, NAMES, FIRST_LINE, RATES] = [1, 2, 3, 13];
 
-export function planSheet(workbook: Workbook, { plan, last }: Period): void {
-  const sheet = workbook.sheet(SHEETS.plan).width(0, 3).width(LABELS, 30);
-  const rate = rubleRate(last) ?? NaN;
+export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod): void {
+  const sheet = workbook.sheet(SHEET_NAMES.plan).width(0, 3).width(LABELS, 30);
+  const rate = getDayRubleRate(last) ?? NaN;
   const totalAt = FIRST_CATEGORY + plan.length;
   sheet.tab = 'D4AF37';
-  sheet.set(TITLE, LABELS, SAID.title(russianDay(last.d)), { bold: true, size: 13, color: NAVY });
-  sheet.set(NAMES, LABELS, null, HDR).set(NAMES, totalAt, WORDS.total, HDR).width(totalAt, 14);
-  if (plan.some(({ name }) => isLongName(name))) sheet.heights.set(NAMES, TWO_LINES_HIGH);
+  sheet.set(TITLE, LABELS, SAID.title(formatRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
+  sheet.set(NAMES, LABELS, null, HDR).set(NAMES, totalAt, SHEET_LABELS.total, HDR).width(totalAt, 14);
+  if (plan.some(({ name }) => isTwoLineName(name))) sheet.heights.set(NAMES, TWO_LINE_ROW_HEIGHT);
   for (const [i, { name }] of plan.entries())
-    sheet.set(NAMES, FIRST_CATEGORY + i, name, HDR).width(FIRST_CATEGORY + i, nameWidth(name, 15));
+    sheet.set(NAMES, FIRST_CATEGORY + i, name, HDR).width(FIRST_CATEGORY + i, getNameColumnWidth(name, 15));
 
   for (const [line, [label, fmt, of, added]] of LINES.entries()) {
     const row = FIRST_LINE + line;
@@ -66,5 +66,10 @@ export function planSheet(workbook: Workbook, { plan, last }: Period): void {
     for (const [i, value] of values.entries()) sheet.set(row, FIRST_CATEGORY + i, value, { ...figure(fmt), fill });
     sheet.set(row, totalAt, added ? sum(values, (value) => value || 0) : null, { ...TOT, fmt }, formula);
   }
-  sheet.set(RATES, LABELS, SAID.rates(russianNumber(rate, 2), russianNumber(last.btcPx ?? 0, 0)), REMARK);
+  sheet.set(
+    RATES,
+    LABELS,
+    SAID.rates(formatRussianNumber(rate, 2), formatRussianNumber(last.btcPx ?? 0, 0)),
+    REMARK_STYLE,
+  );
 }

@@ -2,11 +2,11 @@
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isoToExcelSerial } from '../../foundation/time/days';
-import { SHEETS } from '../monthly/layout';
-import type { Style } from '../write/styles';
+import { SHEET_NAMES } from '../monthly/layout';
+import type { CellStyle } from '../write/styles';
 import type { Workbook } from '../write/workbook';
-import { inRubles, type Period } from './period';
-import { banner, F_CHG, F_PCT, F_RUB, F_USD, figure, fittingWidth, HDR } from './styles';
+import { getValueInRubles, type ExportPeriod } from './export-period';
+import { banner, F_CHG, F_PCT, F_RUB, F_USD, figure, fitColumnWidth, HDR } from './styles';
 
 interface Result {
   /** Its first day: of a year, or of a month. */
@@ -18,8 +18,8 @@ interface Result {
 }
 
 /** Both tables have these columns. */
-export const RESULTS = { dates: 0, income: 2 };
-export const MONTH = 'mm.yyyy';
+export const RESULTS_COLUMNS = { dates: 0, income: 2 };
+export const MONTH_FORMAT = 'mm.yyyy';
 const BOLD = { bold: true, align: 'center', border: true } as const;
 /** The months begin below the years: a title, heads, and an empty row between. */
 const TITLE_ROWS = 2;
@@ -32,11 +32,11 @@ const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: 
   ['Доход ($)', 15, F_CHG, ({ pnl }) => pnl],
   ['Доходность (%)', 16, F_PCT, ({ ret }) => ret],
   ['Стоимость на конец ($)', 25, F_USD, ({ end }) => end.usd],
-  ['Стоимость на конец (руб)', 27, F_RUB, ({ end }) => inRubles(end)],
+  ['Стоимость на конец (руб)', 27, F_RUB, ({ end }) => getValueInRubles(end)],
 ];
 
 /** `letters`: of a day, so many that all days of one year or month have in common. */
-function resultsOf({ rows, first }: Period, letters: 4 | 7): Result[] {
+function resultsOf({ rows, first }: ExportPeriod, letters: 4 | 7): Result[] {
   const days = rows.filter(({ d }) => d >= first.d);
   return [...new Set(days.map(({ d }) => d.slice(0, letters)))].map((name) => {
     const own = days.filter(({ d }) => d.startsWith(name));
@@ -50,31 +50,31 @@ function resultsOf({ rows, first }: Period, letters: 4 | 7): Result[] {
   });
 }
 
-export function monthsOf(period: Period): Result[] {
+export function calculateMonthlyResults(period: ExportPeriod): Result[] {
   return resultsOf(period, 7);
 }
 
 /** The row of the first month. */
-export function firstMonthRow(period: Period): number {
+export function getFirstMonthRow(period: ExportPeriod): number {
   return TITLE_ROWS + resultsOf(period, 4).length + 1 + TITLE_ROWS;
 }
 
-export function resultsSheet(workbook: Workbook, period: Period): void {
-  const months = monthsOf(period);
+export function writeResultsSheet(workbook: Workbook, period: ExportPeriod): void {
+  const months = calculateMonthlyResults(period);
   if (months.length < 2) return;
-  const sheet = workbook.sheet(SHEETS.results);
+  const sheet = workbook.sheet(SHEET_NAMES.results);
   sheet.tab = '2F80FF';
-  const table = (at: number, title: string, name: string, dates: Style, results: readonly Result[]): void => {
+  const table = (at: number, title: string, name: string, dates: CellStyle, results: readonly Result[]): void => {
     for (let c = 0; c <= COLUMNS.length; c++) sheet.set(at, c, c === 0 ? title : null, banner());
     sheet.merge(at, 0, at, COLUMNS.length).set(at + 1, 0, name, HDR);
     for (const [i, { from }] of results.entries()) sheet.set(at + TITLE_ROWS + i, 0, isoToExcelSerial(from), dates);
     for (const [c, [head, width, fmt, of]] of COLUMNS.entries()) {
       const values = results.map(of);
-      sheet.set(at + 1, 1 + c, head, HDR).width(1 + c, fittingWidth(width, values, fmt));
+      sheet.set(at + 1, 1 + c, head, HDR).width(1 + c, fitColumnWidth(width, values, fmt));
       for (const [i, value] of values.entries()) sheet.set(at + TITLE_ROWS + i, 1 + c, value, figure(fmt));
     }
   };
   sheet.width(0, 13);
   table(0, WORDS.years, WORDS.year, { ...BOLD, fmt: 'yyyy' }, resultsOf(period, 4));
-  table(firstMonthRow(period) - TITLE_ROWS, WORDS.months, WORDS.month, { ...BOLD, fmt: MONTH }, months);
+  table(getFirstMonthRow(period) - TITLE_ROWS, WORDS.months, WORDS.month, { ...BOLD, fmt: MONTH_FORMAT }, months);
 }

@@ -1,9 +1,9 @@
 /** The look of the user's own workbooks. */
-import type { Style } from '../write/styles';
+import type { CellStyle } from '../write/styles';
 
 export const NAVY = '1F3864';
 
-export const HDR: Style = {
+export const HDR: CellStyle = {
   bold: true,
   color: 'FFFFFF',
   fill: NAVY,
@@ -13,42 +13,42 @@ export const HDR: Style = {
   border: true,
   borderColor: '2B4C8C',
 };
-export const HDR2: Style = { bold: true, color: NAVY, fill: 'D9E2F3', align: 'center', border: true, wrap: true };
-export const DATE: Style = Object.freeze({ fmt: 'dd.mm.yyyy', align: 'center', border: true });
-export const TOT: Style = { bold: true, fill: 'EEF2FA', border: true };
-export const REMARK: Style = { italic: true, color: '5B6B88' };
+export const HDR2: CellStyle = { bold: true, color: NAVY, fill: 'D9E2F3', align: 'center', border: true, wrap: true };
+export const DATE: CellStyle = Object.freeze({ fmt: 'dd.mm.yyyy', align: 'center', border: true });
+export const TOT: CellStyle = { bold: true, fill: 'EEF2FA', border: true };
+export const REMARK_STYLE: CellStyle = { italic: true, color: '5B6B88' };
 
 /** A title across several columns. */
-export function banner(fill = NAVY): Style {
+export function banner(fill = NAVY): CellStyle {
   return { bold: true, color: 'FFFFFF', fill, align: 'center' };
 }
 
-export function figure(fmt: string): Style {
+export function figure(fmt: string): CellStyle {
   return Object.freeze({ fmt, border: true });
 }
 
-export function redBelowZero(fmt: string): string {
+export function withRedNegatives(fmt: string): string {
   return `${fmt};[Red]-${fmt}`;
 }
 
 /** In letters. */
 const ONE_LINE = 18;
-export const TWO_LINES_HIGH = 30;
+export const TWO_LINE_ROW_HEIGHT = 30;
 
 /** Whether a name stands in two lines: in one, its figures would lie far apart. */
-export function isLongName(name: string): boolean {
+export function isTwoLineName(name: string): boolean {
   return name.length > ONE_LINE && /\s/.test(name);
 }
 
 /** A centred name that doesn't fit is cut at both ends. */
-export function nameWidth(name: string, usual: number): number {
+export function getNameColumnWidth(name: string, usual: number): number {
   const longest = Math.max(...name.split(/\s/).map(({ length }) => length));
-  const letters = isLongName(name) ? (name.length + longest) / 2 : name.length;
+  const letters = isTwoLineName(name) ? (name.length + longest) / 2 : name.length;
   return Math.max(usual, Math.ceil(letters * 1.2) + 2);
 }
 
 /** A column keeps its usual width unless a figure wouldn't fit: a spreadsheet shows "###" in its place then. */
-export function fittingWidth(usual: number, figures: readonly unknown[], fmt: string): number {
+export function fitColumnWidth(usual: number, figures: readonly unknown[], fmt: string): number {
   let least = 0;
   let most = 0;
   for (const value of figures) {
@@ -75,6 +75,6 @@ export const F_USD = '#,##0.00';
 export const F_RUB = '#,##0';
 export const F_BTC = '0.00000000';
 export const F_RATE = '0.00';
-export const F_CHG = redBelowZero(F_USD);
-export const F_PCT = redBelowZero('0.00%');
-export const F_RUBCHG = redBelowZero(F_RUB);
+export const F_CHG = withRedNegatives(F_USD);
+export const F_PCT = withRedNegatives('0.00%');
+export const F_RUBCHG = withRedNegatives(F_RUB);

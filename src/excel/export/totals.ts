@@ -1,19 +1,19 @@
 /** The sheet of the whole portfolio: its value in three currencies, the dollar's rates and the price of bitcoin. */
-import { worthOfDay } from '../../diary/rates/rates';
+import { convertToRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { FIRST_DAY_ROW, HEADER_ROW, SHEETS, TITLE_ROW, WORDS } from '../monthly/layout';
+import { FIRST_DAY_ROW, HEADER_ROW, SHEET_NAMES, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
 import { colToIdx } from '../read/references';
 import { quoteSheet, ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
-import { dollarColumn, worthOf } from './categories';
-import { DayTable, type Figures } from './day-table';
-import { bitcoinPrice, inRubles, type Period, rubleRate } from './period';
-import { russianDay } from './russian';
-import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, redBelowZero, REMARK } from './styles';
+import { getCategoryValueColumn, getDayCategoryValue } from './categories';
+import { DayTable, type DailyFigures } from './day-table';
+import { getDayBitcoinPrice, getValueInRubles, type ExportPeriod, getDayRubleRate } from './export-period';
+import { formatRussianDate } from './russian-format';
+import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, withRedNegatives, REMARK_STYLE } from './styles';
 
 /** Each figure is followed by its change and by that change in per cent. */
-export const TOTALS = {
+export const TOTALS_COLUMNS = {
   dates: colToIdx('B'),
   usd: colToIdx('C'),
   rub: colToIdx('F'),
@@ -32,11 +32,13 @@ const SAID = {
   since: (valued: string, entered: string) => `Стоимость по дням посчитана с ${valued}, операции есть с ${entered}`,
 };
 
-function dollars(table: DayTable, { rows, categories }: Period): void {
+function dollars(table: DayTable, { rows, categories }: ExportPeriod): void {
   // A category that only owes has no column, and the others then add up to more than the portfolio.
   const ofCategories = (row: number, day: DayView): string | null =>
-    Math.abs(sum(categories, (name) => worthOf(day, name)) - day.usd) <= CENT && day.cats
-      ? categories.map((_, place) => `${quoteSheet(SHEETS.categories)}!${ref(row, dollarColumn(place))}`).join('+')
+    Math.abs(sum(categories, (name) => getDayCategoryValue(day, name)) - day.usd) <= CENT && day.cats
+      ? categories
+          .map((_, place) => `${quoteSheet(SHEET_NAMES.categories)}!${ref(row, getCategoryValueColumn(place))}`)
+          .join('+')
       : null;
   const [values, incomes, returns] = [
     rows.map(({ usd }) => usd),
@@ -44,10 +46,10 @@ function dollars(table: DayTable, { rows, categories }: Period): void {
     rows.map(({ ret }) => ret),
   ];
   const chained = returns.slice(1).reduce((grown, ret) => grown * (1 + (ret || 0)), 1) - 1;
-  const [change, ratio] = [TOTALS.usd + 1, TOTALS.usd + 2];
-  table.column(TOTALS.usd, values, F_USD, ofCategories).head(WORDS.usd, 13).closeWithLast();
-  table.column(change, incomes, F_CHG).subhead(WORDS.changeUsd, 10).closeWithSum();
-  table.column(ratio, returns, F_PCT).subhead(WORDS.changePct, 10).close(chained);
+  const [change, ratio] = [TOTALS_COLUMNS.usd + 1, TOTALS_COLUMNS.usd + 2];
+  table.column(TOTALS_COLUMNS.usd, values, F_USD, ofCategories).head(SHEET_LABELS.usd, 13).closeWithLast();
+  table.column(change, incomes, F_CHG).subhead(SHEET_LABELS.changeUsd, 10).closeWithSum();
+  table.column(ratio, returns, F_PCT).subhead(SHEET_LABELS.changePct, 10).close(chained);
 }
 
 interface Currency {
@@ -60,20 +62,20 @@ interface Currency {
 }
 
 const RUBLES: Currency = {
-  at: TOTALS.rub,
-  heads: [WORDS.rub, WORDS.changeRub],
+  at: TOTALS_COLUMNS.rub,
+  heads: [SHEET_LABELS.rub, SHEET_LABELS.changeRub],
   fmt: F_RUB,
-  value: inRubles,
-  perDollar: (day) => rubleRate(day) ?? NaN,
+  value: getValueInRubles,
+  perDollar: (day) => getDayRubleRate(day) ?? NaN,
   code: 'RUB',
 };
 
 const BITCOIN: Currency = {
-  at: TOTALS.btc,
-  heads: [WORDS.btc, WORDS.changeBtc],
+  at: TOTALS_COLUMNS.btc,
+  heads: [SHEET_LABELS.btc, SHEET_LABELS.changeBtc],
   fmt: F_BTC,
-  value: (day) => worthOfDay(day.usd, day).btc,
-  perDollar: (day) => 1 / (bitcoinPrice(day) ?? NaN),
+  value: (day) => convertToRublesAndBitcoin(day.usd, day).btc,
+  perDollar: (day) => 1 / (getDayBitcoinPrice(day) ?? NaN),
   code: 'BTC',
 };
 
@@ -91,12 +93,12 @@ function converted(table: DayTable, { at, heads, fmt, value, perDollar, code }: 
   });
   const [change, ratio] = [at + 1, at + 2];
   table.column(at, values, fmt).head(heads[0], 13).closeWithLast();
-  table.column(change, changes, redBelowZero(fmt)).subhead(heads[1], 10).closeWithSum();
-  table.column(ratio, ratios, F_PCT).subhead(WORDS.changePct, 10);
+  table.column(change, changes, withRedNegatives(fmt)).subhead(heads[1], 10).closeWithSum();
+  table.column(ratio, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 10);
 }
 
-function rate(table: DayTable, at: number, rates: Figures, fmt: string) {
-  const against = (step: (now: number, then: number) => number): Figures =>
+function rate(table: DayTable, at: number, rates: DailyFigures, fmt: string) {
+  const against = (step: (now: number, then: number) => number): DailyFigures =>
     rates.map((now, i) => {
       const then = rates[i - 1];
       return now && then ? step(now, then) : null;
@@ -105,7 +107,7 @@ function rate(table: DayTable, at: number, rates: Figures, fmt: string) {
   const ratios = against((now, then) => now / then - 1);
   return {
     value: table.column(at, rates, fmt),
-    change: table.column(at + 1, changes, redBelowZero(fmt)),
+    change: table.column(at + 1, changes, withRedNegatives(fmt)),
     ratio: table.column(at + 2, ratios, F_PCT),
   };
 }
@@ -113,37 +115,38 @@ function rate(table: DayTable, at: number, rates: Figures, fmt: string) {
 function dollarRate(table: DayTable, at: number, title: string, of: (day: DayView) => number | null): void {
   const { value, change, ratio } = rate(table, at, table.days.map(of), F_RATE);
   table.title(at, at + 2, title, HDR);
-  value.head(WORDS.dollarRate, 10);
-  change.subhead(WORDS.change, 10);
-  ratio.subhead(WORDS.changePct, 10);
+  value.head(SHEET_LABELS.dollarRate, 10);
+  change.subhead(SHEET_LABELS.change, 10);
+  ratio.subhead(SHEET_LABELS.changePct, 10);
 }
 
 /** Its headers are two rows high. */
 function bitcoinRate(table: DayTable): void {
   // Only a report may tell it by what was held alone.
   const prices = table.days.map(({ src, btcPx, a }) => btcPx ?? (src === 'excel' ? a?.['BTC']?.p : null));
-  rate(table, TOTALS.bitcoin, prices, '#,##0');
-  for (const [i, text] of [WORDS.bitcoinPrice, WORDS.change, WORDS.changePct].entries()) {
-    const at = TOTALS.bitcoin + i;
+  rate(table, TOTALS_COLUMNS.bitcoin, prices, '#,##0');
+  for (const [i, text] of [SHEET_LABELS.bitcoinPrice, SHEET_LABELS.change, SHEET_LABELS.changePct].entries()) {
+    const at = TOTALS_COLUMNS.bitcoin + i;
     table.sheet.set(TITLE_ROW, at, text, HDR).set(HEADER_ROW, at, null, HDR).merge(TITLE_ROW, at, HEADER_ROW, at);
     table.sheet.width(at, i === 0 ? 11 : 10);
   }
 }
 
-export function totalsSheet(workbook: Workbook, period: Period): void {
-  const table = new DayTable(workbook.sheet(SHEETS.totals), period.rows);
+export function writeTotalsSheet(workbook: Workbook, period: ExportPeriod): void {
+  const table = new DayTable(workbook.sheet(SHEET_NAMES.totals), period.rows);
   table.sheet.tab = 'F7931A';
   for (const at of SPACERS) table.sheet.width(at, 3);
-  table.dates(TOTALS.dates, WORDS.total);
-  table.title(TOTALS.usd, TOTALS.btc + 2, TITLES.value, HDR);
+  table.dates(TOTALS_COLUMNS.dates, SHEET_LABELS.total);
+  table.title(TOTALS_COLUMNS.usd, TOTALS_COLUMNS.btc + 2, TITLES.value, HDR);
   dollars(table, period);
   converted(table, RUBLES);
   converted(table, BITCOIN);
-  dollarRate(table, TOTALS.sale, TITLES.sale, (day) => day.fx ?? rubleRate(day));
-  dollarRate(table, TOTALS.purchase, TITLES.purchase, (day) => (day.live ? null : day.fxBuy));
+  dollarRate(table, TOTALS_COLUMNS.sale, TITLES.sale, (day) => day.fx ?? getDayRubleRate(day));
+  dollarRate(table, TOTALS_COLUMNS.purchase, TITLES.purchase, (day) => (day.live ? null : day.fxBuy));
   bitcoinRate(table);
   const { first, ops } = period;
   const earliest = ops[0]?.d ?? first.d;
-  const since = SAID.since(russianDay(first.d), russianDay(earliest));
-  if (earliest < first.d) table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS.usd, since, REMARK);
+  const since = SAID.since(formatRussianDate(first.d), formatRussianDate(earliest));
+  if (earliest < first.d)
+    table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS_COLUMNS.usd, since, REMARK_STYLE);
 }

@@ -1,36 +1,36 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { liveView } from '../../diary/days/live';
-import { bookOf, closed, diary, op } from '../../diary/fixture';
-import { NO_MARKET } from '../../diary/rates/market-now';
+import { liveView } from '../../diary/days/live-view';
+import { computeDiaryOn, closed, diary, op } from '../../diary/fixture';
+import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
 import { i18n } from '../../foundation/i18n';
-import { awkwardDiary, exported, foreignRead, NAMES } from '../fixture';
-import { SHEETS } from '../monthly/layout';
+import { createEdgeCaseDiary, exportTestDiary, readWithOtherProgram, NAMES } from '../fixture';
+import { SHEET_NAMES } from '../monthly/layout';
 import { colToIdx, splitRef } from '../read/references';
-import type { Cell } from '../write/sheet';
+import type { ExportedCell } from '../write/sheet';
 import type { Workbook } from '../write/workbook';
 import { fileName } from './file-name';
-import { periodOf } from './period';
+import { createExportPeriod } from './export-period';
 
-const whole = exported(awkwardDiary());
+const whole = exportTestDiary(createEdgeCaseDiary());
 const names = ({ sheets }: Workbook): string[] => sheets.map(({ name }) => name);
 const report = (d: string, usd: number) => ({ d, usd, rub: usd * 90, btc: usd / 1000, cats: { Старая: usd } });
 
-function cell(workbook: Workbook, sheet: keyof typeof SHEETS, place: string): Cell | undefined {
+function cell(workbook: Workbook, sheet: keyof typeof SHEET_NAMES, place: string): ExportedCell | undefined {
   const { r = 0, c = 0 } = splitRef(place) ?? {};
-  return workbook.sheets.find(({ name }) => name === SHEETS[sheet])?.rows.get(r)?.[c];
+  return workbook.sheets.find(({ name }) => name === SHEET_NAMES[sheet])?.rows.get(r)?.[c];
 }
 
 describe('the workbook of a period', () => {
   it('is read by another program, with a note that only looks like a formula', async () => {
-    const read = await foreignRead(await whole.buildAsync());
+    const read = await readWithOtherProgram(await whole.buildAsync());
     const row = (sheet: string, number: number): unknown => read.getWorksheet(sheet)?.getRow(number).values;
     const text = (sheet: string, number: number): string => Object.values(row(sheet, number) ?? {}).join('|');
     const second = new Date('2024-03-02');
     expect(read.worksheets.map(({ name }) => name)).toEqual(names(whole));
-    expect(text(SHEETS.quantities, 2)).toBe('Дата|BTC|Курс|ETH|Курс|USDT|Курс');
-    expect(text(SHEETS.plan, 3)).toBe(`${Object.values(NAMES).join('|')}|Итог`);
-    expect(Object.values(row(SHEETS.operations, 3) ?? {})).toEqual([second, '08:00', 'Заметка', '=1+1']);
-    expect(Object.values(row(SHEETS.operations, 4) ?? {})).toEqual(
+    expect(text(SHEET_NAMES.quantities, 2)).toBe('Дата|BTC|Курс|ETH|Курс|USDT|Курс');
+    expect(text(SHEET_NAMES.plan, 3)).toBe(`${Object.values(NAMES).join('|')}|Итог`);
+    expect(Object.values(row(SHEET_NAMES.operations, 3) ?? {})).toEqual([second, '08:00', 'Заметка', '=1+1']);
+    expect(Object.values(row(SHEET_NAMES.operations, 4) ?? {})).toEqual(
       [
         [second, '09:30', 'Покупка', 'BTC'],
         [0.01, 50_000, 500],
@@ -40,7 +40,7 @@ describe('the workbook of a period', () => {
     expect(whole.sheets.at(-1)?.charts.map(({ series }) => series.length)).toEqual([1, 1, 3, 1]);
   });
 
-  it.each<[string, keyof typeof SHEETS, string, number | null, string | null]>([
+  it.each<[string, keyof typeof SHEET_NAMES, string, number | null, string | null]>([
     ['a column without gaps finds its last cell', 'totals', 'F9', 0, 'INDEX(F$3:F$8,COUNTA(F$3:F$8))'],
     ['a coin bought in mid-period stands alone', 'quantities', 'B8', 0.012, null],
     ['a value is its quantity times its price', 'assetValues', 'C4', 510, 'Активы!B4*Активы!C4'],
@@ -63,7 +63,7 @@ describe('the workbook of a period', () => {
       ],
       days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-02', { BTC: 101 })],
     });
-    const split = exported(doc);
+    const split = exportTestDiary(doc);
     const changes = [
       cell(split, 'assetValues', 'D4'),
       cell(split, 'assetValues', 'E5'),
@@ -74,27 +74,27 @@ describe('the workbook of a period', () => {
 
   it('adds the categories up only where they make the total', () => {
     expect(cell(whole, 'totals', 'C6')?.f).toBe(
-      ['B6', 'E6', 'H6'].map((at) => `'${SHEETS.categories}'!${at}`).join('+'),
+      ['B6', 'E6', 'H6'].map((at) => `'${SHEET_NAMES.categories}'!${at}`).join('+'),
     );
     const doc = diary({
       ops: [op('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 1000, fund: 'USDT' })],
       days: [closed('2024-03-01', { BTC: 1100 })],
     });
-    const oneRow = exported(doc);
+    const oneRow = exportTestDiary(doc);
     expect(cell(oneRow, 'totals', 'C3')).toMatchObject({ v: 100, f: null });
     expect(cell(oneRow, 'totals', 'D4')).toMatchObject({ v: 0, f: null });
-    expect(names(oneRow)).not.toContain(SHEETS.charts);
+    expect(names(oneRow)).not.toContain(SHEET_NAMES.charts);
   });
 
   it('widens a column only for figures that would not fit', () => {
-    const { cols } = whole.sheets.find(({ name }) => name === SHEETS.totals) ?? {};
+    const { cols } = whole.sheets.find(({ name }) => name === SHEET_NAMES.totals) ?? {};
     expect(['F', 'G', 'J'].map((column) => cols?.get(colToIdx(column)))).toEqual([13, 10, '-0.00019608 '.length]);
   });
 
   it('of reports without quantities has no sheets of assets, and no change over a gap', () => {
-    const workbook = exported(diary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
+    const workbook = exportTestDiary(diary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
     expect(names(workbook)).toEqual(
-      ['categories', 'totals', 'plan', 'results', 'operations', 'charts'].map((key) => Reflect.get(SHEETS, key)),
+      ['categories', 'totals', 'plan', 'results', 'operations', 'charts'].map((key) => Reflect.get(SHEET_NAMES, key)),
     );
     expect(['D4', 'G4', 'J4', 'M4'].map((place) => cell(workbook, 'totals', place)?.v)).toEqual([0, 0, 0, 90]);
     expect(cell(workbook, 'categories', 'C4')?.v).toBe(800);
@@ -103,17 +103,20 @@ describe('the workbook of a period', () => {
 });
 
 it('a period opens with the day before it, and has today only when it reaches so far', () => {
-  const book = bookOf(awkwardDiary(), '2024-03-07');
-  const live = liveView(book, {}, '2024-03-07', NO_MARKET);
+  const book = computeDiaryOn(createEdgeCaseDiary(), '2024-03-07');
+  const live = liveView(book, {}, '2024-03-07', EMPTY_MARKET_SNAPSHOT);
   const days = (from: string, to: string, today = live): string =>
-    periodOf(book, from, to, today).rows.reduce((all, { d }) => all + d.at(-1), '');
+    createExportPeriod(book, from, to, today).rows.reduce((all, { d }) => all + d.at(-1), '');
   expect([days('', '2024-03-02'), days('2024-03-04', '2024-03-05'), days('2024-03-07', '')]).toEqual([
     '12',
     '345',
     '67',
   ]);
-  expect(periodOf(book, '2024-03-04', '2024-03-05').ops.map(({ d }) => d)).toEqual(['2024-03-04', '2024-03-05']);
-  expect(() => periodOf(book, '2024-03-07', null)).toThrow('Нет данных за выбранный период');
+  expect(createExportPeriod(book, '2024-03-04', '2024-03-05').ops.map(({ d }) => d)).toEqual([
+    '2024-03-04',
+    '2024-03-05',
+  ]);
+  expect(() => createExportPeriod(book, '2024-03-07', null)).toThrow('Нет данных за выбранный период');
 });
 
 it('tells what each year and each month has brought, and draws the months of a longer period', () => {
@@ -126,7 +129,7 @@ it('tells what each year and each month has brought, and draws the months of a l
     ],
     days: days.map((d, i) => closed(d, { BTC: prices[i] ?? 0 })),
   });
-  const workbook = exported(doc);
+  const workbook = exportTestDiary(doc);
   const row = (number: number) => ['B', 'C', 'D', 'E'].map((at) => cell(workbook, 'results', at + number)?.v);
   expect([3, 4, 8, 9, 10, 11].map(row)).toEqual(
     [
@@ -142,22 +145,22 @@ it('tells what each year and each month has brought, and draws the months of a l
     bars: true,
     series: [{ ref: "'Итоги'!$C$8:$C$11", vals: [0, 10, -11, 33] }],
   });
-  expect(names(exported(doc, '2024-01-01', '2024-01-31'))).not.toContain(SHEETS.results);
+  expect(names(exportTestDiary(doc, '2024-01-01', '2024-01-31'))).not.toContain(SHEET_NAMES.results);
 });
 
 it('for all time it has the operations from before and after the days that are valued, and what a conversion brought', () => {
-  const doc = awkwardDiary();
+  const doc = createEdgeCaseDiary();
   doc.ops.unshift(op('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
   doc.days = doc.days.slice(3, 5);
-  const workbook = exported(doc);
+  const workbook = exportTestDiary(doc);
   expect(cell(workbook, 'operations', 'I2')?.v).toMatch(/^1\s234,5 ETH$/);
-  expect(workbook.sheets.find(({ name }) => name === SHEETS.operations)?.rows.size).toBe(1 + doc.ops.length);
+  expect(workbook.sheets.find(({ name }) => name === SHEET_NAMES.operations)?.rows.size).toBe(1 + doc.ops.length);
   expect(cell(workbook, 'totals', 'C6')?.v).toMatch(/с 4 марта 2024.+с 1 мая 2020/);
 });
 
 it.each(['en', 'de'])('speaks Russian also where the app speaks "%s"', (lang) => {
   i18n.set(lang);
-  const { sheets } = exported(awkwardDiary());
+  const { sheets } = exportTestDiary(createEdgeCaseDiary());
   i18n.set('ru');
   for (const [i, { rows, charts }] of sheets.entries()) {
     expect(rows).toEqual(whole.sheets[i]?.rows);
@@ -166,9 +169,9 @@ it.each(['en', 'de'])('speaks Russian also where the app speaks "%s"', (lang) =>
 });
 
 it('tells what a correction has found, and in a sum whose operation each one is', () => {
-  const doc = awkwardDiary();
+  const doc = createEdgeCaseDiary();
   doc.ops.push(op('2024-03-01', 'adjust', { asset: 'USDT', value: 900, pf: '7', time: '13:00' }));
-  const workbook = exported(doc);
+  const workbook = exportTestDiary(doc);
   const row = ['D3', 'E3', 'I3', 'K3'].map((place) => cell(workbook, 'operations', place)?.v);
   expect(row).toEqual(['USDT', -100, 'стало 900 USDT', '№ 7']);
   expect(cell(whole, 'operations', 'K1')?.v).toBe('Комментарий');

@@ -1,34 +1,34 @@
 import { Workbook } from '../write/workbook';
-import { assetValuesSheet } from './asset-values';
-import { categoriesSheet } from './categories';
-import { chartsSheet } from './charts';
-import { type Journal, operationsSheet } from './operations';
-import type { Entered, Period } from './period';
-import { planSheet } from './plan';
-import { holdingsOf, quantitiesSheet } from './quantities';
-import { resultsSheet } from './results';
-import { totalsSheet } from './totals';
+import { writeAssetValuesSheet } from './asset-values';
+import { writeCategoriesSheet } from './categories';
+import { writeChartsSheet } from './charts';
+import { type OperationLabels, writeOperationsSheet } from './operations';
+import type { ExportedOperations, ExportPeriod } from './export-period';
+import { writePlanSheet } from './plan';
+import { collectHoldings, writeQuantitiesSheet } from './quantities';
+import { writeResultsSheet } from './results';
+import { writeTotalsSheet } from './totals';
 
 /** A period in the layout of the monthly workbooks. */
-export function monthlyWorkbook(period: Period, journal: Journal, charts = true): Workbook {
+export function createMonthlyWorkbook(period: ExportPeriod, journal: OperationLabels, charts = true): Workbook {
   const workbook = new Workbook();
-  const holdings = holdingsOf(period);
+  const holdings = collectHoldings(period);
   if (holdings.assets.length > 0) {
-    quantitiesSheet(workbook, holdings);
-    assetValuesSheet(workbook, holdings);
+    writeQuantitiesSheet(workbook, holdings);
+    writeAssetValuesSheet(workbook, holdings);
   }
-  categoriesSheet(workbook, period);
-  totalsSheet(workbook, period);
-  planSheet(workbook, period);
-  resultsSheet(workbook, period);
-  operationsSheet(workbook, period, journal);
-  if (charts && period.rows.length >= 2) chartsSheet(workbook, period);
+  writeCategoriesSheet(workbook, period);
+  writeTotalsSheet(workbook, period);
+  writePlanSheet(workbook, period);
+  writeResultsSheet(workbook, period);
+  writeOperationsSheet(workbook, period, journal);
+  if (charts && period.rows.length >= 2) writeChartsSheet(workbook, period);
   return workbook;
 }
 
 /** Of days before the first that is valued there is only what was entered. */
-export function journalWorkbook(entered: Entered, journal: Journal): Workbook {
+export function createOperationsWorkbook(entered: ExportedOperations, journal: OperationLabels): Workbook {
   const workbook = new Workbook();
-  operationsSheet(workbook, entered, journal);
+  writeOperationsSheet(workbook, entered, journal);
   return workbook;
 }

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
 import { ImportBudget } from '../zip/import-budget';
 import { readZip } from '../zip/read';
-import { merge, type Merged } from './merge';
+import { merge, type MergedImport } from './merge-workbooks';
 import { type ParsedWorkbook, parseWorkbook } from './workbook';
 
 interface GivenFile {
@@ -40,7 +40,7 @@ function workbooksIn(file: GivenFile, allowance: ImportBudget): GivenFile[] {
 }
 
 /** A workbook that can't be used is told in `errors` and stops no other. An archive that doesn't open fails it all. */
-export function importFiles(files: readonly GivenFile[]): Merged & { errors: FileError[] } {
+export function importFiles(files: readonly GivenFile[]): MergedImport & { errors: FileError[] } {
   const allowance = new ImportBudget();
   const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: SAID.rar }));
   const parsed: ParsedWorkbook[] = [];

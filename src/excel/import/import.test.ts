@@ -1,12 +1,19 @@
 import { readFileSync } from 'node:fs';
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, coin, diary, op, USDT } from '../../diary/fixture';
+import { computeDiaryOn, closed, coin, diary, op, USDT } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
 import { addDays } from '../../foundation/time/days';
-import { archiveOf, awkwardDiary, exported, foreignWorkbook, NAMES, type Rows } from '../fixture';
-import { SHEETS } from '../monthly/layout';
+import {
+  createTestArchive,
+  createEdgeCaseDiary,
+  exportTestDiary,
+  createForeignWorkbook,
+  NAMES,
+  type WorksheetRows,
+} from '../fixture';
+import { SHEET_NAMES } from '../monthly/layout';
 import { Workbook } from '../write/workbook';
 import { importFiles } from './files';
 
@@ -15,17 +22,20 @@ const nthDay = (i: number): string => addDays('2024-02-26', i);
 const [D1, D2] = [on('2024-07-01'), on('2024-07-02')];
 
 /** Days in a row, each worth the same. */
-function totals(from: string, days: number, usd: number, step = 1): Rows {
+function totals(from: string, days: number, usd: number, step = 1): WorksheetRows {
   return [['Дата', '$'], ...Array.from({ length: days }, (_, i) => [on(addDays(from, i * step)), usd])];
 }
-const file = async (name: string, sheets: Record<string, Rows>) => ({ name, bytes: await foreignWorkbook(sheets) });
-const imported = async (sheets: Record<string, Rows>) =>
-  importFiles([await file('a.xlsx', { [SHEETS.totals]: totals('2024-07-01', 2, 1), ...sheets })]);
+const file = async (name: string, sheets: Record<string, WorksheetRows>) => ({
+  name,
+  bytes: await createForeignWorkbook(sheets),
+});
+const imported = async (sheets: Record<string, WorksheetRows>) =>
+  importFiles([await file('a.xlsx', { [SHEET_NAMES.totals]: totals('2024-07-01', 2, 1), ...sheets })]);
 
 /** All that an export must give back. */
 function expectBack(doc: Diary, bytes: Uint8Array, digits = 12): void {
   const { days, errors } = importFiles([{ name: 'a.xlsx', bytes }]);
-  const { views } = bookOf(doc, '2025-01-01');
+  const { views } = computeDiaryOn(doc, '2025-01-01');
   const near = (value: number): unknown => expect.closeTo(value, digits);
   const everWorth = (name: string): boolean => views.some(({ cats }) => (cats?.[name] ?? 0) > 0);
   expect(errors).toEqual([]);
@@ -46,8 +56,8 @@ function expectBack(doc: Diary, bytes: Uint8Array, digits = 12): void {
 describe('an export comes back', () => {
   it('with its plan and its assets, also after LibreOffice has saved it', () => {
     const resaved = readFileSync(new URL('saved-by-libreoffice.xlsx', import.meta.url));
-    for (const bytes of [exported(awkwardDiary()).build(), resaved]) {
-      expectBack(awkwardDiary(), bytes, 6);
+    for (const bytes of [exportTestDiary(createEdgeCaseDiary()).build(), resaved]) {
+      expectBack(createEdgeCaseDiary(), bytes, 6);
       expect(importFiles([{ name: 'март.xlsx', bytes }])).toMatchObject({
         plan: { [NAMES.fund]: 0.2, [NAMES.flat]: 0.5, [NAMES.odd]: 0.3 },
         assets: [{ id: 'BTC', cat: 'Биткоин долгосрок' }, { id: 'ETH' }, { id: 'USDT', kind: 'cash', sym: null }],
@@ -80,7 +90,7 @@ describe('an export comes back', () => {
           ],
           days: closes.map((of, i) => closed(nthDay(i), Object.fromEntries(coins.map((id, at) => [id, of[at] ?? 1])))),
         });
-        expectBack(doc, exported(doc).build());
+        expectBack(doc, exportTestDiary(doc).build());
       }),
     );
   });
@@ -89,7 +99,7 @@ describe('an export comes back', () => {
 describe('a workbook kept by hand', () => {
   it('has its totals under headers that may be two rows high, on any sheet', async () => {
     const { days } = await imported({
-      [SHEETS.totals]: [['no table here']],
+      [SHEET_NAMES.totals]: [['no table here']],
       Лист1: [
         [null, null, null, null, null, 'Биткоин'],
         [null, '$', 'Доллар', 'Доллар', 'Доллар'],
@@ -108,7 +118,7 @@ describe('a workbook kept by hand', () => {
 
   it('has categories under several names, in a block that ends at the next dates', async () => {
     const { days } = await imported({
-      [SHEETS.categories]: [
+      [SHEET_NAMES.categories]: [
         ['АКТИВЫ $'],
         [null, ' СПЕКУЛЯЦИИ ', 'Изменение', 'трейдинг', 'Изм. %', 'биткоин  долгосрок', 'Дата', 'Золото'],
         [D1, 1, 100, 2, 100, 5, D1, 9000],
@@ -120,7 +130,7 @@ describe('a workbook kept by hand', () => {
 
   it('has quantities beside their prices; two pairs of one ticker add up', async () => {
     const { days, assets } = await imported({
-      [SHEETS.quantities]: [
+      [SHEET_NAMES.quantities]: [
         ['Количество активов'],
         ['Дата', 'GOLD', 'Курс', 'XAUT', 'Курс', 'USDT', 'Курс', 'new', 'Курс', 'alone'],
         [D1, 1, 2000, 3, 2400, 50, 0.99, 0, 7, 1],
@@ -134,17 +144,17 @@ describe('a workbook kept by hand', () => {
   it('has plans and notes', async () => {
     const label = 'Соотношение (по плану)';
     const result = await imported({
-      [SHEETS.plan]: [
+      [SHEET_NAMES.plan]: [
         ['Слева', null, 'Альта', 'Подытог', 'Другое', 'Итого'],
         [0.1, label, 1, 0.2, 1.5, 1],
       ],
-      [SHEETS.subPlans]: [['unread'], [null, 'BTC'], [label, 1]],
-      [SHEETS.subPlansMisspelt]: [
+      [SHEET_NAMES.subPlans]: [['unread'], [null, 'BTC'], [label, 1]],
+      [SHEET_NAMES.subPlansMisspelt]: [
         [null, 'Состав акций', null, null, null, 'Своё'],
         [null, 'COIN', 'MSTR', 'Итого', 'ETH', null, 'SOL'],
         [label, 0.4, 0.6, 1, 0.5, label, 2],
       ],
-      [SHEETS.notes]: [[' Купил ', D1, D2, 5, 'золото'], [D2, 7], [D1, 'Купил золото'], ['без даты']],
+      [SHEET_NAMES.notes]: [[' Купил ', D1, D2, 5, 'золото'], [D2, 7], [D1, 'Купил золото'], ['без даты']],
     });
     expect(result.plan).toEqual({ Альта: 1, Подытог: 0.2 });
     expect(result.subPlans).toEqual({ 'Токены акций': { COINon: 0.4, MSTRon: 0.6 }, Своё: { SOL: 2 } });
@@ -153,7 +163,7 @@ describe('a workbook kept by hand', () => {
 
   it('is read at once when a cell lies in the last corner', () => {
     const workbook = new Workbook();
-    for (const name of Object.values(SHEETS)) {
+    for (const name of Object.values(SHEET_NAMES)) {
       const sheet = workbook.sheet(name).set(1, 1, '$').set(1_048_575, 16_383, '2024-07-09');
       for (const row of [2, 3]) sheet.set(row, 0, `2024-07-0${row}`).set(row, 1, 1);
     }
@@ -162,12 +172,12 @@ describe('a workbook kept by hand', () => {
 });
 
 describe('several files', async () => {
-  const july = await file('july.xlsx', { [SHEETS.totals]: totals('2024-06-30', 34, 7) });
-  const august = await file('august.xlsx', { [SHEETS.totals]: totals('2024-07-31', 32, 8) });
-  const year = await file('year.xlsx', { [SHEETS.totals]: totals('2024-01-01', 12, 99, 30) });
+  const july = await file('july.xlsx', { [SHEET_NAMES.totals]: totals('2024-06-30', 34, 7) });
+  const august = await file('august.xlsx', { [SHEET_NAMES.totals]: totals('2024-07-31', 32, 8) });
+  const year = await file('year.xlsx', { [SHEET_NAMES.totals]: totals('2024-01-01', 12, 99, 30) });
 
   it('give each day to the workbook of its month, the last one given', async () => {
-    const again = await file('again.xlsx', { [SHEETS.totals]: totals('2024-08-02', 2, 9) });
+    const again = await file('again.xlsx', { [SHEET_NAMES.totals]: totals('2024-08-02', 2, 9) });
     const { days, report } = importFiles([august, again, july, year]);
     const worth = (day: string): number | undefined => days.find(({ d }) => d === `2024-${day}`)?.usd;
     expect(['01-01', '06-30', '07-31', '08-01', '08-02'].map(worth)).toEqual([undefined, 7, 7, 8, 9]);
@@ -180,7 +190,7 @@ describe('several files', async () => {
   });
 
   it('may come in an archive; a bad one is told and stops no other', async () => {
-    const zipped = archiveOf({
+    const zipped = createTestArchive({
       '2024/july.XLSX': july.bytes,
       '2024/~$july.xlsx': '',
       '__MACOSX/july.xlsx': '',
@@ -190,8 +200,8 @@ describe('several files', async () => {
       { name: 'packed.xlsx', bytes: utf8Encode('Rar!…') },
       { name: 'all.ZIP', bytes: zipped.finish() },
       await file('blank.xlsx', {
-        [SHEETS.totals]: [['', '$'], [D1], [D2]],
-        [SHEETS.assetValues]: totals('2024-07-01', 2, 1),
+        [SHEET_NAMES.totals]: [['', '$'], [D1], [D2]],
+        [SHEET_NAMES.assetValues]: totals('2024-07-01', 2, 1),
       }),
     ]);
     expect(report.map((line) => line.file)).toEqual(['july.XLSX']);

@@ -1,19 +1,19 @@
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
-import type { Sheet } from '../read/sheet';
-import { storedCells, storedRows, textOf } from './locate';
+import type { ImportedSheet } from '../read/sheet';
+import { listStoredCells, listStoredRows, toCellText } from './find-cells';
 
-export interface Note {
+export interface ImportedNote {
   d: Day;
   text: string;
 }
 
 /** A row with a day and some words is a note of that day. */
-export function parseNotes(sheet: Sheet): Note[] {
-  return storedRows(sheet).flatMap((row) => {
-    const values = storedCells(sheet, row).map(([, value]) => value);
+export function parseNotes(sheet: ImportedSheet): ImportedNote[] {
+  return listStoredRows(sheet).flatMap((row) => {
+    const values = listStoredCells(sheet, row).map(([, value]) => value);
     const d = values.find(isCalendarDay);
-    const words = values.filter((value) => typeof value === 'string' && !isCalendarDay(value)).map(textOf);
+    const words = values.filter((value) => typeof value === 'string' && !isCalendarDay(value)).map(toCellText);
     const text = words.filter(Boolean).join(' ');
     return d && text ? { d, text } : [];
   });

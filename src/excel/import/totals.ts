@@ -1,9 +1,9 @@
 /** The portfolio's value by days, and what the days tell of their workbook. */
 import type { Day } from '../../diary/types';
 import { diffDays, monthKey } from '../../foundation/time/days';
-import { WORDS } from '../monthly/layout';
-import type { Sheet } from '../read/sheet';
-import { dateColumn, dayRows, findRowWith, headerMap, numberAt } from './locate';
+import { SHEET_LABELS } from '../monthly/layout';
+import type { ImportedSheet } from '../read/sheet';
+import { dateColumn, findDayRows, findRowWith, headerMap, getNumberAt } from './find-cells';
 
 type Figure = 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx';
 export type TotalRow = { d: Day; usd: number } & Partial<Record<Figure, number>>;
@@ -12,34 +12,34 @@ const LAST_HEADER_ROW = 4;
 /** Days that lie so far apart, as a rule, are the months of a year's summary. */
 const SUMMARY_GAP = 20;
 
-function columnsOf(sheet: Sheet, row: number, word: string): number[] {
+function columnsOf(sheet: ImportedSheet, row: number, word: string): number[] {
   return headerMap(sheet, row).flatMap(([column, text]) => (text === word ? column : []));
 }
 
 /** Null when the sheet has no such table; an empty list when the table has no figures. */
-export function parseTotals(sheet: Sheet): TotalRow[] | null {
-  const header = findRowWith(sheet, LAST_HEADER_ROW, (text) => text === WORDS.usd);
+export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
+  const header = findRowWith(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
   const under = (word: string): number[] => columnsOf(sheet, header, word);
-  const [usdColumn = -1] = under(WORDS.usd);
+  const [usdColumn = -1] = under(SHEET_LABELS.usd);
   const days = dateColumn(sheet, header + 1, usdColumn);
   if (days < 0) return null;
 
-  const [sale, purchase] = under(WORDS.dollarRate);
+  const [sale, purchase] = under(SHEET_LABELS.dollarRate);
   const columns: [Figure, number | undefined][] = [
-    ['pnl', under(WORDS.changeUsd)[0]],
-    ['rub', under(WORDS.rub)[0]],
-    ['btc', under(WORDS.btc)[0]],
+    ['pnl', under(SHEET_LABELS.changeUsd)[0]],
+    ['rub', under(SHEET_LABELS.rub)[0]],
+    ['btc', under(SHEET_LABELS.btc)[0]],
     ['fx', sale],
     ['fxBuy', purchase],
     // A header merged over two rows keeps its text in the upper one.
-    ['btcPx', under(WORDS.bitcoinPrice)[0] ?? columnsOf(sheet, header - 1, WORDS.bitcoinPrice).at(-1)],
+    ['btcPx', under(SHEET_LABELS.bitcoinPrice)[0] ?? columnsOf(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1)],
   ];
-  return dayRows(sheet, header + 1, days).flatMap(([row, d]) => {
-    const usd = numberAt(sheet, row, usdColumn);
+  return findDayRows(sheet, header + 1, days).flatMap(([row, d]) => {
+    const usd = getNumberAt(sheet, row, usdColumn);
     if (usd === undefined) return [];
     const total: TotalRow = { d, usd };
     for (const [figure, column = -1] of columns) {
-      const value = numberAt(sheet, row, column);
+      const value = getNumberAt(sheet, row, column);
       if (value !== undefined) total[figure] = value;
     }
     return total;
@@ -47,13 +47,13 @@ export function parseTotals(sheet: Sheet): TotalRow[] | null {
 }
 
 /** The month with the most rows; of two such, the one that stands higher. */
-export function monthOf(rows: readonly TotalRow[]): string | null {
+export function findMainMonth(rows: readonly TotalRow[]): string | null {
   const counts = new Map<string, number>();
   for (const { d } of rows) counts.set(monthKey(d), (counts.get(monthKey(d)) ?? 0) + 1);
   return [...counts].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? null;
 }
 
-export function isSummary(rows: readonly TotalRow[]): boolean {
+export function isYearSummary(rows: readonly TotalRow[]): boolean {
   const days = rows.map(({ d }) => d).toSorted();
   const gaps = days.slice(1).map((day, i) => diffDays(days[i] ?? day, day));
   const median = gaps.toSorted((a, b) => a - b)[gaps.length >> 1] ?? 0;

@@ -4,7 +4,7 @@
  */
 
 // As written: the names of its sheets.
-export const SHEETS = {
+export const SHEET_NAMES = {
   quantities: 'Активы',
   assetValues: 'Динамика всех активов',
   categories: 'Распределение активов',
@@ -20,7 +20,7 @@ export const SHEETS = {
 };
 
 // As written: titles and headers.
-export const WORDS = {
+export const SHEET_LABELS = {
   date: 'Дата',
   quantities: 'Количество активов',
   price: 'Курс',
@@ -43,7 +43,7 @@ export const WORDS = {
 };
 
 // As written: how a reader knows them in workbooks kept by hand.
-export const ANCHORS = {
+export const LABEL_PATTERNS = {
   quantities: /^количество/i,
   dollarBlock: /^активы \$$/i,
   anyBlock: /^активы/i,

@@ -28,7 +28,7 @@ const CAT_ALIASES = new Map([
 export const MANUAL_CATS: readonly string[] = ['Трейдинг', 'Торговый бот'];
 
 // As written: the category of a ticker that nobody knows.
-export const OTHER_CAT = 'Прочее';
+export const OTHER_CATEGORY = 'Прочее';
 
 // As written: a group of the plan inside categories is known by a part of its title.
 const GROUPS = [
@@ -45,6 +45,6 @@ export function normTicker(ticker: string): string {
   return TICKER_ALIASES.get(ticker.trim()) ?? ticker.trim();
 }
 
-export function groupCategory(title: string): string {
+export function findCategoryByGroupTitle(title: string): string {
   return GROUPS.find(([part]) => part.test(title))?.[1] ?? title;
 }

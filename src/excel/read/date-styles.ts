@@ -1,6 +1,6 @@
 /** A day is stored as a number: only its format tells that it is one. */
-import { type ImportBudget, KEPT } from '../zip/import-budget';
-import { Tags } from './tags';
+import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
+import { XmlTagReader } from './xml-tag-reader';
 
 const BUILTIN_DATES = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
 /** Quoted words, colours and conditions in brackets, escaped characters. */
@@ -12,19 +12,19 @@ export function isDateFormat(code: string): boolean {
 }
 
 /** The places, in the list of cell formats, of those that show a date or a time. */
-export function dateStyles(styles: string, allowance: ImportBudget): Set<number> {
+export function findDateStyles(styles: string, allowance: ImportBudget): Set<number> {
   const formats = new Set(BUILTIN_DATES);
   const dates = new Set<number>();
-  const tags = new Tags(styles);
+  const tags = new XmlTagReader(styles);
   const formatId = (): number => Number(tags.attribute('numFmtId'));
   while (tags.next() && tags.name !== 'cellXfs') {
     if (tags.name !== 'numFmt') continue;
-    allowance.spend(KEPT);
+    allowance.spend(ITEM_MEMORY_COST);
     if (isDateFormat(tags.attribute('formatCode') ?? '')) formats.add(formatId());
   }
   for (let place = 0; tags.next() && tags.name !== '/cellXfs';) {
     if (tags.name !== 'xf') continue;
-    allowance.spend(KEPT);
+    allowance.spend(ITEM_MEMORY_COST);
     if (formats.has(formatId())) dates.add(place);
     place++;
   }

@@ -1,13 +1,13 @@
 import { excelSerialToIso } from '../../foundation/time/days';
-import { type ImportBudget, KEPT } from '../zip/import-budget';
+import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { splitRef } from './references';
-import { Tags } from './tags';
-import { cellText } from './texts';
+import { XmlTagReader } from './xml-tag-reader';
+import { decodeCellText } from './decode-text';
 
 /** A day is the text "YYYY-MM-DD"; a formula without a stored result has null. */
 export type Value = string | number | boolean | null;
 
-export interface Cell {
+export interface ImportedCell {
   v: Value;
   /** The type as the file has it; "d" for a day. */
   t: string;
@@ -15,7 +15,7 @@ export interface Cell {
 }
 
 /** What the sheets of one workbook share. */
-export interface Shared {
+export interface SharedWorkbookData {
   strings: readonly string[];
   dateStyles: ReadonlySet<number>;
   /** Days to add to a serial of this workbook's date system. */
@@ -26,13 +26,13 @@ export interface Shared {
 const ROWS = 1_048_576;
 const COLUMNS = 16_384;
 /** A row takes more memory than several of its cells. */
-const ROW_COST = 4 * KEPT;
+const ROW_COST = 4 * ITEM_MEMORY_COST;
 /** From 1954 to 2119. Other numbers under a date's format are times of day, or no dates at all. */
 const SERIALS = { after: 20_000, before: 80_000 };
 
-export class Sheet {
+export class ImportedSheet {
   /** Only cells with a value or a formula, by row and column from 0. Walk these: the last may be XFD1048576. */
-  readonly rows = new Map<number, Map<number, Cell>>();
+  readonly rows = new Map<number, Map<number, ImportedCell>>();
   readonly merged: string[] = [];
   maxRow = -1;
   maxCol = -1;
@@ -51,7 +51,7 @@ export class Sheet {
     return place && this.get(place.r, place.c);
   }
 
-  put(row: number, column: number, cell: Cell): void {
+  put(row: number, column: number, cell: ImportedCell): void {
     const cells = this.rows.get(row);
     if (cells) cells.set(column, cell);
     else this.rows.set(row, new Map([[column, cell]]));
@@ -69,7 +69,7 @@ interface Spelt {
   formula?: string;
 }
 
-function numberOrDay({ type: t, style, value }: Spelt, shared: Shared): Cell {
+function numberOrDay({ type: t, style, value }: Spelt, shared: SharedWorkbookData): ImportedCell {
   if (!value) return { v: null, t };
   if (t === 'd' && /^\d{4}-\d\d-\d\d/.test(value)) return { v: value.slice(0, 10), t };
   const number = Number(value);
@@ -78,7 +78,7 @@ function numberOrDay({ type: t, style, value }: Spelt, shared: Shared): Cell {
   return isDay ? { v: excelSerialToIso(serial), t: 'd' } : { v: number, t };
 }
 
-function typed(spelt: Spelt, shared: Shared): Cell {
+function typed(spelt: Spelt, shared: SharedWorkbookData): ImportedCell {
   const { type: t, value } = spelt;
   switch (t) {
     case 's':
@@ -87,7 +87,7 @@ function typed(spelt: Spelt, shared: Shared): Cell {
       return { v: spelt.inline ?? '', t };
     case 'str':
     case 'e':
-      return { v: value === undefined ? null : cellText(value), t };
+      return { v: value === undefined ? null : decodeCellText(value), t };
     case 'b':
       return { v: value === '1', t };
     default:
@@ -95,9 +95,14 @@ function typed(spelt: Spelt, shared: Shared): Cell {
   }
 }
 
-function keep(sheet: Sheet, { r, c }: { r: number; c: number }, spelt: Spelt, shared: Shared): void {
+function keep(
+  sheet: ImportedSheet,
+  { r, c }: { r: number; c: number },
+  spelt: Spelt,
+  shared: SharedWorkbookData,
+): void {
   const cell = typed(spelt, shared);
-  if (spelt.formula) cell.f = cellText(spelt.formula);
+  if (spelt.formula) cell.f = decodeCellText(spelt.formula);
   if ((cell.v === null && !cell.f) || r < 0 || r >= ROWS || c >= COLUMNS) return;
   // One long shared string may be named by a million cells, and whoever reads them works through it each time.
   if (typeof cell.v === 'string') shared.allowance.spend(cell.v.length);
@@ -105,14 +110,14 @@ function keep(sheet: Sheet, { r, c }: { r: number; c: number }, spelt: Spelt, sh
   sheet.put(r, c, cell);
 }
 
-function readCells(sheet: Sheet, tags: Tags, shared: Shared): void {
+function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkbookData): void {
   let place = { r: 0, c: -1 };
   let open: Spelt | null = null;
   while (tags.next() && tags.name !== '/sheetData') {
     const { name, empty } = tags;
     if (name === 'c') {
       // Kept or not: one that is dropped takes as long to read.
-      shared.allowance.spend(KEPT);
+      shared.allowance.spend(ITEM_MEMORY_COST);
       const reference = tags.attribute('r');
       const at = reference === null ? { r: place.r, c: place.c + 1 } : splitRef(reference);
       open = at && { type: tags.attribute('t') ?? 'n', style: Number(tags.attribute('s')) };
@@ -130,13 +135,13 @@ function readCells(sheet: Sheet, tags: Tags, shared: Shared): void {
 }
 
 /** Takes the cells and the merged ranges out of a sheet's part. */
-export function fillSheet(sheet: Sheet, xml: string, shared: Shared): void {
-  const tags = new Tags(xml);
+export function readSheetCells(sheet: ImportedSheet, xml: string, shared: SharedWorkbookData): void {
+  const tags = new XmlTagReader(xml);
   while (tags.next()) {
     if (tags.name === 'sheetData' && !tags.empty) readCells(sheet, tags, shared);
     const range = tags.name === 'mergeCell' && tags.attribute('ref');
     if (!range) continue;
-    shared.allowance.spend(KEPT);
+    shared.allowance.spend(ITEM_MEMORY_COST);
     sheet.merged.push(range);
   }
 }

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { archiveOf } from '../fixture';
+import { createTestArchive } from '../fixture';
 import { ImportBudget } from '../zip/import-budget';
 import { isDateFormat } from './date-styles';
 import { colToIdx, idxToCol, splitRef } from './references';
-import type { Sheet } from './sheet';
+import type { ImportedSheet } from './sheet';
 import { readWorkbook } from './workbook';
 
 const STYLES = `<numFmts><numFmt numFmtId="164" formatCode="[>0]&quot;0&quot;dd.mm"/></numFmts>
@@ -12,7 +12,7 @@ const STYLES = `<numFmts><numFmt numFmtId="164" formatCode="[>0]&quot;0&quot;dd.
 const STRINGS = `<sst><si/><si><r><t>Би</t></r><r><t xml:space="preserve">ржа &amp; </t></r><rPh><t>x</t></rPh></si></sst>`;
 
 function fileOf(sheet: string, settings = ''): Uint8Array {
-  return archiveOf({
+  return createTestArchive({
     'xl/workbook.xml': `${settings}<sheets><sheet name="a" r:id="r1"/></sheets>`,
     'xl/_rels/workbook.xml.rels': '<Relationship Id="r1" Target="worksheets/a.xml"/>',
     'xl/styles.xml': STYLES,
@@ -21,7 +21,7 @@ function fileOf(sheet: string, settings = ''): Uint8Array {
   }).finish();
 }
 
-function sheetOf(cells: string, settings = ''): Sheet | undefined {
+function sheetOf(cells: string, settings = ''): ImportedSheet | undefined {
   return readWorkbook(fileOf(`<sheetData><row>${cells}</row></sheetData>`, settings)).sheets[0];
 }
 
@@ -79,7 +79,7 @@ it('turns letters into columns and back', () => {
 describe('a workbook', () => {
   it('has the sheets whose parts are there, under any name', () => {
     const { sheets, byName } = readWorkbook(
-      archiveOf({
+      createTestArchive({
         'xl/workbook.xml': `<sheet name="a &amp; b>c" state="hidden" r:id="1"/><sheet name="lost" r:id="2"/>
           <sheet name="unlinked" r:id="9"/><sheet sheetId="2" name="__proto__" id="3"/>`,
         'xl/_rels/workbook.xml.rels': `<Relationship Target="/one.xml" Id="1"/><Relationship Id="2" Target="no.xml"/>
@@ -93,7 +93,7 @@ describe('a workbook', () => {
       { name: '__proto__', state: 'visible' },
     ]);
     expect(byName.get('__proto__')).toBe(sheets[1]);
-    expect(() => readWorkbook(archiveOf({ a: '' }).finish())).toThrow('Это не книга Excel (.xlsx)');
+    expect(() => readWorkbook(createTestArchive({ a: '' }).finish())).toThrow('Это не книга Excel (.xlsx)');
   });
 
   // Any of these would take minutes if the reader looked ahead for the missing end.

@@ -1,16 +1,16 @@
 /** The values of a workbook's cells. Formats, pictures and charts aren't read, and no formula is computed. */
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { ImportBudget, KEPT } from '../zip/import-budget';
+import { ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { readZip } from '../zip/read';
-import { dateStyles } from './date-styles';
-import { fillSheet, type Shared, Sheet } from './sheet';
-import { Tags } from './tags';
-import { cellText } from './texts';
+import { findDateStyles } from './date-styles';
+import { readSheetCells, type SharedWorkbookData, ImportedSheet } from './sheet';
+import { XmlTagReader } from './xml-tag-reader';
+import { decodeCellText } from './decode-text';
 
-export interface WorkbookRead {
-  sheets: Sheet[];
-  byName: Map<string, Sheet>;
+export interface WorkbookContent {
+  sheets: ImportedSheet[];
+  byName: Map<string, ImportedSheet>;
 }
 
 /** Workbooks of old Macs count their days from 1904. */
@@ -21,17 +21,17 @@ function textOf(bytes: Uint8Array, allowance: ImportBudget): string {
   allowance.spend(bytes.length);
   const xml = utf8Decode(bytes);
   for (const code of ['&', '_x']) {
-    for (let at = xml.indexOf(code); at >= 0; at = xml.indexOf(code, at + 1)) allowance.spend(KEPT);
+    for (let at = xml.indexOf(code); at >= 0; at = xml.indexOf(code, at + 1)) allowance.spend(ITEM_MEMORY_COST);
   }
   return xml;
 }
 
 /** What is made of each element of one name. */
-function each<V>(xml: string | null, name: string, allowance: ImportBudget, make: (tags: Tags) => V): V[] {
-  const tags = new Tags(xml ?? '');
+function each<V>(xml: string | null, name: string, allowance: ImportBudget, make: (tags: XmlTagReader) => V): V[] {
+  const tags = new XmlTagReader(xml ?? '');
   const made: V[] = [];
   while (tags.find(name)) {
-    allowance.spend(KEPT);
+    allowance.spend(ITEM_MEMORY_COST);
     made.push(make(tags));
   }
   return made;
@@ -49,11 +49,11 @@ function pathOf(target: string): string {
 }
 
 function dateShift(workbook: string): number {
-  const tags = new Tags(workbook);
+  const tags = new XmlTagReader(workbook);
   return tags.find('workbookPr') && ['1', 'true'].includes(tags.attribute('date1904') ?? '') ? SHIFT_1904 : 0;
 }
 
-export function readWorkbook(bytes: Uint8Array, allowance = new ImportBudget()): WorkbookRead {
+export function readWorkbook(bytes: Uint8Array, allowance = new ImportBudget()): WorkbookContent {
   const { files } = readZip(bytes, allowance);
   const part = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;
@@ -68,17 +68,17 @@ export function readWorkbook(bytes: Uint8Array, allowance = new ImportBudget()):
       pathOf(tags.attribute('Target') ?? ''),
     ]),
   );
-  const shared: Shared = {
+  const shared: SharedWorkbookData = {
     strings: each(part('xl/sharedStrings.xml'), 'si', allowance, (tags) => tags.runs()),
-    dateStyles: dateStyles(part('xl/styles.xml') ?? '', allowance),
+    dateStyles: findDateStyles(part('xl/styles.xml') ?? '', allowance),
     dateShift: dateShift(workbook),
     allowance,
   };
   const sheets = each(workbook, 'sheet', allowance, (tags) => {
     const xml = part(paths.get(tags.attribute('r:id') ?? tags.attribute('id')));
     if (xml === null) return [];
-    const sheet = new Sheet(cellText(tags.attribute('name') ?? ''), tags.attribute('state') ?? 'visible');
-    fillSheet(sheet, xml, shared);
+    const sheet = new ImportedSheet(decodeCellText(tags.attribute('name') ?? ''), tags.attribute('state') ?? 'visible');
+    readSheetCells(sheet, xml, shared);
     return [sheet];
   }).flat();
   return { sheets, byName: new Map(sheets.map((sheet) => [sheet.name, sheet])) };

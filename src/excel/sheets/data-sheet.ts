@@ -1,11 +1,11 @@
 /** The one place for everything that moves the diary into files and out of them. */
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
 import { pluralForm, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { deletionText, mayBeDeleted } from '../../settings/notices/deletion';
+import { deletionText, isDeletionPossible } from '../../settings/notices/deletion';
 import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';
@@ -50,7 +50,7 @@ function history({ lastBackup, importInfo: imported }: Diary): Markup {
 function onlyHere(): Markup | null {
   if (!QZ.server?.signedIn()) {
     const here = T('Без аккаунта данные хранятся только на этом устройстве.');
-    return mayBeDeleted() ? html`<b>${deletionText()}</b><br>${here} ` : html`<b>${here}</b> `;
+    return isDeletionPossible() ? html`<b>${deletionText()}</b><br>${here} ` : html`<b>${here}</b> `;
   }
   const { conflict, error, savedAt } = QZ.cloud?.status() ?? {};
   if (conflict) return html`<b>${T('Не сохраняется: выберите, какие данные оставить')}</b><br>`;
@@ -80,7 +80,7 @@ function section(title: string, ...ways: Markup[]): Markup {
 }
 
 export function dataSheet(): void {
-  const doc = openDoc();
+  const doc = requireOpenDiary();
   const warning = onlyHere();
   const out = section(
     T('Экспорт'),

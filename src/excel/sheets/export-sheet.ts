@@ -1,4 +1,4 @@
-import { firstEntered, valuedSince } from '../../app/kit/valued-since';
+import { findFirstOperationDay, describeValuationStart } from '../../app/kit/valuation-start';
 import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -8,13 +8,21 @@ import { addDays, dayNow } from '../../foundation/time/days';
 import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { exporter } from '../exporter';
-import { XLSX_TYPE } from '../write/package';
-import { checkedDays, type Days, periodFields, type Preset, presetDays, typedDays, watchPeriod } from './period-fields';
-import { flip, switchRow } from '../../foundation/ui/choices';
+import { XLSX_TYPE } from '../write/package-parts';
+import {
+  readValidPeriod,
+  type DayRange,
+  renderPeriodFields,
+  type PeriodPreset,
+  getPresetRange,
+  readPeriodFields,
+  bindPeriodFields,
+} from './period-fields';
+import { toggleSwitch, switchRow } from '../../foundation/ui/choices';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
-import { loading } from '../../foundation/ui/loading';
+import { loading } from '../../foundation/ui/loading-overlay';
 import { errorMessage } from '../../foundation/helpers';
 
 /** The veil is drawn before the work takes the page's thread. */
@@ -22,7 +30,7 @@ const VEIL_MS = 40;
 const SAVED_MS = 3200;
 
 function body(): Markup {
-  const presets: [Preset, string][] = [
+  const presets: [PeriodPreset, string][] = [
     ['m0', T('Этот месяц')],
     ['m1', T('Прошлый месяц')],
     ['y', T('С начала года')],
@@ -36,15 +44,15 @@ function body(): Markup {
     switchRow(true, 'today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
   ];
   const notes = [
-    valuedSince(),
+    describeValuationStart(),
     i18n.base() !== 'ru' && T('Листы и заголовки книги — на русском: по ним её читает импорт.'),
   ].filter(Boolean);
   return html`<div class="form period-form"><p class="export-about">${about}</p>
-    ${periodFields(presets, 'm0', presetDays('m0'), firstEntered())}${notes.map((note) => html`<p class="hint">${note}</p>`)}<div>${options}</div>
+    ${renderPeriodFields(presets, 'm0', getPresetRange('m0'), findFirstOperationDay())}${notes.map((note) => html`<p class="hint">${note}</p>`)}<div>${options}</div>
     <p class="export-file">${icon('excel')}<span>${T('Файл')}</span><output></output></p></div>`;
 }
 
-async function built(sheet: Sheet, [from, to]: Days) {
+async function built(sheet: Sheet, [from, to]: DayRange) {
   const isOn = (name: string): boolean => $(`[data-${name}].on`, sheet.body) !== null;
   const yesterday = addDays(dayNow(), -1);
   const until = isOn('today') || to < yesterday ? to : yesterday;
@@ -62,7 +70,7 @@ async function built(sheet: Sheet, [from, to]: Days) {
 }
 
 async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-  const days = checkedDays(sheet.body);
+  const days = readValidPeriod(sheet.body);
   if (!days) return;
   button.disabled = true;
   try {
@@ -84,8 +92,8 @@ export function exportExcel(): void {
     body: body(),
     buttons: [{ text: T('Экспортировать'), cls: 'primary', icon: 'download', onClick: exportPeriod }],
   });
-  const showName = (): void => setText($('output', sheet.body), exporter.fileName(...typedDays(sheet.body)));
+  const showName = (): void => setText($('output', sheet.body), exporter.fileName(...readPeriodFields(sheet.body)));
   showName();
-  watchPeriod(sheet.body, showName);
-  for (const toggle of $$('.toggle', sheet.body)) toggle.addEventListener('click', () => flip(toggle));
+  bindPeriodFields(sheet.body, showName);
+  for (const toggle of $$('.toggle', sheet.body)) toggle.addEventListener('click', () => toggleSwitch(toggle));
 }

@@ -11,14 +11,14 @@ import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
-export type Days = [from: Day, to: Day];
+export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
+export type DayRange = [from: Day, to: Day];
 
 /** `since`: the first day of all. */
-export function presetDays(preset: Preset, since: Day = engine.firstDate()): Days {
+export function getPresetRange(preset: PeriodPreset, since: Day = engine.firstDate()): DayRange {
   const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
-  const days: Record<Preset, Days> = {
+  const days: Record<PeriodPreset, DayRange> = {
     m0: [firstOfMonth(now), now],
     m1: [firstOfMonth(endOfLastMonth), endOfLastMonth],
     q: [addDays(now, -91), now],
@@ -33,10 +33,10 @@ function dayField(label: string, name: string, day: Day, since: Day): Markup {
     <input type="date" name="${name}" value="${day}" min="${since}" max="${dayNow()}">${icon('calendar')}</span></label>`;
 }
 
-export function periodFields(
-  presets: readonly [Preset, string][],
-  active: Preset | null,
-  [from, to]: Days,
+export function renderPeriodFields(
+  presets: readonly [PeriodPreset, string][],
+  active: PeriodPreset | null,
+  [from, to]: DayRange,
   since: Day = engine.firstDate(),
 ): Markup {
   return html`${chips(presets, active, 'preset')}
@@ -46,21 +46,21 @@ export function periodFields(
 const fields = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
 
 /** As they stand: either may be empty. */
-export function typedDays(body: HTMLElement): Days {
+export function readPeriodFields(body: HTMLElement): DayRange {
   const [from, to] = fields(body);
   return [from?.value ?? '', to?.value ?? ''];
 }
 
 /** Null, and the person is told, when the fields hold no period. */
-export function checkedDays(body: HTMLElement): Days | null {
-  const [from, to] = typedDays(body);
+export function readValidPeriod(body: HTMLElement): DayRange | null {
+  const [from, to] = readPeriodFields(body);
   if (isCalendarDay(from) && isCalendarDay(to) && from <= to) return [from, to];
   toast(T('Проверьте даты'), 'err');
   return null;
 }
 
 /** Brings the chips to life. Days typed by hand are no chip's any more. */
-export function watchPeriod(body: HTMLElement, changed?: () => void): void {
+export function bindPeriodFields(body: HTMLElement, changed?: () => void): void {
   const mark = (chosen: Element | null): void => {
     for (const chip of $$('[data-preset]', body)) {
       chip.classList.toggle('active', chip === chosen);
@@ -73,7 +73,7 @@ export function watchPeriod(body: HTMLElement, changed?: () => void): void {
     const chip = closestTarget(event, '[data-preset]');
     const [from, to] = fields(body);
     if (!chip || !from || !to) return;
-    const [start, end] = presetDays(chip.dataset['preset'] as Preset, from.min);
+    const [start, end] = getPresetRange(chip.dataset['preset'] as PeriodPreset, from.min);
     from.value = start < from.min ? from.min : start;
     to.value = end;
     mark(chip);

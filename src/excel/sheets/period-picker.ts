@@ -2,7 +2,7 @@ import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { checkedDays, periodFields, type Preset, watchPeriod } from './period-fields';
+import { readValidPeriod, renderPeriodFields, type PeriodPreset, bindPeriodFields } from './period-fields';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, addDays } from '../../foundation/time/days';
@@ -13,14 +13,14 @@ export function periodPicker(
   to: Day | null | undefined,
   apply: (from: Day, to: Day) => void,
 ): void {
-  const presets: [Preset, string][] = [
+  const presets: [PeriodPreset, string][] = [
     ['m0', T('Этот месяц')],
     ['m1', T('Прошлый месяц')],
     ['q', T('3 месяца')],
     ['y', T('Этот год')],
     ['all', T('Всё время')],
   ];
-  const fields = periodFields(presets, null, [from || addDays(dayNow(), -30), to || dayNow()]);
+  const fields = renderPeriodFields(presets, null, [from || addDays(dayNow(), -30), to || dayNow()]);
   const since = T('История доступна с {d}', { d: fmtDate(engine.firstDate()) });
   const sheet = openSheet({
     title: T('Период анализа'),
@@ -31,7 +31,7 @@ export function periodPicker(
         cls: 'primary',
         icon: 'check',
         onClick: (self) => {
-          const days = checkedDays(self.body);
+          const days = readValidPeriod(self.body);
           if (!days) return;
           self.close();
           apply(...days);
@@ -39,5 +39,5 @@ export function periodPicker(
       },
     ],
   });
-  watchPeriod(sheet.body);
+  bindPeriodFields(sheet.body);
 }

@@ -1,5 +1,5 @@
 /** A chart of lines or of columns. Beside its ranges it carries their values, so it draws in programs that compute nothing. */
-import { NS, rgb, type Xml, xml } from './xml';
+import { XML_NAMESPACES, rgb, type XmlFragment, xml } from './xml';
 
 interface Range {
   /** Made with `quoteSheet` and `ref`. */
@@ -9,7 +9,7 @@ interface Range {
   fmt?: string;
 }
 
-export interface Series extends Range {
+export interface WorkbookChartSeries extends Range {
   name: string;
   /** "RRGGBB" */
   color?: string;
@@ -23,7 +23,7 @@ export interface Chart {
   anchor: { c1: number; r1: number; c2: number; r2: number };
   /** What stands along the bottom: serials of days. */
   cat: Range;
-  series: readonly Series[];
+  series: readonly WorkbookChartSeries[];
   yFmt?: string;
   /** Columns instead of lines; those below zero are red. */
   bars?: true;
@@ -38,20 +38,20 @@ function dayFormat({ vals, fmt }: Range): string {
   return (vals.at(-1) ?? 0) - (vals[0] ?? 0) >= YEAR ? '" "dd.mm.yy" "' : 'dd.mm';
 }
 
-const solid = (color: string): Xml => xml`<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
-const hairline = (color: string): Xml => xml`<a:ln w="9525">${solid(color)}</a:ln>`;
+const solid = (color: string): XmlFragment => xml`<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+const hairline = (color: string): XmlFragment => xml`<a:ln w="9525">${solid(color)}</a:ln>`;
 
 const SMALL_TEXT = xml`<c:txPr><a:bodyPr/><a:lstStyle/>
   <a:p><a:pPr><a:defRPr sz="900">${solid('5B6B88')}</a:defRPr></a:pPr><a:endParaRPr lang="ru-RU"/></a:p></c:txPr>`;
 
-function numbers({ ref, vals, fmt }: Range, usualFormat: string): Xml {
+function numbers({ ref, vals, fmt }: Range, usualFormat: string): XmlFragment {
   const points = vals.map((value, i) => Number.isFinite(value) && xml`<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`);
   return xml`<c:numRef><c:f>${ref}</c:f><c:numCache>
     <c:formatCode>${fmt || usualFormat}</c:formatCode><c:ptCount val="${vals.length}"/>${points}
   </c:numCache></c:numRef>`;
 }
 
-function lines({ cat, series, yFmt }: Chart): Xml[] {
+function lines({ cat, series, yFmt }: Chart): XmlFragment[] {
   const days = numbers(cat, dayFormat(cat));
   return series.map(
     (line, i) => xml`<c:ser><c:idx val="${i}"/><c:order val="${i}"/>
@@ -65,7 +65,7 @@ function lines({ cat, series, yFmt }: Chart): Xml[] {
   );
 }
 
-function columns({ cat, series, yFmt }: Chart): Xml[] {
+function columns({ cat, series, yFmt }: Chart): XmlFragment[] {
   const days = numbers(cat, dayFormat(cat));
   return series.map((line, i) => {
     const losses = line.vals.flatMap((value, at) =>
@@ -82,12 +82,12 @@ function columns({ cat, series, yFmt }: Chart): Xml[] {
   });
 }
 
-function labels(format: string, place: string): Xml {
+function labels(format: string, place: string): XmlFragment {
   return xml`<c:numFmt formatCode="${format}" sourceLinked="0"/>
     <c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="${place}"/>`;
 }
 
-function axes(chart: Chart, dayAxis: number, valueAxis: number): Xml {
+function axes(chart: Chart, dayAxis: number, valueAxis: number): XmlFragment {
   const upright = xml`<c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/>`;
   return xml`<c:catAx><c:axId val="${dayAxis}"/>${upright}<c:axPos val="b"/>
       ${labels(dayFormat(chart.cat), 'low')}
@@ -103,7 +103,7 @@ function axes(chart: Chart, dayAxis: number, valueAxis: number): Xml {
     </c:valAx>`;
 }
 
-export function chartXml(chart: Chart): Xml {
+export function buildChartXml(chart: Chart): XmlFragment {
   const dayAxis = 50_010 + Math.floor(Math.random() * 1000);
   const valueAxis = dayAxis + 7;
   const ofAxes = xml`<c:axId val="${dayAxis}"/><c:axId val="${valueAxis}"/>`;
@@ -113,7 +113,7 @@ export function chartXml(chart: Chart): Xml {
     : xml`<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${lines(chart)}
         <c:marker val="1"/>${ofAxes}</c:lineChart>`;
   const legend = xml`<c:legend><c:legendPos val="b"/><c:overlay val="0"/>${SMALL_TEXT}</c:legend>`;
-  return xml`<c:chartSpace xmlns:c="${NS.chart}" xmlns:a="${NS.drawing}" xmlns:r="${NS.links}">
+  return xml`<c:chartSpace xmlns:c="${XML_NAMESPACES.chart}" xmlns:a="${XML_NAMESPACES.drawing}" xmlns:r="${XML_NAMESPACES.links}">
     <c:roundedCorners val="0"/>
     <c:chart>
       <c:title><c:tx><c:rich><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr sz="1300" b="1"/></a:pPr>

@@ -1,21 +1,21 @@
 import type { Chart } from './chart';
-import { NS, type Xml, xml } from './xml';
+import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
 // As written: a name inside the workbook.
 const FRAME_NAME = 'Диаграмма';
 
-function corner(column: number, row: number): Xml {
+function corner(column: number, row: number): XmlFragment {
   return xml`<xdr:col>${column}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff>`;
 }
 
-function frame({ anchor: { c1, r1, c2, r2 } }: Chart, i: number): Xml {
+function frame({ anchor: { c1, r1, c2, r2 } }: Chart, i: number): XmlFragment {
   return xml`<xdr:twoCellAnchor editAs="oneCell">
     <xdr:from>${corner(c1, r1)}</xdr:from><xdr:to>${corner(c2, r2)}</xdr:to>
     <xdr:graphicFrame macro="">
       <xdr:nvGraphicFramePr><xdr:cNvPr id="${i + 2}" name="${FRAME_NAME} ${i + 1}"/><xdr:cNvGraphicFramePr/></xdr:nvGraphicFramePr>
       <xdr:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xdr:xfrm>
-      <a:graphic><a:graphicData uri="${NS.chart}">
-        <c:chart xmlns:c="${NS.chart}" xmlns:r="${NS.links}" r:id="rId${i + 1}"/>
+      <a:graphic><a:graphicData uri="${XML_NAMESPACES.chart}">
+        <c:chart xmlns:c="${XML_NAMESPACES.chart}" xmlns:r="${XML_NAMESPACES.links}" r:id="rId${i + 1}"/>
       </a:graphicData></a:graphic>
     </xdr:graphicFrame>
     <xdr:clientData/>
@@ -23,6 +23,6 @@ function frame({ anchor: { c1, r1, c2, r2 } }: Chart, i: number): Xml {
 }
 
 /** Where a sheet's charts lie on it. */
-export function drawingXml(charts: readonly Chart[]): Xml {
-  return xml`<xdr:wsDr xmlns:xdr="${NS.sheetDrawing}" xmlns:a="${NS.drawing}">${charts.map(frame)}</xdr:wsDr>`;
+export function buildDrawingXml(charts: readonly Chart[]): XmlFragment {
+  return xml`<xdr:wsDr xmlns:xdr="${XML_NAMESPACES.sheetDrawing}" xmlns:a="${XML_NAMESPACES.drawing}">${charts.map(frame)}</xdr:wsDr>`;
 }

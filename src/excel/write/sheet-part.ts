@@ -1,12 +1,12 @@
 /** A sheet as XML. The order of its elements is the schema's: in any other, Excel offers a repair. */
 import { utf8Encode } from '../../foundation/bytes';
-import type { Bytes } from '../../foundation/storage/files';
-import { isNumber } from '../../foundation/untrusted';
+import type { Bytes } from '../../foundation/storage/file-dialogs';
+import { isNumber } from '../../foundation/type-guards';
 import { idxToCol } from '../read/references';
-import { joined } from '../zip/format';
+import { concatenateBytes } from '../zip/format';
 import { ref } from './references';
-import type { Cell, Sheet } from './sheet';
-import { escaped, NS, part, rgb, type Xml, xml } from './xml';
+import type { ExportedCell, ExportedSheet } from './sheet';
+import { escapeXml, XML_NAMESPACES, part, rgb, type XmlFragment, xml } from './xml';
 
 type StringIndex = (text: string) => number;
 
@@ -19,17 +19,17 @@ function ascending(places: Iterable<number>): number[] {
 }
 
 /** Plain texts here, not the template: a long history has half a million cells. */
-function cellXml(reference: string, { v, s, f }: Cell, stringIndex: StringIndex): string {
+function cellXml(reference: string, { v, s, f }: ExportedCell, stringIndex: StringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
-  const formula = f ? `<f>${escaped(f.replace(/^=/, ''))}</f>` : '';
+  const formula = f ? `<f>${escapeXml(f.replace(/^=/, ''))}</f>` : '';
   if (isNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
   if (typeof v === 'boolean') return `${start} t="b">${formula}<v>${Number(v)}</v></c>`;
-  if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escaped(v)}</v></c>`;
+  if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escapeXml(v)}</v></c>`;
   if (typeof v === 'string' && v) return `${start} t="s"><v>${stringIndex(v)}</v></c>`;
   return f ? `${start}>${formula}</c>` : `${start}/>`;
 }
 
-function rowXml({ rows, heights }: Sheet, row: number, stringIndex: StringIndex): string {
+function rowXml({ rows, heights }: ExportedSheet, row: number, stringIndex: StringIndex): string {
   const number = String(row + 1);
   const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
   // Passes over the columns that have none.
@@ -39,7 +39,7 @@ function rowXml({ rows, heights }: Sheet, row: number, stringIndex: StringIndex)
   return `${pieces.join('')}</row>`;
 }
 
-function lastCell({ rows }: Sheet): string {
+function lastCell({ rows }: ExportedSheet): string {
   let lastRow = 0;
   let lastColumn = 0;
   for (const [row, cells] of rows) {
@@ -49,7 +49,7 @@ function lastCell({ rows }: Sheet): string {
   return ref(lastRow, lastColumn);
 }
 
-function frozenPane({ freeze }: Sheet): Xml | null {
+function frozenPane({ freeze }: ExportedSheet): XmlFragment | null {
   if (!freeze?.r && !freeze?.c) return null;
   const { r, c } = freeze;
   const active = `${r > 0 ? 'bottom' : 'top'}${c > 0 ? 'Right' : 'Left'}`;
@@ -61,21 +61,21 @@ function frozenPane({ freeze }: Sheet): Xml | null {
 const PAGE_WIDTH = 280;
 
 /** How many pages lie beside each other. */
-export function pagesAcross({ cols }: Sheet): number {
+export function countPagesAcross({ cols }: ExportedSheet): number {
   return Math.max(1, Math.ceil([...cols.values()].reduce((all, width) => all + width, 0) / PAGE_WIDTH));
 }
 
 const ROWS_AT_ONCE = 50;
 
 /** Some rows at a time: as one text a long sheet would take several times its size in memory. */
-export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: StringIndex): Bytes {
+export function encodeSheetXml(sheet: ExportedSheet, selected: boolean, stringIndex: StringIndex): Bytes {
   const tab = rgb(sheet.tab, '');
   const shown = [sheet.noGrid && xml` showGridLines="0"`, selected && xml` tabSelected="1"`];
   const widths = ascending(sheet.cols.keys()).map(
     (column) => xml`<col min="${column + 1}" max="${column + 1}" width="${sheet.cols.get(column)}" customWidth="1"/>`,
   );
   const merges = sheet.merges.map((range) => xml`<mergeCell ref="${range}"/>`);
-  const head = xml`<worksheet xmlns="${NS.sheet}" xmlns:r="${NS.links}">
+  const head = xml`<worksheet xmlns="${XML_NAMESPACES.sheet}" xmlns:r="${XML_NAMESPACES.links}">
     <sheetPr>${tab && xml`<tabColor rgb="FF${tab}"/>`}<pageSetUpPr fitToPage="1"/></sheetPr>
     <dimension ref="A1:${lastCell(sheet)}"/>
     <sheetViews><sheetView${shown} workbookViewId="0">${frozenPane(sheet)}</sheetView></sheetViews>
@@ -85,7 +85,7 @@ export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: Str
   const foot = xml`</sheetData>
     ${merges.length > 0 && xml`<mergeCells count="${merges.length}">${merges}</mergeCells>`}
     <pageMargins left="0.4" right="0.4" top="0.5" bottom="0.5" header="0.3" footer="0.3"/>
-    <pageSetup paperSize="9" orientation="landscape" fitToWidth="${pagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
+    <pageSetup paperSize="9" orientation="landscape" fitToWidth="${countPagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
   const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));
@@ -94,5 +94,5 @@ export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: Str
     const some = rows.slice(from, from + ROWS_AT_ONCE).map((row) => rowXml(sheet, row, stringIndex));
     pieces.push(utf8Encode(some.join('')));
   }
-  return joined([...pieces, utf8Encode(foot.text)]);
+  return concatenateBytes([...pieces, utf8Encode(foot.text)]);
 }

@@ -1,11 +1,11 @@
 import type { Chart } from './chart';
 import { ref } from './references';
-import type { Style, Styles } from './styles';
+import type { CellStyle, CellStyles } from './styles';
 
 /** Nothing, an empty text and a number that isn't finite make an empty cell, which still has its style. */
 export type Value = string | number | boolean | null | undefined;
 
-export interface Cell {
+export interface ExportedCell {
   v: Value;
   s: number;
   f: string | null;
@@ -14,10 +14,10 @@ export interface Cell {
 const LONGEST_NAME = 31;
 
 /** A sheet being written. Rows and columns count from 0. */
-export class Sheet {
+export class ExportedSheet {
   readonly name: string;
   /** A row's cells stand at the places of their columns. */
-  readonly rows = new Map<number, Cell[]>();
+  readonly rows = new Map<number, ExportedCell[]>();
   /** Widths in characters. */
   readonly cols = new Map<number, number>();
   /** Heights in points. */
@@ -30,15 +30,15 @@ export class Sheet {
   tab: string | null = null;
   noGrid = false;
 
-  readonly #styles: Styles;
+  readonly #styles: CellStyles;
 
-  constructor(name: string, styles: Styles) {
+  constructor(name: string, styles: CellStyles) {
     this.name = name.slice(0, LONGEST_NAME);
     this.#styles = styles;
   }
 
   /** With a formula, the value is its result. A text is never taken for a formula. */
-  set(row: number, column: number, value: Value, style?: Style | null, formula?: string | null): this {
+  set(row: number, column: number, value: Value, style?: CellStyle | null, formula?: string | null): this {
     let cells = this.rows.get(row);
     if (!cells) this.rows.set(row, (cells = []));
     cells[column] = { v: value, s: this.#styles.index(style), f: formula || null };

@@ -1,8 +1,8 @@
-import { Numbered } from './numbered';
-import { NS, rgb, Xml, xml } from './xml';
+import { IndexedStrings } from './indexed-strings';
+import { XML_NAMESPACES, rgb, XmlFragment, xml } from './xml';
 
 /** Colours are "RRGGBB". */
-export interface Style {
+export interface CellStyle {
   /** The number format's code. */
   fmt?: string;
   bold?: boolean;
@@ -28,19 +28,19 @@ const BUILTIN = new Map([
 ]);
 const FIRST_CUSTOM = 164;
 
-function font({ bold, italic, size = 11, color }: Style): string {
+function font({ bold, italic, size = 11, color }: CellStyle): string {
   return xml`<font>${bold && xml`<b/>`}${italic && xml`<i/>`}<sz val="${size}"/><color rgb="FF${rgb(color, '1B2A41')}"/>
     <name val="Calibri"/><family val="2"/><scheme val="minor"/></font>`.text;
 }
 
-function fill(style: Style): string {
+function fill(style: CellStyle): string {
   const color = rgb(style.fill, '');
   if (!color) return '<fill><patternFill patternType="none"/></fill>';
   return xml`<fill><patternFill patternType="solid"><fgColor rgb="FF${color}"/><bgColor indexed="64"/></patternFill></fill>`
     .text;
 }
 
-function border(style: Style): string {
+function border(style: CellStyle): string {
   const color = rgb(style.borderColor, 'C9D3E6');
   const sides = ['left', 'right', 'top', 'bottom'].map((side) =>
     style.border ? xml`<${side} style="thin"><color rgb="FF${color}"/></${side}>` : xml`<${side}/>`,
@@ -48,34 +48,34 @@ function border(style: Style): string {
   return xml`<border>${sides}<diagonal/></border>`.text;
 }
 
-function alignment({ align, valign, wrap }: Style): Xml | null {
+function alignment({ align, valign, wrap }: CellStyle): XmlFragment | null {
   if (!align && !valign && !wrap) return null;
   const horizontal = align && xml` horizontal="${align}"`;
   return xml`<alignment${horizontal} vertical="${valign || 'center'}"${wrap && xml` wrapText="1"`}/>`;
 }
 
-function counted(name: string, elements: readonly string[]): Xml {
-  return xml`<${name} count="${elements.length}">${new Xml(elements.join(''))}</${name}>`;
+function counted(name: string, elements: readonly string[]): XmlFragment {
+  return xml`<${name} count="${elements.length}">${new XmlFragment(elements.join(''))}</${name}>`;
 }
 
 /** A workbook's cell formats: a thousand cells of one style share one. */
-export class Styles {
-  readonly #fonts = new Numbered(font({}));
+export class CellStyles {
+  readonly #fonts = new IndexedStrings(font({}));
   /** The standard reserves the first two. */
-  readonly #fills = new Numbered(fill({}), '<fill><patternFill patternType="gray125"/></fill>');
-  readonly #borders = new Numbered(border({}));
-  readonly #codes = new Numbered();
+  readonly #fills = new IndexedStrings(fill({}), '<fill><patternFill patternType="gray125"/></fill>');
+  readonly #borders = new IndexedStrings(border({}));
+  readonly #codes = new IndexedStrings();
   readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
   readonly #known = new Map<string, number>();
   /** A frozen record can't change, so it needn't be read again. */
-  readonly #frozen = new WeakMap<Style, number>();
+  readonly #frozen = new WeakMap<CellStyle, number>();
 
   /** The number by which a cell names its style. */
-  index(style?: Style | null): number {
+  index(style?: CellStyle | null): number {
     return style ? (this.#frozen.get(style) ?? this.#lookUp(style)) : 0;
   }
 
-  #lookUp(style: Style): number {
+  #lookUp(style: CellStyle): number {
     const key = JSON.stringify(style);
     let index = this.#known.get(key);
     if (index === undefined) this.#known.set(key, (index = this.#formats.push(this.#format(style).text) - 1));
@@ -83,7 +83,7 @@ export class Styles {
     return index;
   }
 
-  #format(style: Style): Xml {
+  #format(style: CellStyle): XmlFragment {
     const code = style.fmt || 'General';
     const ids = {
       NumberFormat: BUILTIN.get(code) ?? FIRST_CUSTOM + this.#codes.of(code),
@@ -99,11 +99,11 @@ export class Styles {
       xfId="0"${applied}>${aligned}</xf>`;
   }
 
-  xml(): Xml {
+  xml(): XmlFragment {
     const codes = this.#codes
       .all()
       .map((code, i) => xml`<numFmt numFmtId="${FIRST_CUSTOM + i}" formatCode="${code}"/>`.text);
-    return xml`<styleSheet xmlns="${NS.sheet}">
+    return xml`<styleSheet xmlns="${XML_NAMESPACES.sheet}">
       ${codes.length > 0 && counted('numFmts', codes)}
       ${counted('fonts', this.#fonts.all())}
       ${counted('fills', this.#fills.all())}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { utf8Decode } from '../../foundation/bytes';
-import { foreignRead } from '../fixture';
+import { readWithOtherProgram } from '../fixture';
 import { readWorkbook } from '../read/workbook';
 import { readZip } from '../zip/read';
 import type { Chart } from './chart';
@@ -22,7 +22,7 @@ it('another program finds the values, the styles and the layout', async () => {
   Object.assign(sheet, { freeze: { r: 1, c: 0 }, tab: '123456', noGrid: true });
   Object.assign(workbook.sheet('empty').width(0, 300), { freeze: { r: 2, c: 1 } });
 
-  const [read, empty] = (await foreignRead(await workbook.buildAsync())).worksheets;
+  const [read, empty] = (await readWithOtherProgram(await workbook.buildAsync())).worksheets;
   expect([read?.name, empty?.rowCount]).toEqual([`A & B ${'x'.repeat(25)}`, 0]);
   expect(['A1', 'B1', 'C1', 'B2', 'A3', 'B3'].map((place) => read?.getCell(place).value)).toEqual([
     '=1+1',

@@ -1,12 +1,12 @@
 /** The parts of a workbook are written through one template, which escapes every text that enters it. */
-import { LONGEST_TEXT } from '../read/texts';
+import { MAX_CELL_TEXT_LENGTH } from '../read/decode-text';
 
 /** XML that is escaped already. */
-export class Xml {
+export class XmlFragment {
   constructor(readonly text: string) {}
 }
 
-type Hole = Xml | string | number | false | null | undefined | readonly Hole[];
+type Hole = XmlFragment | string | number | false | null | undefined | readonly Hole[];
 
 const FORBIDDEN = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 /** The four signs of XML, and the beginning of what a spreadsheet would take for a character's code. */
@@ -22,17 +22,17 @@ const SPELLING: Readonly<Record<string, string>> = {
 /** Nearly all formulas: a long history has a hundred thousand. */
 const PLAIN = /^[ !#-%'-;=?-^`-~]*$/;
 
-export function escaped(text: string): string {
-  if (text.length < LONGEST_TEXT && PLAIN.test(text)) return text;
+export function escapeXml(text: string): string {
+  if (text.length < MAX_CELL_TEXT_LENGTH && PLAIN.test(text)) return text;
   return text
-    .slice(0, LONGEST_TEXT)
+    .slice(0, MAX_CELL_TEXT_LENGTH)
     .replace(FORBIDDEN, '')
     .replace(SPECIAL, (sign) => SPELLING[sign] ?? sign);
 }
 
 function spelt(hole: Hole): string {
-  if (hole instanceof Xml) return hole.text;
-  if (typeof hole === 'string') return escaped(hole);
+  if (hole instanceof XmlFragment) return hole.text;
+  if (typeof hole === 'string') return escapeXml(hole);
   if (typeof hole === 'number') return String(hole);
   return hole ? hole.map(spelt).join('') : '';
 }
@@ -40,15 +40,15 @@ function spelt(hole: Hole): string {
 const unindented = new WeakMap<TemplateStringsArray, string[]>();
 
 /** A template's own line breaks are for the eye: between tags they vanish, inside one they are a space. */
-export function xml(pieces: TemplateStringsArray, ...holes: Hole[]): Xml {
+export function xml(pieces: TemplateStringsArray, ...holes: Hole[]): XmlFragment {
   const own =
     unindented.get(pieces) ?? pieces.map((piece) => piece.replace(/\n\s*(?=<|$)/g, '').replace(/\n\s*/g, ' '));
   unindented.set(pieces, own);
-  return new Xml(own.reduce((text, piece, i) => text + spelt(holes[i - 1]) + piece));
+  return new XmlFragment(own.reduce((text, piece, i) => text + spelt(holes[i - 1]) + piece));
 }
 
 /** The whole text of a part. */
-export function part({ text }: Xml): string {
+export function part({ text }: XmlFragment): string {
   return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`;
 }
 
@@ -58,7 +58,7 @@ export function rgb(color: string | null | undefined, fallback: string): string 
 }
 
 const SCHEMAS = 'http://schemas.openxmlformats.org';
-export const NS = {
+export const XML_NAMESPACES = {
   sheet: `${SCHEMAS}/spreadsheetml/2006/main`,
   office: `${SCHEMAS}/officeDocument/2006`,
   links: `${SCHEMAS}/officeDocument/2006/relationships`,

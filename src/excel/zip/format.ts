@@ -1,13 +1,13 @@
 /** The records of a ZIP archive: what each begins with, and how long it is without its name. */
-export const LOCAL = { signature: 0x04034b50, length: 30 };
-export const CENTRAL = { signature: 0x02014b50, length: 46 };
-export const END = { signature: 0x06054b50, length: 22 };
+export const LOCAL_FILE_HEADER = { signature: 0x04034b50, length: 30 };
+export const CENTRAL_DIRECTORY_HEADER = { signature: 0x02014b50, length: 46 };
+export const END_OF_CENTRAL_DIRECTORY = { signature: 0x06054b50, length: 22 };
 
-export const STORED = 0;
-export const DEFLATED = 8;
+export const METHOD_STORED = 0;
+export const METHOD_DEFLATED = 8;
 
-export const ENCRYPTED = 0x0001;
-export const UTF8_NAME = 0x0800;
+export const FLAG_ENCRYPTED = 0x0001;
+export const FLAG_UTF8_NAME = 0x0800;
 
 const REMAINDERS = Int32Array.from({ length: 256 }, (_, byte) => {
   let rest = byte;
@@ -21,7 +21,7 @@ export function crc32(bytes: Uint8Array): number {
   return ~crc >>> 0;
 }
 
-export function joined(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+export function concatenateBytes(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
   const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
   let at = 0;
   for (const piece of pieces) {

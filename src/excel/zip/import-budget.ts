@@ -2,17 +2,17 @@
 import { T } from '../../foundation/i18n';
 
 const MB = 2 ** 20;
-export const MOST_OF_ENTRY = 128 * MB;
+export const MAX_ENTRY_BYTES = 128 * MB;
 const MOST_OF_IMPORT = 512 * MB;
 /** The memory of one cell, string or style that is kept: far more than the few bytes that spell it. */
-export const KEPT = 120;
+export const ITEM_MEMORY_COST = 120;
 /**
  * Work is counted as bytes too, since the page stands still meanwhile: this many for each byte that is unpacked.
  * Ten years of fifty assets in one workbook just fit, and no file takes much longer than that one.
  */
-export const UNPACKING = 4;
+export const UNPACKING_COST = 4;
 
-export function tooLarge(): Error {
+export function createTooLargeError(): Error {
   return new Error(T('Файл слишком велик'));
 }
 
@@ -26,6 +26,6 @@ export class ImportBudget {
 
   spend(bytes: number): void {
     this.#left -= bytes;
-    if (this.#left < 0) throw tooLarge();
+    if (this.#left < 0) throw createTooLargeError();
   }
 }

@@ -1,7 +1,16 @@
 import { utf8Encode } from '../../foundation/bytes';
-import type { Bytes } from '../../foundation/storage/files';
-import { tooLarge } from './import-budget';
-import { CENTRAL, crc32, DEFLATED, END, joined, LOCAL, STORED, UTF8_NAME } from './format';
+import type { Bytes } from '../../foundation/storage/file-dialogs';
+import { createTooLargeError } from './import-budget';
+import {
+  CENTRAL_DIRECTORY_HEADER,
+  crc32,
+  METHOD_DEFLATED,
+  END_OF_CENTRAL_DIRECTORY,
+  concatenateBytes,
+  LOCAL_FILE_HEADER,
+  METHOD_STORED,
+  FLAG_UTF8_NAME,
+} from './format';
 
 const VERSION = 20;
 /** Shorter data don't get any shorter. */
@@ -43,7 +52,7 @@ export class Writer {
   readonly #entries: { name: Bytes; data: Bytes; packed: Bytes | null }[] = [];
 
   add(name: string, data: string | Bytes): void {
-    if (this.#entries.length === MOST_ENTRIES) throw tooLarge();
+    if (this.#entries.length === MOST_ENTRIES) throw createTooLargeError();
     this.#entries.push({
       name: utf8Encode(name),
       data: typeof data === 'string' ? utf8Encode(data) : data,
@@ -59,22 +68,28 @@ export class Writer {
     let directorySize = 0;
     for (const { name, data, packed } of this.#entries) {
       const body = packed ?? data;
-      const kind = [VERSION, UTF8_NAME, packed ? DEFLATED : STORED].flatMap(u16);
+      const kind = [VERSION, FLAG_UTF8_NAME, packed ? METHOD_DEFLATED : METHOD_STORED].flatMap(u16);
       const sizes = [crc32(data), body.length, data.length].flatMap(u32);
       const described = [...kind, ...stamp, ...sizes, ...u16(name.length), ...u16(0)];
       const noCommentNorAttributes = [...u16(0), ...u16(0), ...u16(0), ...u32(0)];
-      files.push(Uint8Array.of(...u32(LOCAL.signature), ...described), name, body);
+      files.push(Uint8Array.of(...u32(LOCAL_FILE_HEADER.signature), ...described), name, body);
       directory.push(
-        Uint8Array.of(...u32(CENTRAL.signature), ...u16(VERSION), ...described),
+        Uint8Array.of(...u32(CENTRAL_DIRECTORY_HEADER.signature), ...u16(VERSION), ...described),
         Uint8Array.of(...noCommentNorAttributes, ...u32(offset)),
         name,
       );
-      offset += LOCAL.length + name.length + body.length;
-      directorySize += CENTRAL.length + name.length;
+      offset += LOCAL_FILE_HEADER.length + name.length + body.length;
+      directorySize += CENTRAL_DIRECTORY_HEADER.length + name.length;
     }
     const counts = [0, 0, this.#entries.length, this.#entries.length].flatMap(u16);
-    const end = Uint8Array.of(...u32(END.signature), ...counts, ...u32(directorySize), ...u32(offset), ...u16(0));
-    return joined([...files, ...directory, end]);
+    const end = Uint8Array.of(
+      ...u32(END_OF_CENTRAL_DIRECTORY.signature),
+      ...counts,
+      ...u32(directorySize),
+      ...u32(offset),
+      ...u16(0),
+    );
+    return concatenateBytes([...files, ...directory, end]);
   }
 
   /** Packs what gets shorter by it, where the platform can. */

@@ -3,15 +3,15 @@ import { deflateRawSync } from 'node:zlib';
 import { unzipSync, zipSync } from 'fflate';
 import { describe, expect, it, vi } from 'vitest';
 import { utf8Encode } from '../../foundation/bytes';
-import { archiveOf } from '../fixture';
+import { createTestArchive } from '../fixture';
 import { ImportBudget } from './import-budget';
-import { joined } from './format';
+import { concatenateBytes } from './format';
 import { inflateRaw } from './inflate';
 import { readZip } from './read';
 import { Writer } from './writer';
 
 const TEXT = utf8Encode('Доход по дням. '.repeat(200));
-const packed = await archiveOf({ a: TEXT }).finishAsync();
+const packed = await createTestArchive({ a: TEXT }).finishAsync();
 
 /** The archive of one packed entry, with a field of its directory's record written over. */
 function withField(offset: number, value: number, bytes: 2 | 4 = 4): Uint8Array {
@@ -31,7 +31,7 @@ describe('an archive that is written', () => {
   };
 
   it('is read back by us and by others, packed only where that saves bytes', async () => {
-    const bytes = await archiveOf(parts).finishAsync();
+    const bytes = await createTestArchive(parts).finishAsync();
     const { names, files } = readZip(bytes);
     expect(names).toEqual(Object.keys(parts));
     expect([...files.values()].map(({ method }) => method)).toEqual([8, 0, 8, 0, 0]);
@@ -42,7 +42,7 @@ describe('an archive that is written', () => {
 
   it('is stored where the platform packs nothing', async () => {
     vi.stubGlobal('CompressionStream', undefined);
-    const bytes = await archiveOf({ a: TEXT }).finishAsync();
+    const bytes = await createTestArchive({ a: TEXT }).finishAsync();
     vi.unstubAllGlobals();
     expect(readZip(bytes).files.get('a')).toMatchObject({ method: 0, size: TEXT.length });
   });
@@ -51,7 +51,7 @@ describe('an archive that is written', () => {
 describe('an archive from outside', () => {
   it.each([
     ['extra fields', zipSync({ a: [TEXT, { extra: { 7: new Uint8Array(40) } }] })],
-    ['the longest comment', joined([packed, new Uint8Array(0xffff)])],
+    ['the longest comment', concatenateBytes([packed, new Uint8Array(0xffff)])],
     ['no checksum', withField(16, 0)],
     ['a size of four gigabytes', withField(24, 0xffffffff)],
   ])('is read with %s', (_, archive) => expect(entryOf(archive)).toEqual(TEXT));
@@ -92,7 +92,7 @@ describe('a packed stream', () => {
   it('is read across many slices, in blocks of every kind, and what follows its end is left alone', () => {
     const data = Buffer.concat([randomBytes(300_000), TEXT, Buffer.from(randomBytes(300_000).toString('hex'))]);
     for (const level of [0, 6]) {
-      const stream = joined([deflateRawSync(data, { level }), new Uint8Array(2 ** 20)]);
+      const stream = concatenateBytes([deflateRawSync(data, { level }), new Uint8Array(2 ** 20)]);
       expect(data.equals(inflateRaw(stream))).toBe(true);
     }
   });

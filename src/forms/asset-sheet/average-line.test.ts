@@ -5,11 +5,11 @@ import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
 import { ex } from '../../market/ex';
 import { assetBody } from './body';
-import { assetChart } from './chart';
+import { createAssetChart } from './chart';
 
 vi.mock('./chart', () => ({
   hasChart: () => true,
-  assetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
+  createAssetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
 }));
 
 it('an own average price moves its line in the chart of the same sheet', () => {
@@ -26,6 +26,6 @@ it('an own average price moves its line in the chart of the same sheet', () => {
   field.dispatchEvent(new Event('input', { bubbles: true }));
   document.querySelector<HTMLElement>('.confirm-sheet .btn.primary')?.click();
   expect(engine.avgPrice('BTC')).toBe(150);
-  expect(vi.mocked(assetChart).mock.results[0]?.value.refreshLines).toHaveBeenCalledTimes(1);
+  expect(vi.mocked(createAssetChart).mock.results[0]?.value.refreshLines).toHaveBeenCalledTimes(1);
   body.destroy();
 });

@@ -10,7 +10,7 @@ export function hasChart(asset: Asset): boolean {
   return asset.kind === 'market' && !engine.isStable(asset);
 }
 
-export function assetChart(host: HTMLElement, asset: Asset): AssetChart {
+export function createAssetChart(host: HTMLElement, asset: Asset): AssetChart {
   const common = { assetId: asset.id, title: asset.ticker, tf: '4h' };
   const avg = (): number | null => engine.avgPrice(asset.id);
   if (!engine.isTv(asset)) {

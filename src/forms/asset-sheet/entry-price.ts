@@ -7,18 +7,18 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { refuseManualEntry } from '../manual-entry';
-import { above } from '../draft/draft';
+import { isPositiveAmount } from '../draft/draft';
 import { NumberFields } from '../fields/number-field';
-import { fmtPx } from '../fields/number-text';
-import { positionOf } from './head';
-import { finePointer } from '../../foundation/ui/elements';
+import { fmtPx } from '../fields/number-format';
+import { findAssetRow } from './head';
+import { hasFinePointer } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 
 export function entryPrice(asset: Asset, changed: () => void): void {
   // A sum is added up anew from its members, and would forget the price.
   if (sumpf.isSum() && refuseManualEntry()) return;
-  const row = positionOf(asset, null);
+  const row = findAssetRow(asset, null);
   const byHistory: SheetButton = {
     text: T('По истории'),
     icon: 'refresh',
@@ -54,10 +54,10 @@ export function entryPrice(asset: Asset, changed: () => void): void {
   }
 
   function save(): void {
-    if (above(price.value)) store(price.value, T('Цена покупки сохранена'));
+    if (isPositiveAmount(price.value)) store(price.value, T('Цена покупки сохранена'));
     else numbers.refuse(price, T('Укажите цену'));
   }
 
   draw();
-  if (finePointer()) numbers.focus(price);
+  if (hasFinePointer()) numbers.focus(price);
 }

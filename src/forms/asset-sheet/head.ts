@@ -1,44 +1,44 @@
 /** The top of an asset's sheet: its price, and where it lies. */
 import { app } from '../../app/app';
-import { isShownMoney } from '../../app/kit/money-shown';
-import { rowsShown } from '../../app/kit/today';
+import { isDisplayCurrency } from '../../app/kit/format-money';
+import { getDisplayedAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/rows';
+import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { facts } from '../../foundation/ui/facts';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
-import { changeAt, runningPrice } from '../../market/ticks/running-price';
+import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Instrument } from '../../market/types';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, priceText, unitsText, valueText } from '../removal/held-list';
 import { pct } from '../../foundation/text/numbers';
 
 /** Null for an asset that isn't held. */
-export function positionOf({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
-  return (app.live && rowsShown(app.live, cur).find((row) => row.id === id)) ?? null;
+export function findAssetRow({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
+  return (app.live && getDisplayedAssetRows(app.live, cur).find((row) => row.id === id)) ?? null;
 }
 
 /** The figures lack a price, a rate or the day's change, which may still come. */
-export function isIncomplete(asset: Asset, row: AssetRow | null): boolean {
+export function hasMissingFigures(asset: Asset, row: AssetRow | null): boolean {
   return app.catchingUp || (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
 }
 
 /** Where an exchange prices it. */
-export function instrumentOf(asset: Asset): Instrument | null {
+export function findExchangeInstrument(asset: Asset): Instrument | null {
   const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
   const market = key ? ex.parse(key) : null;
   return market && candles.instrument(market.ex, market.sym);
 }
 
 /** The one that its chart shows, which moves with every trade. */
-export function shownPrice(asset: Asset, inst: Instrument | null): number | null {
-  const running = inst && !lacksQuote(asset.id) ? runningPrice(inst).current : null;
+export function getDisplayedPrice(asset: Asset, inst: Instrument | null): number | null {
+  const running = inst && !lacksQuote(asset.id) ? getRealTimePrice(inst).current : null;
   return asset.kind === 'market' ? (running ?? livePrice(asset.id)) : 1;
 }
 
@@ -48,7 +48,7 @@ function priceLine(price: number | null): Markup {
   return html`<p class="fig" data-fit="14">${priceText(price)}${inOwnMoney}</p>`;
 }
 
-function source(asset: Asset): Part[] {
+function source(asset: Asset): MarkupPart[] {
   if (engine.isTv(asset)) {
     const quote = app.tvq[asset.tv ?? ''];
     return ['TradingView', asset.tv, quote && tv.fmt(quote, asset.tvType)];
@@ -61,20 +61,20 @@ function source(asset: Asset): Part[] {
 }
 
 /** The price and its change alone follow every tick. */
-export function priceBlock(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
+export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const [from, ...others] = source(asset);
   // In dollars, as the price is: so it agrees with what stands over the coin's chart. Only what one counts in hasn't moved.
-  const { p = 0, pricePct = null } = (isShownMoney(asset) ? row : row && positionOf(asset, null)) ?? {};
+  const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
   return (price) => {
-    const change = pricePct !== null && price && p ? changeAt(price, pricePct, p) : pricePct;
+    const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
-    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${facts([[unquoted, from], ...others])}</p></div>`;
+    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${renderDotSeparatedList([[unquoted, from], ...others])}</p></div>`;
   };
 }
 
-export function inCategory({ id }: Asset, cat: string, row: AssetRow | null): Markup {
+export function renderCategoryHolding({ id }: Asset, cat: string, row: AssetRow | null): Markup {
   const units = engine.catQty(cat, id);
   const more = row && Math.abs(row.q - units) > 1e-9 && line(T('Всего в портфеле'), unitsText(id, row.q));
   return html`<dl class="slip">${line(T('В категории «{c}»', { c: T(cat) }), unitsText(id, units))}

@@ -1,5 +1,5 @@
 /** Every operation that touched an asset. */
-import { isStakeRecord, type JournalRecord, newestFirst } from '../../app/kit/operations/journal';
+import { isStakeRecord, type JournalRecord, compareNewestFirst } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -9,7 +9,7 @@ import { isClosedSale } from './position';
 
 const FIRST_ROWS = 30;
 
-export interface HistoryView {
+export interface HistoryOptions {
   id: string;
   records: readonly JournalRecord[];
   type: string;
@@ -25,16 +25,16 @@ function touches(record: JournalRecord, id: string): boolean {
   );
 }
 
-export function historyOf(id: string): JournalRecord[] {
+export function getAssetRecords(id: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
   // Of those written at one moment, the later one stands first too.
   return records
     .filter((record) => touches(record, id))
     .toReversed()
-    .toSorted(newestFirst);
+    .toSorted(compareNewestFirst);
 }
 
-export function historyHead(records: readonly JournalRecord[]): Markup {
+export function renderHistoryHeader(records: readonly JournalRecord[]): Markup {
   const title = T('История операций');
   const filter =
     records.length > 1 &&
@@ -46,14 +46,14 @@ function button(action: Markup, sign: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(sign)}</button>`;
 }
 
-function row(record: JournalRecord, { id, locked }: HistoryView): Markup {
+function row(record: JournalRecord, { id, locked }: HistoryOptions): Markup {
   const card = isClosedSale(record, id) && button(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
   const remove =
     !locked && !isStakeRecord(record) && button(html`data-delop="${record.id}"`, 'trash', T('Удалить операцию'));
   return html`<li>${vc.opRow(record, true)}<span>${remove}${card}</span></li>`;
 }
 
-export function historyRows(view: HistoryView): Markup {
+export function renderHistoryRows(view: HistoryOptions): Markup {
   const { records, type, all } = view;
   const matching = type === 'all' ? records : records.filter((record) => vc.typeMatch(record, type));
   if (matching.length === 0) return html`<p class="hint">${T('Операций по активу нет')}</p>`;

@@ -1,14 +1,14 @@
 /** What is held of an asset and what it has brought; or how it ended. */
 import { app } from '../../app/app';
-import { cents, isShownMoney } from '../../app/kit/money-shown';
+import { toWholeCents, isDisplayCurrency } from '../../app/kit/format-money';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/rows';
-import type { Op } from '../../diary/types';
+import type { AssetRow } from '../../diary/figures/asset-rows';
+import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { closedTrade } from '../operation/closed-trade';
 import { priceText, unitsText, valueText } from '../removal/held-list';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -16,7 +16,7 @@ import { pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 
-function cell(label: string, value: Part, cls = '', beside?: Markup): Markup {
+function cell(label: string, value: MarkupPart, cls = '', beside?: Markup): Markup {
   return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${beside}</dd></div>`;
 }
 
@@ -24,7 +24,7 @@ function signed(dollars: number | null): string {
   return vc.money(dollars, app.live, app.live ? undefined : 'USD', { sign: true });
 }
 
-const signOf = (dollars: number | null): string => signClass(cents(dollars));
+const signOf = (dollars: number | null): string => signClass(toWholeCents(dollars));
 
 function costCells({ cost, gain, gainPct, id, ownAvg, since, p }: AssetRow): Markup[] {
   const own = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
@@ -36,7 +36,7 @@ function costCells({ cost, gain, gainPct, id, ownAvg, since, p }: AssetRow): Mar
   ];
 }
 
-function stakeCells({ id, q }: AssetRow): Part {
+function stakeCells({ id, q }: AssetRow): MarkupPart {
   const staked = engine.stakedQty(id);
   return (
     staked.n > 0 && [
@@ -46,7 +46,7 @@ function stakeCells({ id, q }: AssetRow): Part {
   );
 }
 
-export function positionGrid(row: AssetRow): Markup {
+export function renderPosition(row: AssetRow): Markup {
   const cells = [
     cell(T('Количество'), unitsText(row.id, row.q)),
     cell(T('Стоимость'), valueText(row.q, row.p)),
@@ -58,11 +58,11 @@ export function positionGrid(row: AssetRow): Markup {
   return html`<dl class="asset-figures">${cells}</dl>`;
 }
 
-export function isClosedSale(record: JournalRecord, id: string): record is Op {
+export function isClosedSale(record: JournalRecord, id: string): record is Operation {
   return record.type === 'sell' && record.asset === id && closedTrade(record);
 }
 
-function result(sales: readonly Op[]): Part {
+function result(sales: readonly Operation[]): MarkupPart {
   const known = sales.map(({ id }) => engine.tradeResult(id)).filter((one) => one?.pnl != null);
   if (known.length === 0) return false;
   const pnl = sum(known, (one) => one?.pnl ?? 0);
@@ -71,14 +71,14 @@ function result(sales: readonly Op[]): Part {
 }
 
 /** `history`: the newest first. */
-export function closedPosition(id: string, history: readonly JournalRecord[]): Part {
+export function renderClosedPosition(id: string, history: readonly JournalRecord[]): MarkupPart {
   const sales = history.filter((record) => isClosedSale(record, id));
   const last = sales[0];
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // Money is worth itself to whoever counts in it.
-  const outcome = !isShownMoney(engine.asset(id)) && result(sales);
+  const outcome = !isDisplayCurrency(engine.asset(id)) && result(sales);
   const share = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
     <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${share}`;

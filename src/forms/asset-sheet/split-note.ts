@@ -4,14 +4,14 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isLocked } from '../manual-entry';
-import { addOperation, missedSplit, splitCorrection } from '../split';
+import { addOperationWithSplits, findFirstMissedSplit, createSplitCorrection } from '../split';
 import { unitsText } from '../removal/held-list';
 
-export function splitNote(asset: Asset): Part {
-  const missed = missedSplit(asset);
+export function renderSplitNotice(asset: Asset): MarkupPart {
+  const missed = findFirstMissedSplit(asset);
   if (!missed) return false;
   const [a, b] = [missed.before, missed.after].map((units) => unitsText(asset.id, units));
   const text = T('Сплит акций {d}: в дневнике осталось {a}, а стало {b}.', { d: fmtDate(missed.d, 'num'), a, b });
@@ -19,10 +19,10 @@ export function splitNote(asset: Asset): Part {
 }
 
 /** Nothing happens when it has been put right meanwhile. */
-export async function putSplitIn(id: string): Promise<void> {
+export async function recordMissedSplit(id: string): Promise<void> {
   const asset = engine.asset(id);
-  const missed = asset && missedSplit(asset);
+  const missed = asset && findFirstMissedSplit(asset);
   if (!missed || isLocked()) return;
-  addOperation(splitCorrection(missed));
+  addOperationWithSplits(createSplitCorrection(missed));
   await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { coin, diary, USDT } from '../../diary/fixture';
-import { moveAssetAction, orderedActions } from './tile-order';
+import { moveAssetAction, getOrderedActions } from './tile-order';
 
 vi.mock('../../app/app', () => ({ app: { save: () => {} } }));
 
@@ -11,13 +11,13 @@ beforeEach(() => void engine.set(diary()));
 
 test('a tile takes the place of another for every coin, and stablecoins keep their order', () => {
   expect(moveAssetAction(BTC, 'income', 'sell')).toBe(true);
-  expect(orderedActions(coin('ETH'))).toEqual({
+  expect(getOrderedActions(coin('ETH'))).toEqual({
     main: ['buy', 'income', 'sell'],
     extra: ['convert', 'deposit', 'withdraw', 'loss', 'adjust', 'stake'],
   });
-  expect(orderedActions(USDT).main).toEqual(['buyWith', 'convert', 'deposit', 'withdraw']);
+  expect(getOrderedActions(USDT).main).toEqual(['buyWith', 'convert', 'deposit', 'withdraw']);
   moveAssetAction(BTC, 'buy', 'deposit');
-  expect(orderedActions(BTC).main).toEqual(['income', 'sell', 'convert']);
+  expect(getOrderedActions(BTC).main).toEqual(['income', 'sell', 'convert']);
   expect([moveAssetAction(BTC, 'move', 'buy'), moveAssetAction(BTC, 'buy', 'buy')]).toEqual([false, false]);
 });
 
@@ -27,6 +27,6 @@ test.each<[stored: unknown, main: string[]]>([
   [{ market: [...Array.from({ length: 30 }, String), 'loss'] }, ['buy', 'sell', 'convert']],
 ])('a damaged order loses no tile: %j', (stored, main) => {
   Object.assign(engine.get()?.settings ?? {}, { assetActOrder: stored });
-  expect(orderedActions(BTC).main).toEqual(main);
-  expect(orderedActions(BTC).extra).toHaveLength(6);
+  expect(getOrderedActions(BTC).main).toEqual(main);
+  expect(getOrderedActions(BTC).extra).toHaveLength(6);
 });

@@ -1,13 +1,13 @@
 /** Which actions an asset has, and in which order the user wants them. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { EnteredType } from '../../diary/ledger/operations';
+import type { ManualOperationType } from '../../diary/ledger/operations';
 import type { Asset } from '../../diary/types';
-import { recordOr } from '../../foundation/untrusted';
+import { recordOrEmpty } from '../../foundation/type-guards';
 
 const MOST = 30;
 
-export type Action =
+export type AssetAction =
   | 'buy'
   | 'sell'
   | 'buyWith'
@@ -21,7 +21,7 @@ export type Action =
   | 'move';
 
 /** The tile that begins each type of operation, on a stablecoin's sheet and on any other's; null: it begins elsewhere. */
-const TILE_OF: Record<EnteredType, Record<'stable' | 'market', Action | null>> = {
+const TILE_OF: Record<ManualOperationType, Record<'stable' | 'market', AssetAction | null>> = {
   buy: { stable: 'buyWith', market: 'buy' },
   sell: { stable: null, market: 'sell' },
   transfer: { stable: 'convert', market: 'convert' },
@@ -42,7 +42,7 @@ function groupOf(asset: Asset): keyof typeof MAIN {
 
 function storedOrders(): Record<string, unknown> {
   const orders = engine.get()?.settings.assetActOrder;
-  return recordOr(orders);
+  return recordOrEmpty(orders);
 }
 
 /** The user's own order of a group's actions; empty while there is none. */
@@ -51,7 +51,7 @@ function actOrder(asset: Asset): string[] {
   return Array.isArray(order) ? order.filter((name) => typeof name === 'string').slice(0, MOST) : [];
 }
 
-export function orderedActions(asset: Asset): { main: string[]; extra: string[] } {
+export function getOrderedActions(asset: Asset): { main: string[]; extra: string[] } {
   const group = groupOf(asset);
   const main = MAIN[group];
   const actions: string[] = Object.values(TILE_OF).flatMap((tile) => tile[group] ?? []);
@@ -61,7 +61,7 @@ export function orderedActions(asset: Asset): { main: string[]; extra: string[] 
 }
 
 export function moveAssetAction(asset: Asset, dragged: string, target: string): boolean {
-  const { main, extra } = orderedActions(asset);
+  const { main, extra } = getOrderedActions(asset);
   const order = [...main, ...extra];
   const [from, to] = [order.indexOf(dragged), order.indexOf(target)];
   const settings = engine.get()?.settings;

@@ -1,7 +1,7 @@
 /** Every operation on one asset starts from a tile. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
-import type { Asset, OpType } from '../../diary/types';
+import type { Asset, OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -10,7 +10,7 @@ import { livePrice } from '../draft/market-price';
 import { opForm } from '../operation/form';
 import { moveAsset } from '../removal/move-asset';
 import type { OpPreset } from '../types';
-import { type Action, orderedActions } from './tile-order';
+import { type AssetAction, getOrderedActions } from './tile-order';
 
 interface Tile {
   label: string;
@@ -18,7 +18,7 @@ interface Tile {
   run(id: string, cat: string | null): void;
 }
 
-function form(type: OpType, preset: (id: string, cat: string | null) => OpPreset): Tile['run'] {
+function form(type: OperationType, preset: (id: string, cat: string | null) => OpPreset): Tile['run'] {
   return (id, cat) => opForm(type, null, { ...preset(id, cat), ...(cat && { cat }) });
 }
 
@@ -47,7 +47,7 @@ const TILES = new Map<string, Tile>(
     adjust: { label: 'Корректировка', sign: 'tag', run: form('adjust', asHeld) },
     stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
     move: { label: 'Перенос', sign: 'layers', run: (id, cat) => cat && moveAsset(cat, id) },
-  } satisfies Record<Action, Tile>),
+  } satisfies Record<AssetAction, Tile>),
 );
 
 export function runAssetAction(action: string, asset: Asset, cat: string | null): void {
@@ -68,7 +68,7 @@ function row(ids: readonly string[]): Markup {
 }
 
 export function assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup {
-  const { main, extra } = orderedActions(asset);
+  const { main, extra } = getOrderedActions(asset);
   return html`${row(cat ? [...main, 'move'] : main)}
     <button type="button" class="link" data-more aria-expanded="${String(extraOpen)}">${extraOpen ? T('Скрыть') : T('Ещё')}${icon(extraOpen ? 'chevU' : 'chevD')}</button>
     ${extraOpen && row(extra)}`;

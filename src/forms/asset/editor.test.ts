@@ -25,7 +25,7 @@ it.each([
   if (typed) editor.entry.set('price', typed);
   editor.draw();
   const button = document.createElement('button');
-  const adding = editor.saveAtQuote({ closed: false, close() {} } as Sheet, button);
+  const adding = editor.saveWithCurrentPrice({ closed: false, close() {} } as Sheet, button);
   expect([button.disabled, engine.get()?.ops.length]).toEqual(waits ? [true, 0] : [false, 1]);
   answers[0]?.({ sym: 'SOLUSDT', p: 102, open: null, ch24: null });
   await adding;

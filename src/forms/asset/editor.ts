@@ -1,62 +1,62 @@
 /** An asset being added or changed, its first purchase beside it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { heldFiatCode } from '../../diary/document/quote-money';
-import type { Asset, Day, NewOp } from '../../diary/types';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import type { Asset, Day, NewOperation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { assetFields } from './fields';
+import { renderAssetFields } from './fields';
 import { looksBoughtEarlier } from '../draft/bought-earlier';
-import { positionProblem } from '../draft/check';
-import { type Draft, type OperationContext, isToday, isTrade, unreadable } from '../draft/draft';
+import { validateFirstPurchase } from '../draft/validation';
+import { type OperationDraft, type OperationContext, isToday, isTrade, isUnreadableAmount } from '../draft/draft';
 import { refuse } from '../fields/editor';
 import { OperationInput } from '../fields/operation-input';
-import { Fields } from '../fields/fields';
-import { fillIn } from '../draft/fill-in';
-import type { FormView } from '../fields/form-view';
+import { FormFields } from '../fields/fields';
+import { withDefaults } from '../draft/defaults';
+import type { OperationFormState } from '../fields/operation-form-state';
 import { OperationContextCache } from '../draft/operation-context';
 import { derivedOf } from '../draft/linked-sum';
 import { makeOperation } from '../draft/make-operation';
-import { moneyPriceOn } from '../draft/market-price';
-import { findPastClose } from '../draft/past-price';
-import { nearestMoney, OUTSIDE, type PayChoice, payChoices } from '../draft/payment';
+import { getCurrencyPriceOnDay } from '../draft/market-price';
+import { fetchPastClose } from '../draft/past-price';
+import { findNearestPaymentSource, EXTERNAL_FUNDS, type PaymentSource, payChoices } from '../draft/payment';
 import { shortage } from '../draft/shortage';
-import { askToLeaveShort } from '../draft/shortfalls';
-import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
-import { assetProblem, changeAsset, filed, storeAsset } from './save';
-import { sameInstrument } from './same-instrument';
-import { type Found, InstrumentSearch, type Market } from './search-instrument';
+import { confirmShortfalls } from '../draft/shortfalls';
+import { toUnsavedAsset, fetchAssetPrice, type PendingAsset, createPendingAsset } from './pick-instrument';
+import { validateAsset, updateAsset, withDefaultCategory, addAssetWithPurchase } from './save';
+import { findExistingAsset } from './existing-asset';
+import { type InstrumentMatch, InstrumentSearch, type InstrumentMarket } from './instrument-search';
 import { waitBriefly } from '../operation/watch-prices';
-import { whileBusy } from '../../foundation/ui/sheets/busy';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { dayNow } from '../../foundation/time/days';
 
-export interface AssetFormCalls {
+export interface AssetFormCallbacks {
   created?: ((asset: Asset) => void) | null;
   close: () => void;
 }
 
 /** Without a quantity or a sum the asset comes alone, unless there is something that can't be read. */
-function isEntered(draft: Draft): boolean {
+function isEntered(draft: OperationDraft): boolean {
   const { qty, price, sum, fee } = draft;
-  if (!isTrade(draft)) return Boolean(qty) || unreadable(qty);
-  return Boolean(qty || sum) || [qty, price, sum, fee].some(unreadable);
+  if (!isTrade(draft)) return Boolean(qty) || isUnreadableAmount(qty);
+  return Boolean(qty || sum) || [qty, price, sum, fee].some(isUnreadableAmount);
 }
 
-function marketOf({ source, tv, cur, tvType }: Pending): Market {
+function marketOf({ source, tv, cur, tvType }: PendingAsset): InstrumentMarket {
   if (source !== 'tv') return 'crypto';
   return tvType === 'forex' && cur === 'USD' && tv?.startsWith('FX_IDC:') ? 'money' : 'listed';
 }
 
 export class AssetEditor {
-  asset: Pending;
-  readonly fields = new Fields();
+  asset: PendingAsset;
+  readonly fields = new FormFields();
   readonly search: InstrumentSearch;
   readonly entry: OperationInput;
   hasPosition: boolean;
-  pays: readonly PayChoice[] = [];
+  pays: readonly PaymentSource[] = [];
   /** The person has said so of a price that isn't today's. */
   private boughtToday = false;
   /** What the picked instrument costs now. */
@@ -68,10 +68,10 @@ export class AssetEditor {
 
   constructor(
     readonly element: HTMLElement,
-    asset: Pending,
+    asset: PendingAsset,
     private readonly isNew: boolean,
     withPosition: boolean,
-    private readonly calls: AssetFormCalls,
+    private readonly calls: AssetFormCallbacks,
   ) {
     this.asset = asset;
     this.hasPosition = withPosition;
@@ -83,17 +83,17 @@ export class AssetEditor {
 
   draw(): void {
     const { asset, search, fields, entry } = this;
-    if (entry.wantsPrice) entry.typed.price = this.priceThen(entry.typed.d);
+    if (entry.needsPrice) entry.typed.price = this.priceThen(entry.typed.d);
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
     const known = this.known();
     const position = view && { entry, view, isUnanswered: this.isUnanswered };
-    const markup = assetFields({ asset, isNew: this.isNew, known, search, fields, position });
+    const markup = renderAssetFields({ asset, isNew: this.isNew, known, search, fields, position });
     renew(this.element, markup);
     fields.write(this.element);
   }
 
-  chooseMarket(market: Market): void {
+  chooseMarket(market: InstrumentMarket): void {
     if (market === this.search.market) return;
     this.search.choose(market);
     const { builtin, ...asset } = this.asset;
@@ -109,19 +109,19 @@ export class AssetEditor {
       name: '',
     };
     if (builtin) this.entry.chooseType('buy');
-    else if (this.entry.ownPrice) this.entry.setMarketPrice(null);
+    else if (this.entry.isAutomaticPrice) this.entry.setMarketPrice(null);
   }
 
-  begin(found: Found): void {
+  begin(found: InstrumentMatch): void {
     if (found.kind === 'listed') this.chooseMarket('listed');
     this.pick(found);
   }
 
-  pick(found: Found): void {
-    const picked = pickedAsset(found);
+  pick(found: InstrumentMatch): void {
+    const picked = createPendingAsset(found);
     const { ticker = '' } = picked;
     const builtin = picked.builtin && engine.activeAssets().find((asset) => asset.ticker === ticker);
-    const known = this.isNew ? builtin || sameInstrument(picked) : undefined;
+    const known = this.isNew ? builtin || findExistingAsset(picked) : undefined;
     if (known && !known.archived && (builtin || !this.hasPosition)) {
       this.calls.close();
       this.tellKnown(known);
@@ -138,29 +138,29 @@ export class AssetEditor {
     if (type !== this.entry.typed.type) this.entry.chooseType(type);
     const price = found.kind === 'pair' ? found.pair.p : null;
     // A typed price belonged to another instrument, if there is one of this.
-    this.takePrice(price, price !== null || this.entry.ownPrice || this.entry.typed.price == null);
+    this.takePrice(price, price !== null || this.entry.isAutomaticPrice || this.entry.typed.price == null);
     this.quoted = picked.builtin ? null : waitBriefly(this.findPrice(this.asset));
   }
 
   /** In the list of pairs stand prices of hours ago: who typed none pays what the market tells now. */
-  async saveAtQuote(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-    const { ownPrice, draft } = this.entry;
+  async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+    const { isAutomaticPrice: ownPrice, draft } = this.entry;
     const isOffered = this.hasPosition && ownPrice && draft.d === dayNow() && isEntered(draft);
-    if (this.quoted && isOffered) await whileBusy(button, this.quoted);
+    if (this.quoted && isOffered) await disableWhilePending(button, this.quoted);
     if (!sheet.closed) this.save(sheet);
   }
 
   save(sheet: Sheet): void {
     const position = this.hasPosition ? this.positionView() : undefined;
-    const asset = filed(asAsset(this.asset));
+    const asset = withDefaultCategory(toUnsavedAsset(this.asset));
     const problem =
-      (position && positionProblem(position.draft, position.ground)) || assetProblem(asset, this.asset.builtin);
+      (position && validateFirstPurchase(position.draft, position.ground)) || validateAsset(asset, this.asset.builtin);
     if (problem) {
       refuse(this, problem);
       return;
     }
     if (!this.isNew) {
-      changeAsset(asset);
+      updateAsset(asset);
       this.end(sheet, T('Актив сохранён'));
       return;
     }
@@ -179,7 +179,7 @@ export class AssetEditor {
       this.tellKnown(known);
       return;
     }
-    const answer = position && purchase ? askToLeaveShort(purchase.op, position.ground) : null;
+    const answer = position && purchase ? confirmShortfalls(purchase.op, position.ground) : null;
     if (answer) void this.storeIf(answer, sheet, asset, purchase?.op);
     else this.store(sheet, asset, purchase?.op);
   }
@@ -188,13 +188,18 @@ export class AssetEditor {
     this.search.choose(this.search.market);
   }
 
-  private async storeIf(answer: Promise<boolean>, sheet: Sheet, asset: Asset, op: NewOp | undefined): Promise<void> {
+  private async storeIf(
+    answer: Promise<boolean>,
+    sheet: Sheet,
+    asset: Asset,
+    op: NewOperation | undefined,
+  ): Promise<void> {
     if ((await answer) && !sheet.closed) this.store(sheet, asset, op);
   }
 
-  private store(sheet: Sheet, asset: Asset, op: NewOp | undefined): void {
+  private store(sheet: Sheet, asset: Asset, op: NewOperation | undefined): void {
     const isHeld = this.known()?.archived === false;
-    const made = storeAsset(asset, this.asset.builtin, op);
+    const made = addAssetWithPurchase(asset, this.asset.builtin, op);
     if (isHeld) this.end(sheet, T('Операция добавлена — портфель пересчитан'));
     else this.tellAdded(sheet, made, op);
     this.calls.created?.(made);
@@ -212,7 +217,7 @@ export class AssetEditor {
 
   /** The asset of the portfolio that a new one would only repeat. */
   private known(): Asset | undefined {
-    return this.isNew && !this.asset.builtin ? sameInstrument(this.asset) : undefined;
+    return this.isNew && !this.asset.builtin ? findExistingAsset(this.asset) : undefined;
   }
 
   private tellKnown(asset: Asset): void {
@@ -220,7 +225,7 @@ export class AssetEditor {
     this.calls.created?.(asset);
   }
 
-  private tellAdded(sheet: Sheet, { ticker }: Asset, op: NewOp | undefined): void {
+  private tellAdded(sheet: Sheet, { ticker }: Asset, op: NewOperation | undefined): void {
     const shown = op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
     const overlooked = this.hasPosition && !op;
     const text = overlooked
@@ -242,42 +247,42 @@ export class AssetEditor {
     return { ...ground, price, mayOwe: true, doc: { ...ground.doc, assets: [asset, ...ground.doc.assets] } };
   }
 
-  private positionView(): FormView {
+  private positionView(): OperationFormState {
     const known = this.known();
-    const asset = { ...filed(asAsset(this.asset)), ...(known && { id: known.id }) };
+    const asset = { ...withDefaultCategory(toUnsavedAsset(this.asset)), ...(known && { id: known.id }) };
     const ground = this.ground(asset);
     const typed = {
-      ...this.entry.draftAt(ground.price(asset.id)),
+      ...this.entry.getDraftAtPrice(ground.price(asset.id)),
       asset: asset.id,
       cat: (ground.catsOn && asset.cat) || undefined,
     };
-    const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
+    const draft = withDefaults(ground, typed.fund ? typed : { ...typed, ...findNearestPaymentSource(ground, typed) });
     // What the coins can't pay for was paid from outside, until the person says otherwise.
-    if (!typed.fund && shortage(ground, draft)) Object.assign(draft, { fund: OUTSIDE, payCat: undefined });
+    if (!typed.fund && shortage(ground, draft)) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
     return { ground, draft, order: this.entry.order, pays: payChoices(ground, draft), fields: this.fields };
   }
 
   /** Of an earlier day the person knows what was paid, but for money. */
   private priceThen(day: Day): number | null {
     if (day === dayNow()) return this.marketPrice;
-    const asset = this.known() ?? asAsset(this.asset);
-    if (heldFiatCode(asset)) void this.findPastPrice(asset, day);
-    return moneyPriceOn(day, asset);
+    const asset = this.known() ?? toUnsavedAsset(this.asset);
+    if (getHeldFiatCode(asset)) void this.findPastPrice(asset, day);
+    return getCurrencyPriceOnDay(day, asset);
   }
 
   private async findPastPrice(asset: Asset, day: Day): Promise<void> {
-    if ((await findPastClose(asset, day)) && this.element.isConnected) this.draw();
+    if ((await fetchPastClose(asset, day)) && this.element.isConnected) this.draw();
   }
 
-  private async findPrice(asset: Pending): Promise<void> {
-    const { price, cur } = await askPrice(asset);
+  private async findPrice(asset: PendingAsset): Promise<void> {
+    const { price, cur } = await fetchAssetPrice(asset);
     const { sym, tv } = this.asset;
     if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
     if (cur) this.asset.cur = cur;
     this.isUnanswered = !price;
     if (price) {
       app.mapPrices();
-      this.takePrice(price, this.entry.ownPrice);
+      this.takePrice(price, this.entry.isAutomaticPrice);
     }
     this.draw();
   }

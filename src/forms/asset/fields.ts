@@ -6,44 +6,44 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
-import { countedIn } from '../draft/counted-in';
-import { above } from '../draft/draft';
+import { getAmountCurrencies } from '../draft/amount-currencies';
+import { isPositiveAmount } from '../draft/draft';
 import type { OperationInput } from '../fields/operation-input';
-import { colorField } from '../fields/color-field';
-import { type Fields, options } from '../fields/fields';
-import { paidInCoins } from '../draft/payment';
+import { renderColorField } from '../fields/color-field';
+import { type FormFields, options } from '../fields/fields';
+import { isPaidFromPortfolio } from '../draft/payment';
 import { KNOWN } from './known-coins';
-import { NEW_CATEGORY } from '../fields/lists';
-import type { FormView } from '../fields/form-view';
-import { fmtPx } from '../fields/number-text';
-import { type Pending, pickedAsset } from './pick-instrument';
-import { sameInstrument } from './same-instrument';
-import type { Found, InstrumentSearch, Market } from './search-instrument';
-import { DOLLAR } from './search-money';
-import { summaryHtml, summaryOf } from '../operation/summary';
-import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
+import { NEW_CATEGORY } from '../fields/select-options';
+import type { OperationFormState } from '../fields/operation-form-state';
+import { fmtPx } from '../fields/number-format';
+import { type PendingAsset, createPendingAsset } from './pick-instrument';
+import { findExistingAsset } from './existing-asset';
+import type { InstrumentMatch, InstrumentSearch, InstrumentMarket } from './instrument-search';
+import { DOLLAR } from './currency-search';
+import { summaryHtml, summarizeOperation } from '../operation/summary';
+import { renderEarlierPurchaseHint, renderTradeEquation, renderFeeAndPayment } from '../fields/trade-fields';
 import { seg, switchRow } from '../../foundation/ui/choices';
-import { moneyText, usdText } from '../../foundation/text/money';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 
-export interface AssetView {
-  asset: Pending;
+export interface AssetFormState {
+  asset: PendingAsset;
   isNew: boolean;
   /** The asset that stands for the instrument already. */
   known: Asset | undefined;
   search: InstrumentSearch;
-  fields: Fields;
+  fields: FormFields;
   /** The first position; none while it is switched off, and for an edit. */
-  position?: { entry: OperationInput; view: FormView; isUnanswered: boolean };
+  position?: { entry: OperationInput; view: OperationFormState; isUnanswered: boolean };
 }
 
 interface Row {
   badge: Markup;
   name: string;
-  aside?: Part;
+  aside?: MarkupPart;
   sub: string;
-  right: Part;
+  right: MarkupPart;
   chosen: boolean;
 }
 
@@ -52,13 +52,13 @@ function isHeld(ticker: string): boolean {
 }
 
 /** What stands under a name, and whether the portfolio has it. */
-function about(text: string, found: Found): string {
-  const picked = pickedAsset(found);
-  const isThere = picked.builtin ? isHeld(picked.builtin) : sameInstrument(picked)?.archived === false;
+function about(text: string, found: InstrumentMatch): string {
+  const picked = createPendingAsset(found);
+  const isThere = picked.builtin ? isHeld(picked.builtin) : findExistingAsset(picked)?.archived === false;
   return isThere ? `${text} · ${T('уже в портфеле')}` : text;
 }
 
-function rowOf(found: Found, asset: Pending): Row {
+function rowOf(found: InstrumentMatch, asset: PendingAsset): Row {
   switch (found.kind) {
     case 'builtin': {
       const one = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
@@ -67,7 +67,7 @@ function rowOf(found: Found, asset: Pending): Row {
         badge: coin(one, 'sm'),
         name: one.ticker,
         sub,
-        right: moneyText(1, 'USD', { dec: 0 }),
+        right: formatMoney(1, 'USD', { dec: 0 }),
         chosen: asset.builtin === one.id,
       };
     }
@@ -79,7 +79,7 @@ function rowOf(found: Found, asset: Pending): Row {
         badge,
         name: base,
         sub: about(stock ? `${T('Токен акции')} · ${sym}` : sym, found),
-        right: usdText(p),
+        right: formatUsd(p),
         chosen: asset.sym === sym,
       };
     }
@@ -99,14 +99,14 @@ function rowOf(found: Found, asset: Pending): Row {
         badge: logos.badge({ name: found.code, sym: found.code, logo: currency.info(found.code).flag }),
         name: found.code,
         sub: about(found.name, found),
-        right: found.code === DOLLAR ? moneyText(1, 'USD', { dec: 0 }) : `${found.code}USD`,
+        right: found.code === DOLLAR ? formatMoney(1, 'USD', { dec: 0 }) : `${found.code}USD`,
         chosen: asset.ticker === found.code,
       };
   }
 }
 
-function resultList({ search, asset }: AssetView): Part {
-  const { said } = search;
+function resultList({ search, asset }: AssetFormState): MarkupPart {
+  const { statusMessage: said } = search;
   const results = said && !said.failed ? [] : search.results();
   const rows = results.map((found, place) => {
     const { badge, name, aside, sub, right, chosen } = rowOf(found, asset);
@@ -120,13 +120,16 @@ function resultList({ search, asset }: AssetView): Part {
     ${search.isEmpty && html`<p class="hint" role="status">${T('Ничего не найдено')}</p>`}`;
 }
 
-const MARKETS: readonly (readonly [Market, string])[] = [
+const MARKETS: readonly (readonly [InstrumentMarket, string])[] = [
   ['crypto', 'Криптовалюты'],
   ['listed', 'Акции и другие'],
   ['money', 'Валюта'],
 ];
 
-const SEARCH: Record<Market, { label: string; hint?: string; placeholder: string; symbol: string; example: string }> = {
+const SEARCH: Record<
+  InstrumentMarket,
+  { label: string; hint?: string; placeholder: string; symbol: string; example: string }
+> = {
   crypto: {
     label: 'Поиск инструмента',
     hint: 'криптовалюты, пары к USDT',
@@ -151,7 +154,7 @@ const SEARCH: Record<Market, { label: string; hint?: string; placeholder: string
 
 const CAPITALS = html`autocapitalize="characters" spellcheck="false"`;
 
-function instrument(view: AssetView): Markup {
+function instrument(view: AssetFormState): Markup {
   const { asset, known, search, fields } = view;
   const { label, hint, placeholder, symbol, example } = SEARCH[search.market];
   const t = asset.ticker ?? '';
@@ -165,14 +168,14 @@ function instrument(view: AssetView): Markup {
   const details = asset.builtin
     ? asset.builtin !== DOLLAR &&
       html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
-      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${moneyText(1, 'USD', { dec: 0 })}</b></div>`
+      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${formatMoney(1, 'USD', { dec: 0 })}</b></div>`
     : html`${byHand}${known?.archived === false && html`<p class="hint" role="status">${T('{t} уже есть в портфеле', { t: known.ticker })}</p>`}`;
   return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${markets}</div>
     ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
     ${details}`;
 }
 
-function categoryField({ asset, fields }: AssetView): Part {
+function categoryField({ asset, fields }: AssetFormState): MarkupPart {
   if (!app.categoriesOn()) return false;
   const names = engine.get()?.categories.map(({ name }) => ({ value: name, text: T(name) })) ?? [];
   names.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
@@ -186,25 +189,25 @@ const NO_RATE = {
     'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица. Или оставьте её пустой: она найдётся позже.',
 };
 
-function firstPosition({ asset, search, position, fields }: AssetView): Part {
+function firstPosition({ asset, search, position, fields }: AssetFormState): MarkupPart {
   if (!position) return false;
   const { entry, view, isUnanswered } = position;
   const { draft, ground } = view;
-  fields.money = countedIn(ground, draft);
-  const beside = asset.builtin ? {} : { hint: T('день покупки'), note: earlierNote(ground, draft) };
+  fields.money = getAmountCurrencies(ground, draft);
+  const beside = asset.builtin ? {} : { hint: T('день покупки'), note: renderEarlierPurchaseHint(ground, draft) };
   const when = html`<div class="two">${fields.when(draft.d, draft.time, beside)}</div>`;
   if (asset.builtin) {
     return html`${fields.amount('qty', T('Количество'), draft.qty)}${when}<p class="hint">${T('Добавится как пополнение портфеля.')}</p>`;
   }
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
-  const lacksRate = isUnanswered && search.market === 'money' && !above(draft.price);
-  return html`${equation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
-    ${lacksRate && html`<p class="hint" role="status">${T(paidInCoins(draft) ? NO_RATE.paid : NO_RATE.outside)}</p>`}
-    ${feeAndMoney(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
-    ${above(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
+  const lacksRate = isUnanswered && search.market === 'money' && !isPositiveAmount(draft.price);
+  return html`${renderTradeEquation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
+    ${lacksRate && html`<p class="hint" role="status">${T(isPaidFromPortfolio(draft) ? NO_RATE.paid : NO_RATE.outside)}</p>`}
+    ${renderFeeAndPayment(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
+    ${isPositiveAmount(draft.qty) && summaryHtml(summarizeOperation(ground, draft))}`;
 }
 
-export function assetFields(view: AssetView): Markup {
+export function renderAssetFields(view: AssetFormState): Markup {
   const { asset, isNew, fields, position } = view;
   const onMarket = asset.kind === 'market' || (isNew && asset.builtin !== undefined);
   const category = categoryField(view);
@@ -219,7 +222,7 @@ export function assetFields(view: AssetView): Markup {
     : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'));
   return html`<div class="form">${onMarket && instrument(view)}
     ${category ? html`<div class="two">${name}${category}</div>` : name}
-    ${colorField(view.asset.color)}
+    ${renderColorField(view.asset.color)}
     ${lastSwitch}
     ${firstPosition(view)}</div>`;
 }

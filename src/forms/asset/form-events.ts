@@ -2,11 +2,11 @@
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import type { AssetEditor } from './editor';
-import { listen } from '../fields/editor';
-import { NEW_CATEGORY } from '../fields/lists';
-import { askCategory } from '../category/ask-name';
-import type { Found, Market } from './search-instrument';
-import { finePointer } from '../../foundation/ui/elements';
+import { bindFormEvents } from '../fields/editor';
+import { NEW_CATEGORY } from '../fields/select-options';
+import { promptForCategoryName } from '../category/ask-name';
+import type { InstrumentMatch, InstrumentMarket } from './instrument-search';
+import { hasFinePointer } from '../../foundation/ui/elements';
 
 /** Fields of the asset itself; all others belong to its first purchase. */
 const OWN: ReadonlySet<string> = new Set<keyof Asset>(['ticker', 'name', 'sym', 'tv']);
@@ -19,7 +19,7 @@ function write(editor: AssetEditor, field: HTMLInputElement): void {
 }
 
 async function nameCategory(editor: AssetEditor): Promise<void> {
-  const name = await askCategory();
+  const name = await promptForCategoryName();
   if (name) editor.asset.cat = engine.categoryCalled(name).name;
   editor.draw();
 }
@@ -31,11 +31,11 @@ function choose(editor: AssetEditor, key: string, value: string): void {
 }
 
 /** The next thing to say is how much was bought; a phone's keyboard makes room for it. */
-function pickFound(editor: AssetEditor, found: Found): void {
+function pickFound(editor: AssetEditor, found: InstrumentMatch): void {
   editor.pick(found);
   editor.draw();
   const next = editor.element.querySelector<HTMLElement>('[data-f="qty"]');
-  if (finePointer()) next?.focus({ preventScroll: true });
+  if (hasFinePointer()) next?.focus({ preventScroll: true });
   else (document.activeElement as HTMLElement | null)?.blur();
   next?.scrollIntoView({ block: 'center' });
 }
@@ -45,7 +45,7 @@ function press(editor: AssetEditor, button: HTMLElement): void {
   const { asset, entry, search } = editor;
   const found = pick && search.results()[Number(pick)];
   if (found) pickFound(editor, found);
-  else if (market) editor.chooseMarket(market as Market);
+  else if (market) editor.chooseMarket(market as InstrumentMarket);
   else if (color) asset.color = color;
   else if (unit) entry.chooseFeeUnit(unit === 'asset');
   else if (position !== undefined) editor.hasPosition = !editor.hasPosition;
@@ -67,7 +67,7 @@ function walk(editor: AssetEditor, event: KeyboardEvent): void {
 }
 
 export function bindAssetForm(editor: AssetEditor): void {
-  listen(editor, {
+  bindFormEvents(editor, {
     write: (field) => write(editor, field),
     choose: (key, value) => choose(editor, key, value),
     press: (button) => press(editor, button),

@@ -36,7 +36,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrumen
       text: stored ? T('Сохранить') : T('Добавить актив'),
       cls: 'primary',
       icon: 'check',
-      onClick: (_, button) => void editor.saveAtQuote(sheet, button),
+      onClick: (_, button) => void editor.saveWithCurrentPrice(sheet, button),
     },
   ];
   const sheet = openSheet({

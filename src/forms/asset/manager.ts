@@ -5,12 +5,12 @@ import { coin, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { assetForm } from './form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function row(asset: Asset): Markup {
   const { id, ticker, name, cat, kind, sym, archived } = asset;
-  const source = kind === 'cash' ? moneyText(1, 'USD', { dec: 0 }) : sym;
+  const source = kind === 'cash' ? formatMoney(1, 'USD', { dec: 0 }) : sym;
   return html`<button type="button" class="row as" data-asset="${id}">${coin(asset)}
     <span><span class="row-t"><span class="ell">${ticker}</span>${archived && html`<span class="badge">${T('архив')}</span>`}</span>
       <span class="row-s ell">${[name, T(cat), source].filter(Boolean).join(' · ')}</span></span>${icon('chevR')}</button>`;

@@ -1,25 +1,25 @@
 /** What the pick of an instrument makes of the asset in the form. */
 import { app } from '../../app/app';
 import { ensureRate } from '../../app/rates/fx-rates';
-import { heldFiatCode } from '../../diary/document/quote-money';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
-import { tv, type TvFound } from '../../market/shares/tv';
-import { guessCat, type Kind, MONEY_CAT } from '../category/guess';
+import { tv, type TvSearchResult } from '../../market/shares/tv';
+import { guessCat, type InstrumentKind, CURRENCY_CATEGORY } from '../category/guess';
 import { KNOWN } from './known-coins';
-import type { Found } from './search-instrument';
-import { DOLLAR } from './search-money';
+import type { InstrumentMatch } from './instrument-search';
+import { DOLLAR } from './currency-search';
 
 /** An asset as far as it is filled in. */
-export type Pending = Partial<Asset> & {
+export type PendingAsset = Partial<Asset> & {
   /** The built-in stablecoin that was picked, or the dollar. */
   builtin?: string;
 };
 
 /** An asset that the diary doesn't hold yet, for the questions that are asked of one. */
-export function asAsset(pending: Pending): Asset {
+export function toUnsavedAsset(pending: PendingAsset): Asset {
   const ticker = pending.ticker?.trim() ?? '';
   return {
     id: ticker,
@@ -36,20 +36,20 @@ export function asAsset(pending: Pending): Asset {
   };
 }
 
-function pairKind({ base, sym, stock }: PairEntry): Kind {
+function pairKind({ base, sym, stock }: PairEntry): InstrumentKind {
   if (base.toUpperCase() === 'BTC') return 'btc';
   if (/^(XAUT|PAXG)/i.test(base) || sym.includes('GOLD')) return 'gold';
-  if (engine.isStable(asAsset({ ticker: base }))) return 'stable';
+  if (engine.isStable(toUnsavedAsset({ ticker: base }))) return 'stable';
   return stock ? 'stock' : 'crypto';
 }
 
-function listedKind({ type, tv: ticker }: TvFound): Kind {
+function listedKind({ type, tv: ticker }: TvSearchResult): InstrumentKind {
   if (['stock', 'dr', 'fund'].includes(type)) return 'stock';
   if (type === 'bond') return 'bond';
   return /gold|xau/i.test(ticker) ? 'gold' : 'stock';
 }
 
-function ofPair(pair: PairEntry): Pending {
+function ofPair(pair: PairEntry): PendingAsset {
   const base = pair.stock ? pair.base.slice(0, -2) : pair.base;
   const ticker = pair.stock ? `${base}on` : base;
   const known = KNOWN.get(ticker);
@@ -67,9 +67,9 @@ function ofPair(pair: PairEntry): Pending {
 }
 
 /** `cat` is a guess, for an asset that has none yet. */
-export function pickedAsset(found: Found): Pending {
+export function createPendingAsset(found: InstrumentMatch): PendingAsset {
   // The logo belonged to what was picked before.
-  const anew: Pending = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
+  const anew: PendingAsset = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
   switch (found.kind) {
     case 'builtin': {
       const coin = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
@@ -105,13 +105,13 @@ export function pickedAsset(found: Found): Pending {
     }
     case 'money': {
       const { code, name } = found;
-      const money: Pending = {
+      const money: PendingAsset = {
         ...anew,
         sym: null,
         ticker: code,
         name,
         logo: currency.info(code).flag ?? undefined,
-        cat: app.categoriesOn() ? MONEY_CAT : undefined,
+        cat: app.categoriesOn() ? CURRENCY_CATEGORY : undefined,
       };
       return code === DOLLAR
         ? { ...money, kind: 'cash', builtin: code, source: undefined, tv: undefined, cur: undefined, tvType: undefined }
@@ -120,7 +120,7 @@ export function pickedAsset(found: Found): Pending {
   }
 }
 
-async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
+async function pairPrice({ sym }: PendingAsset): Promise<{ price: number | null }> {
   const key = ex.key('aggregate', sym ?? '');
   const { p, open, ch24 } = await ex.ticker24(key);
   if (!(p > 0)) return { price: null };
@@ -128,8 +128,11 @@ async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
   return { price: p };
 }
 
-async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ price: number | null; cur?: string }> {
-  const money = heldFiatCode({ source: 'tv', tv: ticker });
+async function listedPrice({
+  tv: ticker = '',
+  cur = '',
+}: PendingAsset): Promise<{ price: number | null; cur?: string }> {
+  const money = getHeldFiatCode({ source: 'tv', tv: ticker });
   // The diary may not count in it yet.
   await ensureRate(money ?? tv.inWhole(1, cur).cur);
   if (money) return { price: tv.toUsd({ p: 1, cur: money }) };
@@ -140,7 +143,7 @@ async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ pr
 }
 
 /** The dollar price of what was picked; null when nobody answers. The app keeps the quote: a new asset has its price at once. */
-export async function askPrice(asset: Pending): Promise<{ price: number | null; cur?: string }> {
+export async function fetchAssetPrice(asset: PendingAsset): Promise<{ price: number | null; cur?: string }> {
   try {
     return await (asset.source === 'tv' ? listedPrice : pairPrice)(asset);
   } catch {

@@ -1,15 +1,15 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Asset, NewOp } from '../../diary/types';
+import type { Asset, NewOperation } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
-import { inLettersOf } from '../../market/exchanges/exchanges';
-import type { Problem } from '../draft/check';
+import { applyExchangeLetterCase } from '../../market/exchanges/exchanges';
+import type { ValidationProblem } from '../draft/validation';
 import { NO_CAT } from '../category/guess';
-import { sameInstrument } from './same-instrument';
+import { findExistingAsset } from './existing-asset';
 
 /** With categories off nobody chooses one: stablecoins belong to the fund, all else lies together. */
-export function filed(asset: Asset): Asset {
+export function withDefaultCategory(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;
   return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
 }
@@ -18,10 +18,10 @@ export function filed(asset: Asset): Asset {
 function symbolOf({ source, sym }: Asset): string | null {
   if (!sym) return null;
   if (source === 'aggregate') return ex.aggregateSymbol(source, sym);
-  return inLettersOf(source, sym);
+  return applyExchangeLetterCase(source, sym);
 }
 
-export function assetProblem(asset: Asset, builtin?: string): Problem | null {
+export function validateAsset(asset: Asset, builtin?: string): ValidationProblem | null {
   const { ticker, cat, kind, source, tv } = asset;
   if (!ticker) return { text: 'Укажите тикер', field: 'ticker' };
   if (!cat) return { text: 'Выберите категорию', field: 'cat' };
@@ -41,7 +41,7 @@ function homeOf(cat: string): string {
 }
 
 /** Everything but the id may change: operations name an asset by it. */
-export function changeAsset(asset: Asset): void {
+export function updateAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
   const instrument = (): string => String([engine.mk(stored), stored.tv]);
@@ -59,7 +59,7 @@ export function changeAsset(asset: Asset): void {
 }
 
 function make(asset: Asset, builtin?: string): Asset {
-  const known = builtin ? engine.ensureBuiltin(builtin) : sameInstrument(asset);
+  const known = builtin ? engine.ensureBuiltin(builtin) : findExistingAsset(asset);
   if (!known) return engine.addAsset({ ...written(asset), cat: homeOf(asset.cat) });
   const { name, color, cat } = asset;
   // What is held stays in its category; only the purchase goes into the one that was chosen.
@@ -73,7 +73,11 @@ function make(asset: Asset, builtin?: string): Asset {
 }
 
 /** Adds the asset and, when there is one, its first purchase. */
-export function storeAsset(asset: Asset, builtin: string | undefined, purchase: NewOp | undefined): Asset {
+export function addAssetWithPurchase(
+  asset: Asset,
+  builtin: string | undefined,
+  purchase: NewOperation | undefined,
+): Asset {
   const made = make(asset, builtin);
   const cat = purchase?.cat && homeOf(purchase.cat);
   if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(cat && { cat }) });

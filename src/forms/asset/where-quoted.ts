@@ -8,7 +8,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { pxOf } from '../draft/market-price';
 import type { DiaryForms } from '../types';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { fmtQty } from '../../foundation/text/numbers';
 
 /** An asset's units by exchange, when they lie on more than one. */
@@ -30,6 +30,6 @@ export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, sourc
   const names = info?.listings.map((listing) => ex.name(listing.ex)) ?? [];
   const n = info?.listings.filter(({ included }) => included).length ?? 0;
   return html`<div class="listing"><p class="hint">${T('Котировки доступны на')}</p>
-    <p>${names.length > 0 ? facts(names) : info ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
-    ${n > 0 && html`<p class="hint">${facts([T('Средняя цена'), pair, T('Источников: {n}', { n })])}</p>`}</div>`;
+    <p>${names.length > 0 ? renderDotSeparatedList(names) : info ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
+    ${n > 0 && html`<p class="hint">${renderDotSeparatedList([T('Средняя цена'), pair, T('Источников: {n}', { n })])}</p>`}</div>`;
 };

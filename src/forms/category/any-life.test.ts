@@ -6,12 +6,12 @@ import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
-import type { Draft } from '../draft/draft';
+import type { OperationDraft } from '../draft/draft';
 import { OperationContextCache } from '../draft/operation-context';
 import { makeOperation } from '../draft/make-operation';
 import { applyChange } from '../holdings/change';
-import { categoryDeletion } from '../holdings/delete-category';
-import { currentChangeContext } from '../holdings/write';
+import { prepareCategoryDeletion } from '../holdings/delete-category';
+import { currentChangeContext } from '../holdings/save-change';
 import { storeOperation } from '../operation/store';
 
 beforeEach(() => {
@@ -30,7 +30,7 @@ const names = (): string[] => engine.get()?.categories.map(({ name }) => name) ?
 function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?: string): void {
   const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
   const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
-  const draft: Draft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
+  const draft: OperationDraft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
   const { op: made, problem } = makeOperation(draft, new OperationContextCache(when).at(draft, fresh));
   expect(problem).toBeUndefined();
   if (made) storeOperation(made, fresh);
@@ -50,7 +50,7 @@ const STEPS: Record<string, (step: Step) => void> = {
   delete({ cat, other }) {
     const doc = engine.get();
     if (!doc || cat === other || !names().includes(cat) || !names().includes(other)) return;
-    applyChange(doc, categoryDeletion(currentChangeContext(), cat, other, 'move'));
+    applyChange(doc, prepareCategoryDeletion(currentChangeContext(), cat, other, 'move'));
     engine.replay();
   },
   buy({ cat, daysAgo, qty }) {

@@ -1,9 +1,9 @@
 import { T } from '../../foundation/i18n';
-import { storedName } from './rename-all';
+import { toStoredCategoryName } from './rename-categories';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 
 /** Asks for a category's name. One that the diary has, also by its translated name, is answered as the diary calls it. */
-export async function askCategory(): Promise<string | null> {
+export async function promptForCategoryName(): Promise<string | null> {
   const name = (await askText(T('Новая категория'), T('Название')))?.trim();
-  return name ? storedName(name) : null;
+  return name ? toStoredCategoryName(name) : null;
 }

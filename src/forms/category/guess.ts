@@ -1,13 +1,13 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 
-export type Kind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
+export type InstrumentKind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
 
 /** The one category of a portfolio that has none of its own besides the fund. */
 export const NO_CAT = 'Активы';
 
 /** Made where money was picked: it is no place for a coin or a share, even if there is no other. */
-export const MONEY_CAT = 'Валюта';
+export const CURRENCY_CATEGORY = 'Валюта';
 
 /** What the set-up calls the fitting categories, the best one first. They are kept in the language of that day. */
 const OFFERED: Partial<Record<string, readonly string[]>> = {
@@ -16,7 +16,7 @@ const OFFERED: Partial<Record<string, readonly string[]>> = {
   stock: ['Акции'],
   bond: ['Облигации'],
   gold: ['Золото'],
-} satisfies Partial<Record<Kind, readonly string[]>>;
+} satisfies Partial<Record<InstrumentKind, readonly string[]>>;
 
 /** What the names of fitting categories say, the best sign first. */
 const HINTS = new Map<string, readonly RegExp[]>(
@@ -33,7 +33,7 @@ const HINTS = new Map<string, readonly RegExp[]>(
     gold: [/золот|gold|металл|metal/i],
     // As written.
     stable: [/валют|резерв|кэш|cash|reserve|стейбл|stable|usd/i],
-  } satisfies Record<Kind, readonly RegExp[]>),
+  } satisfies Record<InstrumentKind, readonly RegExp[]>),
 );
 
 /** The category that fits a new instrument; an empty text when the user has to choose. */
@@ -51,5 +51,5 @@ export function guessCat(kind: string): string {
   }
   if (kind === 'stable') return fund;
   if (own.length > 1) return '';
-  return own[0] && own[0] !== MONEY_CAT ? own[0] : NO_CAT;
+  return own[0] && own[0] !== CURRENCY_CATEGORY ? own[0] : NO_CAT;
 }

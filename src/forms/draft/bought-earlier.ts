@@ -1,4 +1,4 @@
-import { above, type Draft, type OperationContext, isToday } from './draft';
+import { isPositiveAmount, type OperationDraft, type OperationContext, isToday } from './draft';
 
 /** More than a day's trading is off as a rule. */
 const FAR = 0.1;
@@ -7,7 +7,9 @@ const FAR = 0.1;
  * A purchase of today at a price that isn't today's: somebody writes down what has been held for long. Its whole gain
  * would count as today's.
  */
-export function looksBoughtEarlier(ground: OperationContext, { type, asset, qty, price, d }: Draft): boolean {
+export function looksBoughtEarlier(ground: OperationContext, { type, asset, qty, price, d }: OperationDraft): boolean {
   const market = type === 'buy' && !ground.edited && isToday(ground, d) ? ground.price(asset ?? '') : null;
-  return above(market) && above(price) && above(qty) && Math.abs(price / market - 1) > FAR;
+  return (
+    isPositiveAmount(market) && isPositiveAmount(price) && isPositiveAmount(qty) && Math.abs(price / market - 1) > FAR
+  );
 }

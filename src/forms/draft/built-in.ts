@@ -11,11 +11,11 @@ export function missingBuiltins(): string[] {
   return engine.missingBuiltins().map(({ id }) => MARK + id);
 }
 
-export function builtinTicker(value: string): string {
+export function getBuiltinTicker(value: string): string {
   return value.slice(MARK.length);
 }
 
 /** The id under which the diary knows what was picked. */
 export function ensureBuiltinAsset(value: string): string {
-  return isBuiltin(value) ? (engine.ensureBuiltin(builtinTicker(value))?.id ?? value) : value;
+  return isBuiltin(value) ? (engine.ensureBuiltin(getBuiltinTicker(value))?.id ?? value) : value;
 }

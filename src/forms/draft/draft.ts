@@ -1,21 +1,21 @@
-import type { Asset, Day, Diary, LedgerState, Ms, Op, OpType } from '../../diary/types';
-import { isPositive } from '../../foundation/untrusted';
+import type { Asset, Day, Diary, LedgerState, EpochMilliseconds, Operation, OperationType } from '../../diary/types';
+import { isPositive } from '../../foundation/type-guards';
 import { isoDate } from '../../foundation/time/days';
 
 /** The fields that hold a number. The sum is typed but never stored. */
-export const AMOUNTS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
-export type AmountKey = (typeof AMOUNTS)[number];
+export const AMOUNT_KEYS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
+export type AmountKey = (typeof AMOUNT_KEYS)[number];
 
-export function isAmount(key: string): key is AmountKey {
-  return (AMOUNTS as readonly string[]).includes(key);
+export function isAmountKey(key: string): key is AmountKey {
+  return (AMOUNT_KEYS as readonly string[]).includes(key);
 }
 
 /** Null is an empty field, NaN one that can't be read. */
 export type Amount = number | null | undefined;
 
 /** An operation as far as it is filled in. */
-export type Draft = Partial<Omit<Op, AmountKey | 'type' | 'd' | 'time'>> &
-  Partial<Record<AmountKey, Amount>> & { type: OpType; d: Day; time: string };
+export type OperationDraft = Partial<Omit<Operation, AmountKey | 'type' | 'd' | 'time'>> &
+  Partial<Record<AmountKey, Amount>> & { type: OperationType; d: Day; time: string };
 
 /** What an operation meets at its moment. */
 export interface OperationContext {
@@ -29,9 +29,9 @@ export interface OperationContext {
   catsOn: boolean;
   /** The built-in stablecoins that aren't held yet, as they stand in the lists. */
   builtins: readonly string[];
-  now: Ms;
+  now: EpochMilliseconds;
   /** The operation's own moment. */
-  at: Ms;
+  at: EpochMilliseconds;
   /** The holdings just before it, without it. Read only. */
   before: LedgerState;
   /** Dollars for a unit at that moment; null when nobody knows. */
@@ -41,22 +41,22 @@ export interface OperationContext {
   /** A lack of money is only shown. */
   mayOwe?: boolean;
   /** Of an edit: the operation as it is stored, and as the form showed it first. */
-  edited?: { stored: Op; opened: Draft };
+  edited?: { stored: Operation; opened: OperationDraft };
 }
 
-export function above(value: Amount): value is number {
+export function isPositiveAmount(value: Amount): value is number {
   return isPositive(value);
 }
 
-export function notNegative(value: Amount): value is number {
-  return value === 0 || above(value);
+export function isNonNegativeAmount(value: Amount): value is number {
+  return value === 0 || isPositiveAmount(value);
 }
 
-export function unreadable(value: Amount): boolean {
+export function isUnreadableAmount(value: Amount): boolean {
   return value != null && !Number.isFinite(value);
 }
 
-export function assetOf({ doc }: Pick<OperationContext, 'doc'>, id: string | null | undefined): Asset | null {
+export function findAsset({ doc }: Pick<OperationContext, 'doc'>, id: string | null | undefined): Asset | null {
   return doc.assets.find((asset) => asset.id === id) ?? null;
 }
 
@@ -78,7 +78,7 @@ export function heldIn(state: LedgerState, id: string | null | undefined, cat?: 
   return (cat ? state.alloc[cat]?.a[id] : state.q[id]) ?? 0;
 }
 
-export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
+export function isTrade({ type }: Pick<OperationDraft, 'type'>): boolean {
   return type === 'buy' || type === 'sell';
 }
 
@@ -87,7 +87,7 @@ export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boole
 }
 
 /** Its day is part of an imported report, whose quantities hold. */
-export function isReported({ doc }: Pick<OperationContext, 'doc'>, { d }: Pick<Draft, 'd'>): boolean {
+export function isInImportedReport({ doc }: Pick<OperationContext, 'doc'>, { d }: Pick<OperationDraft, 'd'>): boolean {
   return doc.baseline !== null && d <= doc.baseline.d;
 }
 
@@ -107,9 +107,9 @@ const WEIGHTY = [
   'value',
   'fromCat',
   'asFlow',
-] as const satisfies readonly (keyof Draft)[];
+] as const satisfies readonly (keyof OperationDraft)[];
 
 /** An edit of a comment never fails for want of units that were there once. */
-export function isUnchanged({ edited }: OperationContext, draft: Draft): boolean {
+export function hasOnlyMinorEdits({ edited }: OperationContext, draft: OperationDraft): boolean {
   return edited !== undefined && WEIGHTY.every((key) => (edited.opened[key] || null) === (draft[key] || null));
 }

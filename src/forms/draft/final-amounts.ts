@@ -1,8 +1,15 @@
 /** The numbers that an operation will have, made from those that were typed. */
 import { engine } from '../../diary/engine';
-import { takesOut } from '../../diary/ledger/operations';
-import { above, type Amount, type Draft, type OperationContext, held, isUnchanged } from './draft';
-import { fiatOf, rateOf, roundRate, unitsOf } from './national-money';
+import { isOutgoingType } from '../../diary/ledger/operations';
+import {
+  isPositiveAmount,
+  type Amount,
+  type OperationDraft,
+  type OperationContext,
+  held,
+  hasOnlyMinorEdits,
+} from './draft';
+import { fiatOf, calculateDepositRate, roundRate, calculateDepositUnits } from './fiat-deposit';
 import { qtyDec } from '../../foundation/text/numbers';
 
 /** "All" is exactly the balance, also when it was typed as it is shown, rounded up. */
@@ -13,35 +20,38 @@ export function snapQty(qty: number, balance: number): number {
 }
 
 /** What a conversion gives at the prices of its moment; null without a quantity or a price. */
-export function converted({ offer }: OperationContext, { asset, toAsset, qty }: Draft): number | null {
+export function calculateConversion(
+  { offer }: OperationContext,
+  { asset, toAsset, qty }: OperationDraft,
+): number | null {
   const given = offer(asset ?? '');
   const received = offer(toAsset ?? '');
-  return above(qty) && given && received ? (qty * given) / received : null;
+  return isPositiveAmount(qty) && given && received ? (qty * given) / received : null;
 }
 
 function typedOr(typed: Amount, computed: () => number | null): Amount {
-  return above(typed) || Number.isNaN(typed) ? typed : computed();
+  return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : computed();
 }
 
-export function withFinalAmounts(ground: OperationContext, draft: Draft): Draft {
+export function withFinalAmounts(ground: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
   if (fiatOf(draft)) {
-    const rate = rateOf(draft);
+    const rate = calculateDepositRate(draft);
     return {
       ...draft,
-      qty: typedOr(qty, () => unitsOf(draft)),
+      qty: typedOr(qty, () => calculateDepositUnits(draft)),
       rubRate: typedOr(draft.rubRate, () => rate && roundRate(rate)),
     };
   }
   const settled = { ...draft };
-  if (takesOut(type) && above(qty) && !isUnchanged(ground, draft)) {
+  if (isOutgoingType(type) && isPositiveAmount(qty) && !hasOnlyMinorEdits(ground, draft)) {
     const fee = type === 'sell' ? engine.feeSplit(draft).a : 0;
     settled.qty = snapQty(qty, held(ground, draft.asset, draft.cat) - fee);
   }
   if (type === 'transfer') {
     // A stored conversion that names no amount gave as many units as it took.
-    const oneForOne = isUnchanged(ground, draft) && ground.edited?.stored.toQty == null;
-    settled.toQty = typedOr(draft.toQty, () => (oneForOne ? (qty ?? null) : converted(ground, settled)));
+    const oneForOne = hasOnlyMinorEdits(ground, draft) && ground.edited?.stored.toQty == null;
+    settled.toQty = typedOr(draft.toQty, () => (oneForOne ? (qty ?? null) : calculateConversion(ground, settled)));
   }
   return settled;
 }

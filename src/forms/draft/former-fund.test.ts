@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { momentOf } from '../../diary/document/moments';
 import { op } from '../../diary/fixture';
-import { draft, FUND, groundFor, holdings } from '../fixture';
-import { fillIn } from './fill-in';
+import { draft, FUND, createOperationContext, holdings } from '../fixture';
+import { withDefaults } from './defaults';
 import { shortage } from './shortage';
 
 it('a purchase dated before the fund was deleted is helped by the fund of that day', () => {
@@ -13,7 +13,7 @@ it('a purchase dated before the fund was deleted is helped by the fund of that d
   const d = '2026-03-08';
   doc.formerCats = [{ name: FUND, heir: 'BTC', fund: true, d, t: momentOf(d), assets: ['USDT'], manual: [] }];
   const buy = draft('buy', { d: '2026-03-05', asset: 'ETH', cat: 'ETH', payCat: 'ETH', fund: 'USDT', price: 2000 });
-  const ground = { ...groundFor(buy, { doc }), fund: 'BTC' };
+  const ground = { ...createOperationContext(buy, { doc }), fund: 'BTC' };
   expect(shortage(ground, { ...buy, qty: 1 })).toBeNull();
   expect(shortage(ground, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
 });
@@ -26,7 +26,7 @@ it('an entry that is put on a day after its category was deleted goes to the hei
   doc.formerCats = [gone('Запас', 'Резерв', '2026-03-06'), gone('Резерв', 'ETH', '2026-03-08')];
   const categoryOn = (d: string) => {
     const typed = draft('deposit', { asset: 'BTC', qty: 1, cat: 'Запас', d });
-    return fillIn(groundFor(typed, { doc, edited: bought }), typed).cat;
+    return withDefaults(createOperationContext(typed, { doc, edited: bought }), typed).cat;
   };
   expect(['2026-03-04', '2026-03-07', '2026-03-09'].map(categoryOn)).toEqual(['Запас', 'Резерв', 'ETH']);
 });
@@ -37,7 +37,7 @@ it('a valuation of an earlier day is of an account that there was then', () => {
   doc.formerCats = [{ ...gone('Трейдинг', FUND, '2026-03-06'), manual: ['Трейдинг'] }];
   const accountOn = (d: string) => {
     const typed = draft('valuation', { value: 5, d });
-    return fillIn(groundFor(typed, { doc }), typed).cat;
+    return withDefaults(createOperationContext(typed, { doc }), typed).cat;
   };
   expect(['2026-03-05', '2026-03-07'].map(accountOn)).toEqual(['Трейдинг', undefined]);
   doc.categories.push({ name: 'Бот', plan: 0, color: '', manual: true });

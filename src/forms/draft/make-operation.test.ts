@@ -1,16 +1,16 @@
 import { describe, expect, it, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { momentOf } from '../../diary/document/moments';
-import type { Op } from '../../diary/types';
-import type { Draft } from './draft';
-import { draft, FUND, groundFor, holdings, type Meeting, TODAY } from '../fixture';
+import type { Operation } from '../../diary/types';
+import type { OperationDraft } from './draft';
+import { draft, FUND, createOperationContext, holdings, type ContextOptions, TODAY } from '../fixture';
 import { makeOperation } from './make-operation';
 
 type Stored = Record<string, unknown>;
 
 /** What is stored, without its moment; or the text of the first problem. */
-function outcome(typed: Draft, meeting?: Meeting): Stored | string {
-  const { op: made, problem } = makeOperation(typed, groundFor(typed, meeting));
+function outcome(typed: OperationDraft, meeting?: ContextOptions): Stored | string {
+  const { op: made, problem } = makeOperation(typed, createOperationContext(typed, meeting));
   if (problem) return problem.text ?? `short: ${problem.short?.need} of ${problem.short?.have} ${problem.short?.tk}`;
   return without(made, 't', 'd', 'time', 'type');
 }
@@ -20,22 +20,25 @@ function without(record: object, ...keys: string[]): Stored {
 }
 
 /** An operation of five days ago. */
-function back(type: Draft['type'], fields: Partial<Draft>): Draft {
+function back(type: OperationDraft['type'], fields: Partial<OperationDraft>): OperationDraft {
   return draft(type, { d: '2026-03-05', time: '12:00', ...fields });
 }
 
 /** A purchase of so many dollars into the category that holds ETH. */
-function fromEth(sum: number, more: Partial<Draft> = {}): Draft {
+function fromEth(sum: number, more: Partial<OperationDraft> = {}): OperationDraft {
   return draft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
 }
 
-function edit(stored: Op, changes: Partial<Draft>): object | string {
-  const typed: Draft = { ...stored, time: stored.time ?? '', ...changes };
-  const { op: made, problem } = makeOperation(typed, groundFor(typed, { doc: holdings([stored]), edited: stored }));
+function edit(stored: Operation, changes: Partial<OperationDraft>): object | string {
+  const typed: OperationDraft = { ...stored, time: stored.time ?? '', ...changes };
+  const { op: made, problem } = makeOperation(
+    typed,
+    createOperationContext(typed, { doc: holdings([stored]), edited: stored }),
+  );
   return made ?? problem.text ?? 'short';
 }
 
-test.each<[name: string, typed: Draft, stored: Stored]>([
+test.each<[name: string, typed: OperationDraft, stored: Stored]>([
   [
     'a purchase',
     draft('buy', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3 }),
@@ -147,7 +150,7 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
   expect(outcome(typed)).toEqual(stored);
 });
 
-test.each<[text: string, typed: Draft, meeting?: Meeting]>([
+test.each<[text: string, typed: OperationDraft, meeting?: ContextOptions]>([
   ['Укажите дату', draft('buy', { d: '' })],
   ['Укажите дату', draft('buy', { d: '0026-03-10' })],
   ['Дата не может быть в будущем', draft('buy', { d: '2026-03-11' })],
@@ -186,7 +189,7 @@ test.each<[text: string, typed: Draft, meeting?: Meeting]>([
 describe('an earlier day', () => {
   const later = holdings([op('2026-03-08', 'realloc', { asset: 'ETH', qty: 1.2, fromCat: 'ETH', toCat: 'Трейдинг' })]);
 
-  test.each<[name: string, typed: Draft, kept: Stored]>([
+  test.each<[name: string, typed: OperationDraft, kept: Stored]>([
     ['stores no price that nobody typed', back('withdraw', { asset: 'ETH', qty: 1 }), { cat: 'ETH' }],
     ['but that of cash', back('deposit', { asset: 'USDT', qty: 1 }), { price: 1, cat: FUND }],
     ['and the typed one', back('loss', { asset: 'ETH', qty: 1, price: 1800 }), { price: 1800, cat: 'ETH' }],
@@ -201,7 +204,7 @@ describe('an earlier day', () => {
       { price: 1, fund: 'DAI', cat: 'BTC' },
     ],
   ])('%s', (_, typed, kept) => {
-    const { op: made } = makeOperation(typed, groundFor(typed, { doc: later }));
+    const { op: made } = makeOperation(typed, createOperationContext(typed, { doc: later }));
     expect(made).toMatchObject({
       t: momentOf('2026-03-05', '12:00') + 59_999,
       d: typed.d,
@@ -214,7 +217,7 @@ describe('an earlier day', () => {
   it('sells from where the coin lay then, and today from where it was moved', () => {
     const sale = { asset: 'ETH', qty: 1, price: 1 };
     const sold = [back('sell', sale), draft('sell', sale)].map(
-      (typed) => makeOperation(typed, groundFor(typed, { doc: later })).op?.cat,
+      (typed) => makeOperation(typed, createOperationContext(typed, { doc: later })).op?.cat,
     );
     expect(sold).toEqual(['ETH', 'Трейдинг']);
   });
@@ -244,7 +247,7 @@ describe('all of it', () => {
 });
 
 describe('money', () => {
-  test.each<[name: string, typed: Draft, result: unknown, meeting?: Meeting]>([
+  test.each<[name: string, typed: OperationDraft, result: unknown, meeting?: ContextOptions]>([
     ['the fund helps out', fromEth(10_060), { fund: 'USDT' }],
     ['as far as it goes', fromEth(10_061), 'short: 10061 of 10060 USDT'],
     ['a new category has none: the fund pays', fromEth(50, { cat: 'Альта' }), { cat: 'Альта', payCat: FUND }],

@@ -1,16 +1,25 @@
 /** From what a form shows to the operation that the diary stores, or to the first problem. */
 import { engine } from '../../diary/engine';
-import { FORM_FIELDS } from '../../diary/document/op-fields';
-import { heldFiatCode } from '../../diary/document/quote-money';
-import { bringsIn, takesOut } from '../../diary/ledger/operations';
-import type { NewOp, Op, OpType } from '../../diary/types';
+import { FORM_FIELDS } from '../../diary/document/operation-fields';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
+import type { NewOperation, Operation, OperationType } from '../../diary/types';
 import { isBuiltin } from './built-in';
-import { firstProblem, type Problem } from './check';
-import { above, assetOf, type Draft, type OperationContext, heldIn, isToday, isTrade, isUnchanged } from './draft';
-import { fillIn } from './fill-in';
+import { validateDraft, type ValidationProblem } from './validation';
+import {
+  isPositiveAmount,
+  findAsset,
+  type OperationDraft,
+  type OperationContext,
+  heldIn,
+  isToday,
+  isTrade,
+  hasOnlyMinorEdits,
+} from './draft';
+import { withDefaults } from './defaults';
 import { pricesOf } from './market-price';
-import { fiatOf } from './national-money';
-import { fundPx, OUTSIDE, paidInCoins } from './payment';
+import { fiatOf } from './fiat-deposit';
+import { fundPx, EXTERNAL_FUNDS, isPaidFromPortfolio } from './payment';
 import { withFinalAmounts } from './final-amounts';
 
 /** Whatever else a stored operation has stays with it. */
@@ -19,37 +28,42 @@ const WRITTEN: ReadonlySet<string> = new Set(FORM_FIELDS);
 type Keys = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
 /** The stored operation, as long as the draft is about the same day: what was found for one says nothing of another. */
-function sameDay({ edited }: OperationContext, { d }: Draft): Op | undefined {
+function sameDay({ edited }: OperationContext, { d }: OperationDraft): Operation | undefined {
   return edited?.stored.d === d ? edited.stored : undefined;
 }
 
 function isCash(ground: OperationContext, id: string | undefined): boolean {
-  return isBuiltin(id) || assetOf(ground, id)?.kind === 'cash';
+  return isBuiltin(id) || findAsset(ground, id)?.kind === 'cash';
 }
 
 /** The dollar price that an operation keeps. One of an earlier day without a typed price keeps none: the diary knows that day. */
-function keptPrice(ground: OperationContext, draft: Draft): number | null {
+function keptPrice(ground: OperationContext, draft: OperationDraft): number | null {
   const { asset, price, d } = draft;
   const { edited } = ground;
   // A dollar that was stored at 0.9985 $ goes on so as long as nobody touches its price.
   if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
   if (isCash(ground, asset)) return 1;
-  if (above(price)) return price;
+  if (isPositiveAmount(price)) return price;
   // Neither does an edit find one that the first saving had not.
   if (edited && sameDay(ground, draft)?.asset === asset) return null;
   return isToday(ground, d) ? ground.price(asset ?? '') : null;
 }
 
-function trade(ground: OperationContext, draft: Draft): Keys {
+function trade(ground: OperationContext, draft: OperationDraft): Keys {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = ground;
-  const coins = paidInCoins(draft);
+  const coins = isPaidFromPortfolio(draft);
   const before = sameDay(ground, draft);
   const stored = before?.fund === fund ? before : undefined;
-  const onMarket = coins && assetOf(ground, fund)?.kind === 'market' && isToday(ground, d);
+  const onMarket = coins && findAsset(ground, fund)?.kind === 'market' && isToday(ground, d);
   // A purchase that names no category may be paid from several: it goes on so until something changes that counts.
   const open =
-    type === 'buy' && coins && edited && !edited.stored.cat && !edited.stored.payCat && isUnchanged(ground, draft);
+    type === 'buy' &&
+    coins &&
+    edited &&
+    !edited.stored.cat &&
+    !edited.stored.payCat &&
+    hasOnlyMinorEdits(ground, draft);
   return {
     asset,
     qty,
@@ -57,29 +71,36 @@ function trade(ground: OperationContext, draft: Draft): Keys {
     fund,
     cat: open ? null : cat,
     fee: fee || null,
-    feeIn: above(fee) ? feeIn : null,
+    feeIn: isPositiveAmount(fee) ? feeIn : null,
     fundPrice: onMarket && !stored ? fundPx(ground, draft) : stored?.fundPrice,
     payCat: coins && !open && (!catsOn || payCat !== cat) ? payCat : null,
   };
 }
 
 /** The dollars that a coin counts for when it was paid for in a country's money. */
-export function nationalPrice(ground: OperationContext, draft: Draft): number | null {
+export function getFiatDepositPrice(ground: OperationContext, draft: OperationDraft): number | null {
   const stored = ground.edited?.stored;
   const isOthers = stored?.price === stored?.found && !sameDay(ground, draft);
-  if (stored?.asset === draft.asset && above(stored?.price) && !isOthers)
-    return above(draft.price) ? draft.price : stored.price;
-  return engine.isStable(assetOf(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
+  if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isOthers)
+    return isPositiveAmount(draft.price) ? draft.price : stored.price;
+  return engine.isStable(findAsset(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
 }
 
-function deposit(ground: OperationContext, draft: Draft): Keys {
+function deposit(ground: OperationContext, draft: OperationDraft): Keys {
   const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
   const keys = { asset, qty, cat, price: keptPrice(ground, draft) };
   if (!fiatOf(draft)) return keys;
-  return { ...keys, price: nationalPrice(ground, draft), cur, rub, rubRate, rubFee: above(rubFee) ? rubFee : 0 };
+  return {
+    ...keys,
+    price: getFiatDepositPrice(ground, draft),
+    cur,
+    rub,
+    rubRate,
+    rubFee: isPositiveAmount(rubFee) ? rubFee : 0,
+  };
 }
 
-function adjust(ground: OperationContext, draft: Draft): Keys {
+function adjust(ground: OperationContext, draft: OperationDraft): Keys {
   const { asset, value, cat, asFlow, d } = draft;
   const stored = ground.edited?.stored;
   // Money that came or went counts at the price of its day.
@@ -91,7 +112,7 @@ function adjust(ground: OperationContext, draft: Draft): Keys {
 }
 
 /** The prices of what a category held: those of the first saving as long as it is the same category. */
-function fixedPrices(ground: OperationContext, key: 'cat' | 'fromCat', draft: Draft): unknown {
+function fixedPrices(ground: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
   const stored = sameDay(ground, draft);
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
   if (!isToday(ground, draft.d)) return null;
@@ -102,12 +123,12 @@ function fixedPrices(ground: OperationContext, key: 'cat' | 'fromCat', draft: Dr
   );
 }
 
-function realloc(ground: OperationContext, draft: Draft): Keys {
+function realloc(ground: OperationContext, draft: OperationDraft): Keys {
   const { fromCat, toCat, value, asset, qty } = draft;
   const opened = ground.edited?.opened.value;
-  if (!asset || !above(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
+  if (!asset || !isPositiveAmount(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
   // One coin was moved by its units: another sum moves as many more or fewer of them.
-  const share = above(opened) && above(value) ? value / opened : 1;
+  const share = isPositiveAmount(opened) && isPositiveAmount(value) ? value / opened : 1;
   return {
     fromCat,
     toCat,
@@ -118,9 +139,9 @@ function realloc(ground: OperationContext, draft: Draft): Keys {
   };
 }
 
-const moved = ({ asset, qty, cat }: Draft): Keys => ({ asset, qty, cat });
+const moved = ({ asset, qty, cat }: OperationDraft): Keys => ({ asset, qty, cat });
 
-const KEYS: Record<OpType, (ground: OperationContext, draft: Draft) => Keys> = {
+const KEYS: Record<OperationType, (ground: OperationContext, draft: OperationDraft) => Keys> = {
   buy: trade,
   sell: trade,
   deposit,
@@ -147,12 +168,12 @@ function isSet(value: unknown): boolean {
 }
 
 /** The price that an operation keeps though nobody typed it. */
-function foundPrice(ground: OperationContext, { asset, price, found }: Draft, { price: kept }: Keys): unknown {
-  return isCash(ground, asset) || (above(price) && price !== found) ? null : kept;
+function foundPrice(ground: OperationContext, { asset, price, found }: OperationDraft, { price: kept }: Keys): unknown {
+  return isCash(ground, asset) || (isPositiveAmount(price) && price !== found) ? null : kept;
 }
 
 /** The operation that a draft with its final amounts stands for, whether it may be saved or not. */
-export function operationOf(ground: OperationContext, draft: Draft): NewOp {
+export function createOperationRecord(ground: OperationContext, draft: OperationDraft): NewOperation {
   const { edited, at, now } = ground;
   const { type, d, time, note, ex } = draft;
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
@@ -166,7 +187,7 @@ export function operationOf(ground: OperationContext, draft: Draft): NewOp {
     found: foundPrice(ground, draft, own),
     note: note?.trim(),
     // Whatever moves units may have happened on an exchange.
-    ex: bringsIn(type) || takesOut(type) ? ex : null,
+    ex: isIncomingType(type) || isOutgoingType(type) ? ex : null,
   };
   return Object.assign(
     Object.fromEntries(stored),
@@ -180,21 +201,23 @@ export function operationOf(ground: OperationContext, draft: Draft): NewOp {
  * Money from outside, or taken out, on a day whose rate nobody can tell now: as a deposit or a withdrawal it needs no price, and
  * counts at that rate once it is known.
  */
-function withOpenRate(ground: OperationContext, draft: Draft): Draft {
+function withOpenRate(ground: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;
-  const isOpen = isTrade(draft) && fund === OUTSIDE && price == null && !fee && !ground.edited;
-  if (!isOpen || !heldFiatCode(assetOf(ground, asset))) return draft;
+  const isOpen = isTrade(draft) && fund === EXTERNAL_FUNDS && price == null && !fee && !ground.edited;
+  if (!isOpen || !getHeldFiatCode(findAsset(ground, asset))) return draft;
   return { ...draft, type: draft.type === 'buy' ? 'deposit' : 'withdraw' };
 }
 
-export type Outcome = { op: NewOp; problem?: undefined } | { op?: undefined; problem: Problem };
+export type OperationOutcome =
+  | { op: NewOperation; problem?: undefined }
+  | { op?: undefined; problem: ValidationProblem };
 
 /**
  * The operation to store, or the first thing that is wrong with it. The built-in stablecoins and the new categories
  * that it names are made when it is saved.
  */
-export function makeOperation(typed: Draft, ground: OperationContext): Outcome {
-  const draft = withFinalAmounts(ground, withOpenRate(ground, fillIn(ground, typed)));
-  const problem = firstProblem(draft, ground);
-  return problem ? { problem } : { op: operationOf(ground, draft) };
+export function makeOperation(typed: OperationDraft, ground: OperationContext): OperationOutcome {
+  const draft = withFinalAmounts(ground, withOpenRate(ground, withDefaults(ground, typed)));
+  const problem = validateDraft(draft, ground);
+  return problem ? { problem } : { op: createOperationRecord(ground, draft) };
 }

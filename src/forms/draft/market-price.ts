@@ -1,11 +1,11 @@
 import { app } from '../../app/app';
-import { isRateOld } from '../../app/rates/awaited-rates';
-import { SLEPT } from '../../app/worth-waiting';
+import { isRateStale } from '../../app/rates/awaited-rates';
+import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
 import { engine } from '../../diary/engine';
-import { heldFiatCode } from '../../diary/document/quote-money';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltin } from './built-in';
-import { isPastPriceMissing, pastClose } from './past-price';
+import { isPastPriceMissing, getCachedClose } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
@@ -15,7 +15,7 @@ export function livePrice(id: string | null | undefined): number | null {
   const asset = engine.asset(id);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
-  const money = heldFiatCode(asset);
+  const money = getHeldFiatCode(asset);
   const units = money && engine.rate(money);
   if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
@@ -33,33 +33,33 @@ export function lacksQuote(id: string | null | undefined): boolean {
 export function hasOldQuote(id: string | null | undefined): boolean {
   const asset = isBuiltin(id) ? null : engine.asset(id);
   if (asset?.kind !== 'market') return false;
-  return lacksQuote(id) || (!heldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, SLEPT));
+  return lacksQuote(id) || (!getHeldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD));
 }
 
 /** What `livePrice` knows may be old, and in a moment the market tells what it costs now. */
 export function isPriceOld(id: string | null | undefined): boolean {
-  const money = isBuiltin(id) ? null : heldFiatCode(engine.asset(id));
-  return money ? isRateOld(money) : hasOldQuote(id);
+  const money = isBuiltin(id) ? null : getHeldFiatCode(engine.asset(id));
+  return money ? isRateStale(money) : hasOldQuote(id);
 }
 
 /** The dollar price on a day. Only a stablecoin may be taken for a dollar when there is none. */
-export function priceOn(day: Day, id: string): number | null {
+export function getDayPrice(day: Day, id: string): number | null {
   const stable = engine.isStable(engine.asset(id)) ? 1 : null;
-  const closed = day < dayNow() && !isBuiltin(id) ? pastClose(id, day) || engine.worthOn(id, day) : 0;
+  const closed = day < dayNow() && !isBuiltin(id) ? getCachedClose(id, day) || engine.worthOn(id, day) : 0;
   return closed || livePrice(id) || stable;
 }
 
 /** What a form offers as the price of a day is that day's own, or none. What has no market keeps its last known price. */
-export function offeredOn(day: Day, id: string): number | null {
-  if (!isPastPriceMissing(id, day)) return priceOn(day, id);
+export function getSuggestedPrice(day: Day, id: string): number | null {
+  if (!isPastPriceMissing(id, day)) return getDayPrice(day, id);
   return engine.isStable(engine.asset(id)) ? 1 : null;
 }
 
 /** What money cost in dollars on an earlier day, which nobody has to say; null for all else, and until it is known. */
-export function moneyPriceOn(day: Day, asset: Asset | null): number | null {
-  if (!asset || !heldFiatCode(asset)) return null;
+export function getCurrencyPriceOnDay(day: Day, asset: Asset | null): number | null {
+  if (!asset || !getHeldFiatCode(asset)) return null;
   const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
-  return isKnown ? engine.worthOn(asset.id, day) : pastClose(asset, day);
+  return isKnown ? engine.worthOn(asset.id, day) : getCachedClose(asset, day);
 }
 
 /** What an asset is written off at, as the portfolio values it: 0 when it never had a price. */

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { momentOf } from '../../diary/document/moments';
 import { NOW, TODAY } from '../fixture';
-import { happensAt, type When } from './moment';
+import { resolveOperationTime, type DayAndTime } from './moment';
 
 const PAST = '2026-03-01';
 const MINUTE_END = 59_999;
@@ -9,7 +9,7 @@ const MINUTE_END = 59_999;
 describe('an operation happens', () => {
   const stored = momentOf(PAST, '09:00') + 5;
 
-  test.each<[name: string, when: When, opened: (When & { t?: number }) | undefined, moment: number]>([
+  test.each<[name: string, when: DayAndTime, opened: (DayAndTime & { t?: number }) | undefined, moment: number]>([
     [
       'now when its time is left as the form opened, minutes ago',
       { d: TODAY, time: '15:02' },
@@ -46,11 +46,11 @@ describe('an operation happens', () => {
     ],
     ['at noon of its new day', { d: TODAY, time: '' }, { d: PAST, time: '', t: stored }, momentOf(TODAY, '12:00')],
   ])('%s', (_, when, opened, moment) => {
-    expect(happensAt(when, NOW, opened)).toBe(moment);
+    expect(resolveOperationTime(when, NOW, opened)).toBe(moment);
   });
 
   test('today before noon without a time: now, never later', () => {
     const morning = momentOf(TODAY, '08:30');
-    expect(happensAt({ d: TODAY, time: '' }, morning)).toBe(morning);
+    expect(resolveOperationTime({ d: TODAY, time: '' }, morning)).toBe(morning);
   });
 });

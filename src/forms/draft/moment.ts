@@ -1,8 +1,8 @@
 import { engine } from '../../diary/engine';
-import type { Day, Ms } from '../../diary/types';
+import type { Day, EpochMilliseconds } from '../../diary/types';
 import { isoDate } from '../../foundation/time/days';
 
-export interface When {
+export interface DayAndTime {
   d: Day;
   /** "HH:MM", or an empty text. */
   time: string;
@@ -11,7 +11,7 @@ export interface When {
 const LAST_MS_OF_MINUTE = 59_999;
 const FIRST_DAY = '1900-01-01';
 
-export function isDay(day: string): boolean {
+export function isValidDay(day: string): boolean {
   return /^\d{4}-\d\d-\d\d$/.test(day) && day >= FIRST_DAY;
 }
 
@@ -23,7 +23,11 @@ function isTime(time: string): boolean {
  * When an operation happens, which orders it among those of its day. What the form opened with stays as it was;
  * a typed minute ends after everything done earlier in it.
  */
-export function happensAt({ d, time }: When, now: Ms, opened?: When & { t?: Ms }): Ms {
+export function resolveOperationTime(
+  { d, time }: DayAndTime,
+  now: EpochMilliseconds,
+  opened?: DayAndTime & { t?: EpochMilliseconds },
+): EpochMilliseconds {
   const untouched = opened?.time === time;
   if (untouched && opened.d === d && opened.t) return opened.t;
   const today = d === isoDate(new Date(now));
@@ -37,12 +41,12 @@ export function happensAt({ d, time }: When, now: Ms, opened?: When & { t?: Ms }
 }
 
 /** Why an operation can't happen then; null when it can. */
-export function dayProblem(day: string, now: Ms): string | null {
-  if (!isDay(day)) return 'Укажите дату';
+export function validateDay(day: string, now: EpochMilliseconds): string | null {
+  if (!isValidDay(day)) return 'Укажите дату';
   return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
 }
 
-export function timeProblem({ d, time }: When, now: Ms): string | null {
+export function validateTime({ d, time }: DayAndTime, now: EpochMilliseconds): string | null {
   if (!time) return null;
   if (!isTime(time)) return 'Укажите время';
   const today = d === isoDate(new Date(now));

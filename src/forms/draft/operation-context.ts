@@ -1,18 +1,18 @@
 import { app } from '../../app/app';
-import { copyAlloc } from '../../diary/document/book';
-import { categoriesAt } from '../../diary/document/roles';
+import { copyAllocation } from '../../diary/document/computed-diary';
+import { listCategoriesAt } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
-import type { LedgerState, Ms } from '../../diary/types';
+import type { LedgerState, EpochMilliseconds } from '../../diary/types';
 import { missingBuiltins } from './built-in';
-import type { Draft, OperationContext } from './draft';
-import { offeredOn, priceOn } from './market-price';
-import { happensAt, isDay, type When } from './moment';
+import type { OperationDraft, OperationContext } from './draft';
+import { getSuggestedPrice, getDayPrice } from './market-price';
+import { resolveOperationTime, isValidDay, type DayAndTime } from './moment';
 import { dayNow } from '../../foundation/time/days';
 
 /** One that was deleted may have had the name of a new one; what it held is nothing that the new one could pay with. */
 function withoutCategories(state: LedgerState, names: readonly string[]): LedgerState {
   if (!names.some((name) => state.alloc[name])) return state;
-  const alloc = copyAlloc(state.alloc);
+  const alloc = copyAllocation(state.alloc);
   for (const name of names) delete alloc[name];
   return { ...state, alloc };
 }
@@ -23,35 +23,35 @@ export class OperationContextCache {
   private before: LedgerState | null = null;
 
   constructor(
-    private readonly opened: When & { t?: Ms },
+    private readonly opened: DayAndTime & { t?: EpochMilliseconds },
     private readonly edited?: OperationContext['edited'],
   ) {}
 
   /** `named`: categories that the form wants to have, there or not. */
-  at(draft: Draft, named: readonly string[] = []): OperationContext {
+  at(draft: OperationDraft, named: readonly string[] = []): OperationContext {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');
     const now = Date.now();
-    const d = isDay(draft.d) ? draft.d : dayNow();
-    const at = happensAt({ d, time: draft.time }, now, this.opened);
+    const d = isValidDay(draft.d) ? draft.d : dayNow();
+    const at = resolveOperationTime({ d, time: draft.time }, now, this.opened);
     const fresh = named.filter((name) => name && !engine.category(name));
     return {
       doc,
       now,
       at,
       fund: engine.fundName(),
-      cats: categoriesAt(doc, { d, t: at }).filter((name) => !fresh.includes(name)),
+      cats: listCategoriesAt(doc, { d, t: at }).filter((name) => !fresh.includes(name)),
       fresh,
       catsOn: app.categoriesOn(),
       builtins: missingBuiltins(),
       before: withoutCategories(this.holdings(d, at), fresh),
-      price: (id) => priceOn(d, id),
-      offer: (id) => offeredOn(d, id),
+      price: (id) => getDayPrice(d, id),
+      offer: (id) => getSuggestedPrice(d, id),
       edited: this.edited,
     };
   }
 
-  private holdings(d: string, t: Ms): LedgerState {
+  private holdings(d: string, t: EpochMilliseconds): LedgerState {
     const key = `${d}|${Math.floor(t / 60_000)}|${engine.rev()}`;
     if (!this.before || key !== this.key) this.before = engine.stateBefore({ id: this.edited?.stored.id, d, t });
     this.key = key;

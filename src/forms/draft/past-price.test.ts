@@ -3,11 +3,11 @@ import { engine } from '../../diary/engine';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import { dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
-import { archive } from '../../market/archive/device-archive';
+import { candleArchive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
-import { moneyPriceOn, priceOn } from './market-price';
-import { marketRate } from './national-money';
-import { findPastClose, isPriceOfDay, awaitPastClose } from './past-price';
+import { getCurrencyPriceOnDay, getDayPrice } from './market-price';
+import { fetchMarketRate } from './fiat-deposit';
+import { fetchPastClose, isPriceOfDay, ensurePastClose } from './past-price';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
@@ -28,16 +28,16 @@ const candle = (t: number, c: number) => ({ t, o: c, h: c, l: c, c, v: 1 });
 it("a coin that wasn't held yet has the price of the day that is asked for", async () => {
   const t = dayStartMs('2024-03-05');
   const asked = vi.spyOn(ex, 'klinesRange').mockResolvedValue([3400, 3500].map((c) => candle(t, c)));
-  expect([priceOn('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([2500, false]);
-  expect(await Promise.all([findPastClose('ETH', '2024-03-05'), findPastClose('ETH', '2024-03-05')])).toEqual([
+  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([2500, false]);
+  expect(await Promise.all([fetchPastClose('ETH', '2024-03-05'), fetchPastClose('ETH', '2024-03-05')])).toEqual([
     true,
     false,
   ]);
-  expect([priceOn('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([3500, true]);
+  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([3500, true]);
 
   // The diary knows these itself.
-  expect(await findPastClose('BTC', '2024-03-05')).toBe(false);
-  expect([priceOn('2024-03-05', 'BTC'), isPriceOfDay('BTC', '2024-03-05')]).toEqual([60_000, true]);
+  expect(await fetchPastClose('BTC', '2024-03-05')).toBe(false);
+  expect([getDayPrice('2024-03-05', 'BTC'), isPriceOfDay('BTC', '2024-03-05')]).toEqual([60_000, true]);
   expect(asked).toHaveBeenCalledTimes(1);
 });
 
@@ -49,8 +49,8 @@ it('where midnight lies within an hour of the exchanges, it is the price of that
     const t = Math.floor(end / length) * length;
     return [candle(t - length, 3400), candle(t, 3500)].filter((one) => one.t < (to ?? 0));
   });
-  await findPastClose('ETH', '2024-07-05');
-  expect(priceOn('2024-07-05', 'ETH')).toBe(3400);
+  await fetchPastClose('ETH', '2024-07-05');
+  expect(getDayPrice('2024-07-05', 'ETH')).toBe(3400);
   vi.unstubAllEnvs();
 });
 
@@ -61,18 +61,21 @@ it('whoever asks for the price of a day waits for a slow market', async () => {
     await new Promise((done) => setTimeout(done, 5000));
     return [candle(t, 3400)];
   });
-  void findPastClose('ETH', day);
-  const rate = marketRate('ETH', 'RUB', day);
-  const answered = awaitPastClose('ETH', day).then(() => priceOn(day, 'ETH'));
+  void fetchPastClose('ETH', day);
+  const rate = fetchMarketRate('ETH', 'RUB', day);
+  const answered = ensurePastClose('ETH', day).then(() => getDayPrice(day, 'ETH'));
   await vi.advanceTimersByTimeAsync(5000);
   expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
 });
 
 it('a silent market is asked again after a while', async () => {
   const asked = vi.spyOn(ex, 'klinesRange').mockRejectedValue(new Error('silent'));
-  expect([await findPastClose('ETH', '2024-04-01'), await findPastClose('ETH', '2024-04-01')]).toEqual([false, false]);
+  expect([await fetchPastClose('ETH', '2024-04-01'), await fetchPastClose('ETH', '2024-04-01')]).toEqual([
+    false,
+    false,
+  ]);
   vi.advanceTimersByTime(60_000);
-  await findPastClose('ETH', '2024-04-01');
+  await fetchPastClose('ETH', '2024-04-01');
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
@@ -83,12 +86,12 @@ it('who presses for a price once the line is back gets it, though a form has ask
       await new Promise((done) => setTimeout(done, 1000));
       throw new Error('silent');
     });
-    const found = findPastClose('ETH', day);
+    const found = fetchPastClose('ETH', day);
     if (day === '2024-04-02') await vi.advanceTimersByTimeAsync(1000);
-    const pressedTwice = Promise.all([awaitPastClose('ETH', day), awaitPastClose('ETH', day)]);
+    const pressedTwice = Promise.all([ensurePastClose('ETH', day), ensurePastClose('ETH', day)]);
     await vi.advanceTimersByTimeAsync(1000);
     await pressedTwice;
-    expect([await found, priceOn(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);
+    expect([await found, getDayPrice(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);
   }
 });
 
@@ -97,10 +100,13 @@ it('a share cost what it cost before its split, at the rate of that day; and so 
   const doc = diary({ days: [closed(day, {}, { fx: 80, fxBuy: 81 })] });
   doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
   engine.set(doc);
-  archive.merge('tv:MOEX:SBER', '1D', [[Date.parse(day), 24, 24, 24, 24]]);
-  Object.assign(archive.series('tv:MOEX:SBER', '1D'), { sync: Date.now(), splits: [[Date.parse('2024-07-01'), 10]] });
-  expect(await findPastClose('SBER', day)).toBe(true);
-  expect([priceOn(day, 'SBER'), await marketRate('USDT', 'RUB', day)]).toEqual([3, 81]);
+  candleArchive.merge('tv:MOEX:SBER', '1D', [[Date.parse(day), 24, 24, 24, 24]]);
+  Object.assign(candleArchive.series('tv:MOEX:SBER', '1D'), {
+    sync: Date.now(),
+    splits: [[Date.parse('2024-07-01'), 10]],
+  });
+  expect(await fetchPastClose('SBER', day)).toBe(true);
+  expect([getDayPrice(day, 'SBER'), await fetchMarketRate('USDT', 'RUB', day)]).toEqual([3, 81]);
 });
 
 it('the first share in a currency costs what it did at the rate of its day, which no closed day has yet', async () => {
@@ -109,9 +115,9 @@ it('the first share in a currency costs what it did at the rate of its day, whic
   Object.assign(doc.settings, { curList: ['USD', 'GBP'], fiats: { GBP: { src: 'manual', manual: 0.8 } } });
   doc.assets.push(coin('SHEL', { source: 'tv', tv: 'LSE:SHEL', cur: 'GBX', sym: null }));
   engine.set(doc);
-  archive.merge('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
-  Object.assign(archive.series('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
-  expect([await findPastClose('SHEL', day), priceOn(day, 'SHEL')]).toEqual([true, 30]);
+  candleArchive.merge('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
+  Object.assign(candleArchive.series('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
+  expect([await fetchPastClose('SHEL', day), getDayPrice(day, 'SHEL')]).toEqual([true, 30]);
 });
 
 it('nobody has to say what money cost in dollars: it is the rate of its day, also before there is any of it', async () => {
@@ -120,10 +126,10 @@ it('nobody has to say what money cost in dollars: it is the rate of its day, als
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 480 } } });
   engine.set(doc);
   const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
-  for (const asked of [day, '2024-03-04']) await findPastClose(tenge, asked);
-  expect([day, '2024-03-04'].map((asked) => moneyPriceOn(asked, tenge))).toEqual([1 / 500, 1 / 480]);
+  for (const asked of [day, '2024-03-04']) await fetchPastClose(tenge, asked);
+  expect([day, '2024-03-04'].map((asked) => getCurrencyPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
   doc.assets.push(tenge);
   engine.rebuild();
-  expect([moneyPriceOn(day, tenge), priceOn(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
-  expect(moneyPriceOn(day, coin('BTC'))).toBeNull();
+  expect([getCurrencyPriceOnDay(day, tenge), getDayPrice(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
+  expect(getCurrencyPriceOnDay(day, coin('BTC'))).toBeNull();
 });

@@ -1,37 +1,37 @@
 /** Where the money of a purchase comes from, and where that of a sale goes. */
 import { isManualCat } from '../../diary/document/categories';
-import { DocIndex } from '../../diary/document/doc-index';
-import type { Roles } from '../../diary/document/roles';
+import { DiaryIndex } from '../../diary/document/diary-index';
+import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
-import { DUST } from '../../diary/ledger/allocation';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { isBuiltin } from './built-in';
 import { richestCat } from './categories';
-import { assetOf, type Draft, type OperationContext, hasCategory, held, heldIn, isToday } from './draft';
+import { findAsset, type OperationDraft, type OperationContext, hasCategory, held, heldIn, isToday } from './draft';
 
 /** Money from outside the portfolio, or taken out of it. */
-export const OUTSIDE = 'ext';
+export const EXTERNAL_FUNDS = 'ext';
 
 export function stableIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
   return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
 }
 
 /** A coin of the diary pays, or is received. */
-export function paidInCoins({ fund }: Draft): boolean {
-  return Boolean(fund) && fund !== OUTSIDE;
+export function isPaidFromPortfolio({ fund }: OperationDraft): boolean {
+  return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
-export function payCatOf(ground: OperationContext, draft: Draft): string | undefined {
+export function payCatOf(ground: OperationContext, draft: OperationDraft): string | undefined {
   const { cat, fund, type } = draft;
   if (ground.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
   // A category that is made with this purchase has no money yet.
   if (cat && !hasCategory(ground, cat)) return ground.fund;
-  const lacks = ground.catsOn && fund && fund !== OUTSIDE && heldIn(ground.before, fund, cat) <= DUST;
+  const lacks = ground.catsOn && fund && fund !== EXTERNAL_FUNDS && heldIn(ground.before, fund, cat) <= UNIT_EPSILON;
   return (lacks && richestCat(ground, fund)) || cat;
 }
 
 /** The stablecoins, those with most in a category first, then those with most at all. None is traded for itself. */
-function moneyFor(ground: OperationContext, { asset }: Draft, cat?: string): string[] {
+function moneyFor(ground: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
   const inCat = (id: string): number => heldIn(ground.before, id, cat);
   const inAll = (id: string): number => heldIn(ground.before, id);
   return stableIds(ground)
@@ -40,15 +40,15 @@ function moneyFor(ground: OperationContext, { asset }: Draft, cat?: string): str
 }
 
 /** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
-export function defaultFund(ground: OperationContext, draft: Draft): string {
+export function getDefaultPaymentAsset(ground: OperationContext, draft: OperationDraft): string {
   const coins = moneyFor(ground, draft, payCatOf(ground, { ...draft, fund: undefined }));
-  if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? OUTSIDE;
-  return coins.find((id) => heldIn(ground.before, id) > DUST) ?? OUTSIDE;
+  if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? EXTERNAL_FUNDS;
+  return coins.find((id) => heldIn(ground.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
 
 /** Dollars for a unit of the coin that pays; null when nobody knows. The price fixed at the first saving stays. */
-export function fundPx(ground: OperationContext, { fund, d }: Draft): number | null {
-  const asset = assetOf(ground, fund);
+export function fundPx(ground: OperationContext, { fund, d }: OperationDraft): number | null {
+  const asset = findAsset(ground, fund);
   const { edited } = ground;
   if (!asset || asset.kind === 'cash') return 1;
   const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
@@ -57,48 +57,48 @@ export function fundPx(ground: OperationContext, { fund, d }: Draft): number | n
   return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
 }
 
-function rolesThen({ doc, at }: OperationContext, { d }: Draft): Roles {
-  return new DocIndex(doc).rolesAt({ d, t: at });
+function rolesThen({ doc, at }: OperationContext, { d }: OperationDraft): CategoryRoles {
+  return new DiaryIndex(doc).getRolesAt({ d, t: at });
 }
 
 /** The fund that the ledger turns to at an operation's moment: it may have been deleted since. */
-export function fundThen(ground: OperationContext, draft: Draft): string {
+export function getFundCategoryAtTime(ground: OperationContext, draft: OperationDraft): string {
   return rolesThen(ground, draft).fund;
 }
 
 /** Of the categories that there were: those valued by hand, then or now. */
-export function manualThen(ground: OperationContext, draft: Draft): string[] {
+export function getManualCategoriesAtTime(ground: OperationContext, draft: OperationDraft): string[] {
   const then = rolesThen(ground, draft);
   return ground.cats.filter((name) => then.isManual(name) || isManualCat(ground.doc, name));
 }
 
 /** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */
-export function fundHelps(ground: OperationContext, draft: Draft, price: number): number {
+export function calculateFundContribution(ground: OperationContext, draft: OperationDraft, price: number): number {
   const payer = payCatOf(ground, draft);
-  const fund = fundThen(ground, draft);
+  const fund = getFundCategoryAtTime(ground, draft);
   if (!ground.catsOn || !payer || payer === fund) return 0;
   const worth = Object.entries(ground.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
     if (units <= 0) return 0;
     if (id === draft.fund) return units;
-    return id === 'USDT' || engine.isStable(assetOf(ground, id)) ? units / price : 0;
+    return id === 'USDT' || engine.isStable(findAsset(ground, id)) ? units / price : 0;
   });
   return worth.reduce((sum, units) => sum + units, 0);
 }
 
-export interface PayChoice {
+export interface PaymentSource {
   /** None while categories are off. */
   cat?: string;
   coin: string;
   units: number;
 }
 
-type Place = Omit<PayChoice, 'units'>;
+type Place = Omit<PaymentSource, 'units'>;
 
-function payers(ground: OperationContext, draft: Draft): Place[] {
+function payers(ground: OperationContext, draft: OperationDraft): Place[] {
   const cats = [draft.cat, ground.fund, ...ground.cats].filter((cat) => hasCategory(ground, cat));
   const full = cats.flatMap((cat) =>
     moneyFor(ground, draft, cat)
-      .filter((coin) => heldIn(ground.before, coin, cat) > DUST)
+      .filter((coin) => heldIn(ground.before, coin, cat) > UNIT_EPSILON)
       .map((coin) => ({ cat, coin })),
   );
   const [coin] = moneyFor(ground, draft);
@@ -106,7 +106,7 @@ function payers(ground: OperationContext, draft: Draft): Place[] {
   return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
 }
 
-function receivers(ground: OperationContext, draft: Draft): Place[] {
+function receivers(ground: OperationContext, draft: OperationDraft): Place[] {
   const stables = moneyFor(ground, draft);
   return [
     ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
@@ -115,12 +115,12 @@ function receivers(ground: OperationContext, draft: Draft): Place[] {
 }
 
 /** Every place that has money for a purchase, or can take that of a sale. None stands twice. */
-export function payChoices(ground: OperationContext, draft: Draft): PayChoice[] {
+export function payChoices(ground: OperationContext, draft: OperationDraft): PaymentSource[] {
   const { catsOn, builtins } = ground;
   const selling = draft.type === 'sell';
   const anywhere = [...moneyFor(ground, draft), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
   const places = catsOn ? (selling ? receivers : payers)(ground, draft) : anywhere;
-  if (draft.fund && draft.fund !== OUTSIDE)
+  if (draft.fund && draft.fund !== EXTERNAL_FUNDS)
     places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
 
   const once = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
@@ -132,7 +132,10 @@ export function payChoices(ground: OperationContext, draft: Draft): PayChoice[] 
 }
 
 /** The money for a purchase that lies nearest: in its own category, in the fund, anywhere; else it comes from outside. */
-export function nearestMoney(ground: OperationContext, draft: Draft): Pick<Draft, 'fund' | 'payCat'> {
-  const nearest = payChoices(ground, draft).find(({ units }) => units > DUST);
-  return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: OUTSIDE };
+export function findNearestPaymentSource(
+  ground: OperationContext,
+  draft: OperationDraft,
+): Pick<OperationDraft, 'fund' | 'payCat'> {
+  const nearest = payChoices(ground, draft).find(({ units }) => units > UNIT_EPSILON);
+  return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: EXTERNAL_FUNDS };
 }

@@ -1,11 +1,20 @@
 /** Are the units and the money of an operation there at its moment? */
 import { engine } from '../../diary/engine';
-import { takesOut } from '../../diary/ledger/operations';
+import { isOutgoingType } from '../../diary/ledger/operations';
 import { T } from '../../foundation/i18n';
-import { above, assetOf, type Draft, type OperationContext, hasCategory, held, heldIn, isReported } from './draft';
-import { fundHelps, fundPx, payCatOf } from './payment';
+import {
+  isPositiveAmount,
+  findAsset,
+  type OperationDraft,
+  type OperationContext,
+  hasCategory,
+  held,
+  heldIn,
+  isInImportedReport,
+} from './draft';
+import { calculateFundContribution, fundPx, payCatOf } from './payment';
 import { num, fmtQty } from '../../foundation/text/numbers';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 
 export interface Shortage {
   /** What is short: a ticker; "$" for a reallocation. */
@@ -21,24 +30,24 @@ export interface Shortage {
 }
 
 /** The units that leave with an operation. */
-function unitsTaken(draft: Draft): number {
+function unitsTaken(draft: OperationDraft): number {
   return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
 
-function unitsShort(ground: OperationContext, draft: Draft): Shortage | null {
-  const asset = assetOf(ground, draft.asset);
-  if (!asset || !above(draft.qty)) return null;
+function unitsShort(ground: OperationContext, draft: OperationDraft): Shortage | null {
+  const asset = findAsset(ground, draft.asset);
+  if (!asset || !isPositiveAmount(draft.qty)) return null;
   const need = unitsTaken(draft);
   const have = held(ground, asset.id, draft.cat);
   return need > have + 1e-9 ? { tk: asset.ticker, have, need, c: ground.catsOn ? draft.cat : undefined } : null;
 }
 
-function moneyShort(ground: OperationContext, draft: Draft): Shortage | null {
-  const coin = assetOf(ground, draft.fund);
+function moneyShort(ground: OperationContext, draft: OperationDraft): Shortage | null {
+  const coin = findAsset(ground, draft.fund);
   const price = fundPx(ground, draft);
-  if (!coin || !price || !above(draft.qty) || !above(draft.price)) return null;
+  if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
   const payer = payCatOf(ground, draft);
-  const extra = fundHelps(ground, draft, price);
+  const extra = calculateFundContribution(ground, draft, price);
   const need = engine.tradeMoney(draft) / price;
   const have = held(ground, coin.id, payer) + extra;
   if (need <= have + 1e-6) return null;
@@ -46,30 +55,30 @@ function moneyShort(ground: OperationContext, draft: Draft): Shortage | null {
 }
 
 /** The worth of a category before the operation. */
-export function categoryValueBefore(ground: OperationContext, cat: string | undefined): number {
+export function getCategoryValueBefore(ground: OperationContext, cat: string | undefined): number {
   const price = (id: string): number => (id === 'USDT' ? 1 : (ground.price(id) ?? 0));
   return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
 }
 
-function worthShort(ground: OperationContext, { value, fromCat, asset }: Draft): Shortage | null {
-  if (!above(value) || !hasCategory(ground, fromCat)) return null;
+function worthShort(ground: OperationContext, { value, fromCat, asset }: OperationDraft): Shortage | null {
+  if (!isPositiveAmount(value) || !hasCategory(ground, fromCat)) return null;
   // One coin that was moved by its units is all that can move.
   const have = asset
     ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0)
-    : categoryValueBefore(ground, fromCat);
+    : getCategoryValueBefore(ground, fromCat);
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 
-export function shortage(ground: OperationContext, draft: Draft): Shortage | null {
-  if (isReported(ground, draft)) return null;
-  if (takesOut(draft.type)) return unitsShort(ground, draft);
+export function shortage(ground: OperationContext, draft: OperationDraft): Shortage | null {
+  if (isInImportedReport(ground, draft)) return null;
+  if (isOutgoingType(draft.type)) return unitsShort(ground, draft);
   if (draft.type === 'buy') return moneyShort(ground, draft);
   return draft.type === 'realloc' ? worthShort(ground, draft) : null;
 }
 
 /** Two amounts that differ never look the same. */
 function amounts(a: number, b: number, tk: string): [string, string] {
-  const write = (value: number): string => (tk === '$' ? moneyText(value) : `${fmtQty(value)} ${tk}`);
+  const write = (value: number): string => (tk === '$' ? formatMoney(value) : `${fmtQty(value)} ${tk}`);
   if (write(a) !== write(b)) return [write(a), write(b)];
   const exactly = (value: number): string => `${num(value, 8, { trim: true })} ${tk}`;
   return [exactly(a), exactly(b)];

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
 import { addDays, dayNow } from '../../foundation/time/days';
-import { laterShortfalls } from './shortfalls';
+import { findLaterShortfalls } from './shortfalls';
 
 const DAY = addDays(dayNow(), -5);
 const FUND = 'Валютный фонд';
@@ -15,7 +15,7 @@ it('a purchase written in later leaves too little for one of the same day', () =
     diary({ ops: [op(DAY, 'deposit', { asset: 'USDT', qty: 1000, price: 1, ...at('09:00') }), buy('18:00', 8)] }),
   );
   const short = (late: ReturnType<typeof buy>) =>
-    laterShortfalls(late, { before: engine.stateBefore(late), catsOn: true });
+    findLaterShortfalls(late, { before: engine.stateBefore(late), catsOn: true });
   expect(short(buy('12:00', 5))).toEqual([{ cat: FUND, id: 'USDT', from: DAY, to: null, units: 300 }]);
   expect(short(buy('12:00', 2))).toEqual([]);
   // Said at its own moment already.

@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
-import { SAME, type Shortfall } from '../../diary/figures/shortfalls';
-import type { NewOp, Op } from '../../diary/types';
+import { UNIT_TOLERANCE, type Shortfall } from '../../diary/figures/shortfalls';
+import type { NewOperation, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { T } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
@@ -14,13 +14,16 @@ import { tickerOf } from './tickers';
  * What later operations have spent already, and would lack now, be they of the same day. What is owed at the
  * operation's own moment was said before.
  */
-export function laterShortfalls(op: Op, { before, catsOn }: Pick<OperationContext, 'before' | 'catsOn'>): Shortfall[] {
+export function findLaterShortfalls(
+  op: Operation,
+  { before, catsOn }: Pick<OperationContext, 'before' | 'catsOn'>,
+): Shortfall[] {
   const { list } = engine.opEffects(op);
   const left = ({ cat, id }: Shortfall): number => {
     const changes = list.filter((change) => change.id === id && (cat === null || change.cat === cat));
     return heldIn(before, id, cat) + sum(changes, ({ dq }) => dq);
   };
-  return engine.shortfallsWith(op, catsOn).filter((short) => short.units > Math.max(0, -left(short)) + SAME);
+  return engine.shortfallsWith(op, catsOn).filter((short) => short.units > Math.max(0, -left(short)) + UNIT_TOLERANCE);
 }
 
 /** Where something will be owed, how much, and from when to when. */
@@ -35,8 +38,8 @@ export function shortfallText(short: readonly Shortfall[]): string {
 }
 
 /** Asks whether an operation may be stored that leaves later ones short; null where none lacks anything. */
-export function askToLeaveShort(op: NewOp, ground: OperationContext): Promise<boolean> | null {
-  const short = laterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, ground);
+export function confirmShortfalls(op: NewOperation, ground: OperationContext): Promise<boolean> | null {
+  const short = findLaterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, ground);
   if (short.length === 0) return null;
   const text = T('Для более поздних операций не хватит: {l}.', { l: shortfallText(short) });
   return askToConfirm(T('Сохранить операцию?'), text, T('Сохранить'));

@@ -1,8 +1,8 @@
 import { engine } from '../../diary/engine';
-import { builtinTicker, isBuiltin } from './built-in';
+import { getBuiltinTicker, isBuiltin } from './built-in';
 
 /** How an asset, or what a list offers in its place, is called. */
 export function tickerOf(id: string | null | undefined): string {
-  if (isBuiltin(id)) return builtinTicker(id);
+  if (isBuiltin(id)) return getBuiltinTicker(id);
   return engine.asset(id)?.ticker ?? id ?? '';
 }

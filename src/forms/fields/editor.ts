@@ -1,15 +1,19 @@
 /** What the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
 import { curSym } from '../../foundation/text/money';
-import { doubtBeside, namesMoney, numberBeside } from '../../foundation/text/typed-numbers';
-import type { Problem } from '../draft/check';
-import type { Fields } from './fields';
+import {
+  getAmbiguousAmountReadings,
+  hasCurrencySign,
+  findNumberBesideCurrency,
+} from '../../foundation/text/parse-number';
+import type { ValidationProblem } from '../draft/validation';
+import type { FormFields } from './fields';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
 
-export interface Editor {
+export interface FormEditor {
   readonly element: HTMLElement;
-  readonly fields: Fields;
+  readonly fields: FormFields;
   draw(): void;
 }
 
@@ -21,10 +25,10 @@ interface Answers {
 
 /** An amount that was written with other money than its field counts in. */
 const isForeign = (typed: string, money?: string): boolean =>
-  namesMoney(typed) && numberBeside(typed, money) === undefined;
+  hasCurrencySign(typed) && findNumberBesideCurrency(typed, money) === undefined;
 
 /** Whatever is typed, chosen or pressed is taken, then the form is drawn anew. */
-export function listen(editor: Editor, { write, choose, press }: Answers): void {
+export function bindFormEvents(editor: FormEditor, { write, choose, press }: Answers): void {
   const { element, fields } = editor;
   const redraw = (): void => {
     fields.bad = undefined;
@@ -33,7 +37,9 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
     );
     editor.draw();
     // The asset that is chosen now may be the money that an amount was pasted with.
-    const understood = foreign.filter(({ value, dataset }) => namesMoney(value) && !isForeign(value, dataset['money']));
+    const understood = foreign.filter(
+      ({ value, dataset }) => hasCurrencySign(value) && !isForeign(value, dataset['money']),
+    );
     understood.forEach(write);
     if (understood.length > 0) editor.draw();
   };
@@ -59,16 +65,16 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
 }
 
 /** What to say of other money than the field counts in, and of an amount in its own that can be read in two ways. */
-export function moneyProblem(typed: string, money = ''): string | null {
-  const [a, b] = doubtBeside(typed, money) ?? [];
+export function validateTypedCurrency(typed: string, money = ''): string | null {
+  const [a, b] = getAmbiguousAmountReadings(typed, money) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
   return money && isForeign(typed, money) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
 }
 
 /** Says what keeps the form from being saved, and leads to the field. */
-export function refuse(editor: Editor, { text, field }: Problem): void {
+export function refuse(editor: FormEditor, { text, field }: ValidationProblem): void {
   const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
-  toast((input && moneyProblem(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
+  toast((input && validateTypedCurrency(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
   editor.fields.bad = field;
   editor.draw();
   editor.fields.showBad(editor.element);

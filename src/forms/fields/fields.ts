@@ -1,15 +1,15 @@
 /** The fields of a form: markup for what they look like, then their values. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { Amount } from '../draft/draft';
-import { fmtIn, type Format, readText } from './number-text';
-import { finePointer } from '../../foundation/ui/elements';
+import { fmtIn, type NumberFormatter, parseTypedNumber } from './number-format';
+import { hasFinePointer } from '../../foundation/ui/elements';
 import { dayNow } from '../../foundation/time/days';
-import { namesMoney, parseNum } from '../../foundation/text/typed-numbers';
-import { numberIn } from '../../foundation/ui/number-readings';
+import { hasCurrencySign, parseNum } from '../../foundation/text/parse-number';
+import { readNumberField } from '../../foundation/ui/number-field-hints';
 
-export interface Choice {
+export interface SelectOption {
   value: string;
   text: string;
 }
@@ -21,18 +21,18 @@ const exact = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 export function readNum(input: HTMLInputElement): number | null {
   const kept = exact.get(input);
   if (kept?.shown === input.value) return kept.value;
-  return readText(numberIn(input));
+  return parseTypedNumber(readNumberField(input));
 }
 
 /** What the user types takes the place of the exact number. */
-export function typedNum(input: HTMLInputElement): number | null {
+export function readTypedNumber(input: HTMLInputElement): number | null {
   exact.delete(input);
   return readNum(input);
 }
 
 /** A text that says the number already stays as it was typed, and so does an amount in money that the field didn't count in. */
-export function writeNum(input: HTMLInputElement, value: Amount, format: Format): void {
-  if (Object.is(readNum(input), value ?? null) || (Number.isNaN(value) && namesMoney(input.value))) return;
+export function writeNumber(input: HTMLInputElement, value: Amount, format: NumberFormatter): void {
+  if (Object.is(readNum(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value))) return;
   const text = format(value);
   if (input.value !== text) input.value = text;
   if (value != null && text && parseNum(text) !== value) exact.set(input, { shown: text, value });
@@ -40,7 +40,7 @@ export function writeNum(input: HTMLInputElement, value: Amount, format: Format)
 }
 
 /** The options of a list. A value of the record's own is always among them; without one the list asks for a choice. */
-export function options(choices: readonly Choice[], value: string | null | undefined, own = value): Markup {
+export function options(choices: readonly SelectOption[], value: string | null | undefined, own = value): Markup {
   const known = !value || choices.some((choice) => choice.value === value);
   const all = known ? choices : [{ value, text: own ?? value }, ...choices];
   const written = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
@@ -48,25 +48,25 @@ export function options(choices: readonly Choice[], value: string | null | undef
 }
 
 /** A small button in the label of a field. */
-export function mini(action: string, text: string): Markup {
+export function renderLabelButton(action: string, text: string): Markup {
   return html`<button type="button" class="mini" data-do="${action}">${text}</button>`;
 }
 
-export function autoMark(on: boolean): Part {
+export function renderAutoBadge(on: boolean): MarkupPart {
   return on && html`<span class="auto-m">${T('авто')}</span>`;
 }
 
 interface Beside {
   /** In the line of the label: a mark, a button. */
-  more?: Part;
+  more?: MarkupPart;
   /** Small print after the label. */
   hint?: string;
   /** A line under the field. */
-  note?: Part;
+  note?: MarkupPart;
 }
 
-export interface AmountOptions extends Beside {
-  format?: Format;
+export interface AmountFieldOptions extends Beside {
+  format?: NumberFormatter;
   placeholder?: string;
   /** Made from the other fields. */
   auto?: boolean;
@@ -77,7 +77,7 @@ type Control = HTMLInputElement & HTMLSelectElement;
 let forms = 0;
 
 /** Of one open form: another may be open under it, so the ids are its own. */
-export class Fields {
+export class FormFields {
   /** The field that keeps the form from being saved. */
   bad: string | undefined;
   /** By field: the money that its amount counts in. */
@@ -96,7 +96,7 @@ export class Fields {
 
   /** At a computer one types at once; a phone's keyboard would hide the form. */
   begin(root: Element, keys: readonly string[]): void {
-    if (!finePointer()) return;
+    if (!hasFinePointer()) return;
     const field = root.querySelector<HTMLInputElement>(keys.map((key) => `[data-f="${key}"]`).join());
     field?.focus({ preventScroll: true });
     // What stands there already gives way to what is typed.
@@ -107,15 +107,15 @@ export class Fields {
   showBad(root: Element): void {
     const field = root.querySelector<HTMLElement>('[aria-invalid]');
     field?.scrollIntoView({ block: 'nearest' });
-    if (finePointer()) field?.focus({ preventScroll: true });
+    if (hasFinePointer()) field?.focus({ preventScroll: true });
   }
 
-  amount(key: string, label: string, value: Amount, given: AmountOptions = {}): Markup {
+  amount(key: string, label: string, value: Amount, given: AmountFieldOptions = {}): Markup {
     const money = this.money[key] ?? '';
     this.writes.set(key, (field) => {
       // In the markup it would make another field of it.
       field.dataset['money'] = money;
-      writeNum(field, value, given.format ?? fmtIn);
+      writeNumber(field, value, given.format ?? fmtIn);
     });
     return this.field(
       key,
@@ -132,7 +132,7 @@ export class Fields {
     label: string,
     value: string | undefined,
     placeholder = '',
-    more: Part = '',
+    more: MarkupPart = '',
     hint?: string,
   ): Markup {
     this.keep(key, value);
@@ -161,7 +161,7 @@ export class Fields {
   }
 
   /** `badge`: the sign of what is chosen. */
-  select(key: string, label: string, list: Markup, value: string | undefined, badge?: Part): Markup {
+  select(key: string, label: string, list: Markup, value: string | undefined, badge?: MarkupPart): Markup {
     this.keep(key, value);
     return this.field(key, label, html`${badge}<select ${this.attributes(key)}>${list}</select>${icon('chevD')}`);
   }
@@ -185,7 +185,7 @@ export class Fields {
         { ...beside, note: late || beside.note },
       ),
       this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {
-        more: mini('now', T('сейчас')),
+        more: renderLabelButton('now', T('сейчас')),
       }),
     ];
   }

@@ -3,14 +3,14 @@ import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { NumberFields } from './number-field';
-import { decimals } from './number-text';
+import { decimals } from './number-format';
 
 function sheet() {
   const root = document.createElement('div');
   const numbers = new NumberFields(root, draw);
   const field = numbers.add(100 / 3, decimals(1));
   function draw(): void {
-    numbers.draw(html`${field.box({ label: 'plan' })}<b>${field.value}</b>`);
+    numbers.draw(html`${field.renderInput({ label: 'plan' })}<b>${field.value}</b>`);
   }
   draw();
   const input = root.querySelector('input') as HTMLInputElement;
@@ -32,9 +32,9 @@ test('a field keeps its exact number until it is typed in, even when the same te
 test('empty is not unreadable, and typing leaves the element and its text alone', () => {
   const { root, field, input, draw, type } = sheet();
   type(' ');
-  expect([field.value, field.unreadable]).toEqual([null, false]);
+  expect([field.value, field.isUnreadable]).toEqual([null, false]);
   type('1,2x');
-  expect([field.unreadable, input.value, root.querySelector('.in.bad input')]).toEqual([true, '1,2x', input]);
+  expect([field.isUnreadable, input.value, root.querySelector('.in.bad input')]).toEqual([true, '1,2x', input]);
   field.set(5);
   draw();
   expect([input.value, root.querySelector('.bad')]).toEqual(['5', null]);

@@ -12,12 +12,12 @@
  */
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { fmtIn, type Format, readText } from './number-text';
-import { numberIn, tellReading } from '../../foundation/ui/number-readings';
+import { fmtIn, type NumberFormatter, parseTypedNumber } from './number-format';
+import { readNumberField, showParsedNumber } from '../../foundation/ui/number-field-hints';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-export interface Look {
+export interface NumberFieldOptions {
   /** For those who can't see what stands beside it. */
   label: string;
   unit?: string;
@@ -36,7 +36,7 @@ export class NumberField {
 
   constructor(
     private exact: number | null,
-    private readonly format: Format,
+    private readonly format: NumberFormatter,
   ) {}
 
   /** Null for an empty field, NaN for a text that is no number. */
@@ -44,7 +44,7 @@ export class NumberField {
     return this.exact;
   }
 
-  get unreadable(): boolean {
+  get isUnreadable(): boolean {
     return Number.isNaN(this.value);
   }
 
@@ -55,7 +55,7 @@ export class NumberField {
 
   get text(): string {
     const { typed } = this;
-    return typed && (typed.lang === i18n.lang || this.unreadable) ? typed.text : this.format(this.exact);
+    return typed && (typed.lang === i18n.lang || this.isUnreadable) ? typed.text : this.format(this.exact);
   }
 
   set(value: number | null): void {
@@ -65,19 +65,19 @@ export class NumberField {
 
   type(text: string, number = text): void {
     this.typed = { text, lang: i18n.lang };
-    this.exact = readText(number);
+    this.exact = parseTypedNumber(number);
   }
 
-  box({ label, unit, money = unit, placeholder = '0' }: Look): Markup {
-    const bad = this.unreadable;
+  renderInput({ label, unit, money = unit, placeholder = '0' }: NumberFieldOptions): Markup {
+    const bad = this.isUnreadable;
     return html`<div class="in ${bad && 'bad'}"><input id="${this.id}" class="num" inputmode="decimal" autocomplete="off"
       aria-label="${label}" aria-invalid="${String(bad)}" data-money="${money}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
   }
 
   /** The box under its label. */
-  field(look: Look & { hint?: string }): Markup {
+  field(look: NumberFieldOptions & { hint?: string }): Markup {
     const hint = look.hint && html`<small>${look.hint}</small>`;
-    return html`<div class="field"><div class="field-l"><label for="${this.id}">${look.label}</label>${hint}</div>${this.box(look)}</div>`;
+    return html`<div class="field"><div class="field-l"><label for="${this.id}">${look.label}</label>${hint}</div>${this.renderInput(look)}</div>`;
   }
 }
 
@@ -93,12 +93,12 @@ export class NumberFields {
       const input = target as HTMLInputElement;
       const field = this.fields.get(input.id);
       if (!field) return;
-      field.type(input.value, numberIn(input));
+      field.type(input.value, readNumberField(input));
       onType(field);
     });
   }
 
-  add(value: number | null, format: Format = fmtIn): NumberField {
+  add(value: number | null, format: NumberFormatter = fmtIn): NumberField {
     const field = new NumberField(value, format);
     this.fields.set(field.id, field);
     return field;
@@ -111,7 +111,7 @@ export class NumberFields {
       const field = this.fields.get(input.id);
       if (!field || input.value === field.text) continue;
       input.value = field.text;
-      if (field.touched) tellReading(input);
+      if (field.touched) showParsedNumber(input);
     }
   }
 

@@ -1,9 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
-import { readNum, typedNum, writeNum } from './fields';
-import { derivedOf, withDerivedField, type Linked, type Order, retype, type Trio } from '../draft/linked-sum';
-import { fmtIn, fmtPx } from './number-text';
+import { readNum, readTypedNumber, writeNumber } from './fields';
+import {
+  derivedOf,
+  withDerivedField,
+  type LinkedField,
+  type LastTypedFields,
+  updateTypedFields,
+  type LinkedAmounts,
+} from '../draft/linked-sum';
+import { fmtIn, fmtPx } from './number-format';
 
 afterEach(() => i18n.set('ru'));
 
@@ -36,17 +43,17 @@ test("prices show as many decimals as they need, in the language's own mark", ()
 
 test('a field keeps the number behind its rounded text until somebody types', () => {
   const field = document.createElement('input');
-  writeNum(field, 1 / 3, fmtPx);
+  writeNumber(field, 1 / 3, fmtPx);
   expect([field.value, readNum(field)]).toEqual(['0,33333333', 1 / 3]);
   field.value = '0,34';
-  expect(typedNum(field)).toBe(0.34);
+  expect(readTypedNumber(field)).toBe(0.34);
   field.value = '0,340';
-  writeNum(field, 0.34, fmtPx);
+  writeNumber(field, 0.34, fmtPx);
   expect(field.value).toBe('0,340');
   field.value = '1,2,3';
-  expect(typedNum(field)).toBeNaN();
+  expect(readTypedNumber(field)).toBeNaN();
   field.value = ' ';
-  expect(typedNum(field)).toBeNull();
+  expect(readTypedNumber(field)).toBeNull();
 });
 
 test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
@@ -54,18 +61,18 @@ test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%
   const field = document.createElement('input');
   const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
     field.value = text;
-    return typedNum(field);
+    return readTypedNumber(field);
   });
   expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
 });
 
 /** Types into one field after another, as the form does. */
-function type(...steps: [field: Linked, value: number | null][]): Trio {
-  let order: Order = ['price'];
-  const trio: Trio = { price: 10 };
+function type(...steps: [field: LinkedField, value: number | null][]): LinkedAmounts {
+  let order: LastTypedFields = ['price'];
+  const trio: LinkedAmounts = { price: 10 };
   for (const [field, value] of steps) {
     trio[field] = value;
-    const { order: now, gone } = retype(order, field, value);
+    const { order: now, gone } = updateTypedFields(order, field, value);
     order = now;
     if (gone) trio[gone] = null;
   }
@@ -73,7 +80,7 @@ function type(...steps: [field: Linked, value: number | null][]): Trio {
 }
 
 describe('quantity × price = sum', () => {
-  test.each<[steps: [Linked, number | null][], trio: object]>([
+  test.each<[steps: [LinkedField, number | null][], trio: object]>([
     [[['qty', 4]], { qty: 4, price: 10, sum: 40, 'sum is auto': true }],
     [
       [

@@ -18,7 +18,7 @@ test("today's price says nothing of an earlier day", () => {
   // Nor does that day's of today.
   entry.setMarketPrice(80);
   entry.chooseDay(dayNow());
-  expect(entry.wantsPrice).toBe(true);
+  expect(entry.needsPrice).toBe(true);
   entry.typed.price = 500;
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
 });

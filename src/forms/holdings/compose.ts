@@ -1,12 +1,12 @@
 /** A category gets a new composition: one operation, whose difference in worth somebody has to give. */
 import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
-import { amounts } from '../../diary/document/book';
+import { createAmounts } from '../../diary/document/computed-diary';
 import { fundName, isBotName } from '../../diary/document/categories';
 import { hhmm } from '../../diary/document/moments';
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
-import type { Amounts, Category, Diary, NewOp } from '../../diary/types';
+import type { Amounts, Category, Diary, NewOperation } from '../../diary/types';
 import type { Shortage } from '../draft/shortage';
-import { type HoldingsChange, holdingsOf, momentOfChange, type ChangeContext } from './change';
+import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './change';
 import { sum } from '../../foundation/lists';
 
 /** A field shows eight decimals. */
@@ -17,7 +17,7 @@ export function diffSource({ diffSource: stored, name, manual }: Category): NonN
 }
 
 /** The assets whose units differ from those that the editor began with, and their new units. */
-export function changedUnits(opened: Readonly<Amounts>, typed: Readonly<Amounts>): Map<string, number> {
+export function findChangedUnits(opened: Readonly<Amounts>, typed: Readonly<Amounts>): Map<string, number> {
   const changed = new Map<string, number>();
   for (const id of Object.keys({ ...opened, ...typed })) {
     const units = typed[id] ?? 0;
@@ -40,9 +40,9 @@ export function composition(
   if (changed.size === 0) return { ops: [] };
   const { doc, now } = standing;
   const price = (id: string): number => (id === 'USDT' ? 1 : standing.price(id));
-  const alloc = holdingsOf(standing);
+  const alloc = calculateAllocation(standing);
   const fund = fundName(doc);
-  const [held, inFund] = [amounts(alloc[category.name]?.a), amounts(alloc[fund]?.a)];
+  const [held, inFund] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
   const source = diffSource(category);
 
   const added = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
@@ -52,15 +52,15 @@ export function composition(
     return { short: { tk: '$', have, need: added, c: fund, money: true } };
   }
 
-  const parts = amounts(held);
+  const parts = createAmounts(held);
   for (const [id, units] of changed) {
     if (units) parts[id] = units;
     else delete parts[id];
   }
-  const prices = amounts();
+  const prices = createAmounts();
   for (const id of Object.keys({ ...held, ...parts, ...inFund })) prices[id] = price(id);
-  const op: NewOp = {
-    ...momentOfChange(standing),
+  const op: NewOperation = {
+    ...getChangeTime(standing),
     time: hhmm(now),
     type: 'compose',
     cat: category.name,

@@ -1,8 +1,8 @@
-import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/op-fields';
+import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, holdingsOf, type ChangeContext } from './change';
-import { partsOf } from './moves';
+import { type HoldingsChange, calculateAllocation, type ChangeContext } from './change';
+import { getHoldingsOfAsset } from './moves';
 import { endStakes, writeOff } from './write-off';
 
 /** Whether anything in the diary needs the asset's record to be read. */
@@ -21,9 +21,13 @@ export function hasHistory(doc: Diary, id: string): boolean {
 }
 
 /** What is held is written off; an asset with a past goes to the archive. */
-export function assetDeletion(standing: ChangeContext, id: string): HoldingsChange {
+export function prepareAssetDeletion(standing: ChangeContext, id: string): HoldingsChange {
   const stakes = endStakes(standing, id, 0);
-  const ops = writeOff(standing, partsOf(holdingsOf(standing, stakes), id), T('Удалено вместе с активом'));
+  const ops = writeOff(
+    standing,
+    getHoldingsOfAsset(calculateAllocation(standing, stakes), id),
+    T('Удалено вместе с активом'),
+  );
   return {
     ops,
     stakes,

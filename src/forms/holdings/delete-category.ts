@@ -1,8 +1,8 @@
-import { category, fundName, manualCats, takeOver } from '../../diary/document/categories';
-import type { Diary, FormerCategory } from '../../diary/types';
+import { category, fundName, manualCats, reassignCategoryHistory } from '../../diary/document/categories';
+import type { Diary, DeletedCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, holdingsOf, momentOfChange, type ChangeContext } from './change';
-import { partsToWriteOff, moveParts, partsIn } from './moves';
+import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './change';
+import { findHoldingsToWriteOff, createMoveOperations, getHoldingsInCategory } from './moves';
 import { writeOff } from './write-off';
 
 /** What the category holds goes to the heir, or out of the portfolio. */
@@ -13,19 +13,19 @@ function isAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
 
-function asFormer(standing: ChangeContext, name: string, heir: string): FormerCategory {
+function asFormer(standing: ChangeContext, name: string, heir: string): DeletedCategory {
   const { doc } = standing;
   return {
     name,
     heir,
-    ...momentOfChange(standing),
+    ...getChangeTime(standing),
     ...(fundName(doc) === name && { fund: true }),
     assets: doc.assets.filter((asset) => asset.cat === name).map(({ id }) => id),
     manual: manualCats(doc),
   };
 }
 
-function handOver(doc: Diary, gone: FormerCategory): void {
+function handOver(doc: Diary, gone: DeletedCategory): void {
   const heir = category(doc, gone.heir);
   for (const asset of doc.assets) if (asset.cat === gone.name) asset.cat = gone.heir;
   if (heir && gone.fund) {
@@ -38,12 +38,12 @@ function handOver(doc: Diary, gone: FormerCategory): void {
   delete doc.subPlans[gone.name];
   // Old reports that say its name mean this one, and none that was called so before.
   delete doc.catAlias[gone.name];
-  if (isAccount(doc)) takeOver(doc, gone.name, gone.heir);
+  if (isAccount(doc)) reassignCategoryHistory(doc, gone.name, gone.heir);
   else (doc.formerCats ??= []).push(gone);
 }
 
 /** The heir takes the category's assets as its own, and its role as the fund, in either mode. */
-export function categoryDeletion(
+export function prepareCategoryDeletion(
   standing: ChangeContext,
   name: string,
   heir: string,
@@ -53,9 +53,9 @@ export function categoryDeletion(
   const records = (doc: Diary): void => handOver(doc, gone);
   const c = T(name);
   if (mode === 'drop') {
-    const { parts, stakes } = partsToWriteOff(standing, name);
+    const { parts, stakes } = findHoldingsToWriteOff(standing, name);
     return { ops: writeOff(standing, parts, T('Удалено вместе с категорией «{c}»', { c })), stakes, records };
   }
-  const parts = isAccount(standing.doc) ? [] : partsIn(holdingsOf(standing), name);
-  return { ops: moveParts(standing, parts, heir, T('Категория «{c}» удалена', { c })), records };
+  const parts = isAccount(standing.doc) ? [] : getHoldingsInCategory(calculateAllocation(standing), name);
+  return { ops: createMoveOperations(standing, parts, heir, T('Категория «{c}» удалена', { c })), records };
 }

@@ -1,18 +1,18 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { liveView } from '../../diary/days/live';
+import { liveView } from '../../diary/days/live-view';
 import { category, renameCategory } from '../../diary/document/categories';
 import { momentOf } from '../../diary/document/moments';
-import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
+import { computeDiaryOn, closed, coin, diary, op } from '../../diary/fixture';
 import { OP_TYPES } from '../../diary/ledger/operations';
 import { migrate } from '../../diary/opening/migrate';
-import { NO_MARKET } from '../../diary/rates/market-now';
-import type { Category, Diary, Op, OpType, Stake } from '../../diary/types';
-import { applyChange, type HoldingsChange, holdingsOf, type ChangeContext } from './change';
-import { changedUnits, composition } from './compose';
-import { assetDeletion, hasHistory } from './delete-asset';
-import { categoryDeletion } from './delete-category';
-import { dropFromCategory, moveUnits, partsIn, partsOf } from './moves';
+import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
+import type { Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
+import { applyChange, type HoldingsChange, calculateAllocation, type ChangeContext } from './change';
+import { findChangedUnits, composition } from './compose';
+import { prepareAssetDeletion, hasHistory } from './delete-asset';
+import { prepareCategoryDeletion } from './delete-category';
+import { prepareAssetWriteOff, prepareMove, getHoldingsInCategory, getHoldingsOfAsset } from './moves';
 
 const FUND = 'Валютный фонд';
 const TODAY = '2024-03-13';
@@ -25,8 +25,8 @@ const standing = (doc: Diary): ChangeContext => ({ doc, now: NOW, price: (id) =>
 const near = (value: number) => expect.closeTo(value, 5);
 
 function figures(doc: Diary) {
-  const book = bookOf(doc, TODAY);
-  const live = liveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+  const book = computeDiaryOn(doc, TODAY);
+  const live = liveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
   return {
     past: book.views.map(({ d, usd, pnl, flow, cats }) => ({ d, usd, pnl, flow, cats })),
     usd: live?.usd ?? 0,
@@ -36,7 +36,7 @@ function figures(doc: Diary) {
   };
 }
 
-function withOps(ops: Op[], fields: Partial<Diary> = {}): Diary {
+function withOps(ops: Operation[], fields: Partial<Diary> = {}): Diary {
   const doc = diary({
     ops,
     days: ['03', '07', '12'].map((n) => closed(`2024-03-${n}`, { BTC: 20, ETH: 9 })),
@@ -55,7 +55,7 @@ const maybeCat = option(cat, { nil: undefined, freq: 2 });
 const operation = record({
   d: integer({ min: 1, max: 13 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`),
   time: constantFrom('09:00', '18:30'),
-  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
+  type: constantFrom(...(Object.keys(OP_TYPES) as OperationType[])),
   asset: id,
   toAsset: id,
   qty: amount,
@@ -68,7 +68,7 @@ const operation = record({
   fromCat: cat,
   toCat: cat,
   parts: record({ BTC: amount, USDT: amount }),
-  source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
+  source: constantFrom<Operation['source'][]>('fund', 'income', 'ext'),
 }).map(({ d, type, ...fields }) => op(d, type, fields));
 
 const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
@@ -90,7 +90,7 @@ function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may c
 }
 
 const diaries = record({ ops: history, staked: boolean() });
-const made = ({ ops, staked }: { ops: Op[]; staked: boolean }): Diary =>
+const made = ({ ops, staked }: { ops: Operation[]; staked: boolean }): Diary =>
   withOps(structuredClone(ops), { stakes: staked ? [WEEKLY] : [] });
 
 describe('in any history', () => {
@@ -102,14 +102,14 @@ describe('in any history', () => {
         for (const { gone, heir, drop } of steps) {
           const names = doc.categories.map(({ name }) => name);
           const [name = ''] = names.splice(gone % names.length, 1);
-          const change = categoryDeletion(
+          const change = prepareCategoryDeletion(
             standing(doc),
             name,
             names[heir % names.length] ?? '',
             drop ? 'drop' : 'move',
           );
           expectSound(doc, change, drop ? 'may change' : 'stays');
-          expect(partsIn(holdingsOf(standing(doc)), name)).toEqual([]);
+          expect(getHoldingsInCategory(calculateAllocation(standing(doc)), name)).toEqual([]);
           expect(doc.categories.filter(({ fund }) => fund)).toHaveLength(1);
         }
       }),
@@ -121,8 +121,8 @@ describe('in any history', () => {
     assert(
       property(diaries, id, (given, gone) => {
         const doc = made(given);
-        expectSound(doc, assetDeletion(standing(doc), gone), 'may change');
-        expect(partsOf(bookOf(doc, '2024-06-01').walk.final.alloc, gone)).toEqual([]);
+        expectSound(doc, prepareAssetDeletion(standing(doc), gone), 'may change');
+        expect(getHoldingsOfAsset(computeDiaryOn(doc, '2024-06-01').walk.final.alloc, gone)).toEqual([]);
       }),
     );
   });
@@ -131,11 +131,11 @@ describe('in any history', () => {
     assert(
       property(diaries, cat, option(cat), (given, from, to) => {
         const doc = made(given);
-        const [part] = partsIn(holdingsOf(standing(doc)), from);
+        const [part] = getHoldingsInCategory(calculateAllocation(standing(doc)), from);
         if (!part || from === to) return;
-        const change = to ? moveUnits(standing(doc), part, to) : dropFromCategory(standing(doc), from, part.id);
+        const change = to ? prepareMove(standing(doc), part, to) : prepareAssetWriteOff(standing(doc), from, part.id);
         expectSound(doc, change, to ? 'stays' : 'may change');
-        expect(holdingsOf(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
+        expect(calculateAllocation(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
       }),
     );
   });
@@ -144,12 +144,12 @@ describe('in any history', () => {
     assert(
       property(diaries, constantFrom('BTC', 'ETH'), id, amount, (given, name, one, units) => {
         const doc = made(given);
-        const owed = (): number => Math.min(0, holdingsOf(standing(doc))[FUND]?.a['USDT'] ?? 0);
+        const owed = (): number => Math.min(0, calculateAllocation(standing(doc))[FUND]?.a['USDT'] ?? 0);
         const before = owed();
         const change = composition(standing(doc), category(doc, name) as Category, new Map([[one, units]]));
         if ('short' in change) return;
         expectSound(doc, change, 'stays');
-        expect(holdingsOf(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
+        expect(calculateAllocation(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
         expect(owed()).toBeGreaterThanOrEqual(before - 1e-6);
       }),
     );
@@ -162,7 +162,7 @@ function deleted(): Diary {
     op('2024-03-02', 'valuation', { cat: 'Трейдинг', value: 100 }),
     op('2024-03-04', 'valuation', { cat: FUND, value: 1100 }),
   ]);
-  applyChange(doc, categoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
+  applyChange(doc, prepareCategoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
   return doc;
 }
 
@@ -198,7 +198,8 @@ it('a stake goes on while enough of its asset stays in other categories', () => 
     ],
     { stakes: [WEEKLY] },
   );
-  const ended = (name: string) => categoryDeletion(standing(doc), name, FUND, 'drop').stakes?.map((one) => one.ended);
+  const ended = (name: string) =>
+    prepareCategoryDeletion(standing(doc), name, FUND, 'drop').stakes?.map((one) => one.ended);
   expect([ended('BTC'), ended('ETH')]).toEqual([[], [TODAY]]);
 });
 
@@ -211,26 +212,26 @@ it('an asset is removed only when nothing names it', () => {
     used({ baseline: { d: '2024-01-01', q: { ETH: 1 }, alloc: {}, flow: 0 } }),
   ]).toEqual([true, true, true]);
   const doc = diary();
-  applyChange(doc, assetDeletion(standing(doc), 'ETH'));
+  applyChange(doc, prepareAssetDeletion(standing(doc), 'ETH'));
   expect(doc.assets.map((one) => one.id)).toEqual(['USDT', 'BTC']);
 });
 
 it('a coin that never had a price is written off for nothing, not for a dollar a unit', () => {
   const doc = withOps([op('2024-03-01', 'income', { asset: 'NEW', qty: 5000 })]);
   doc.assets.push(coin('NEW', { cat: 'ETH' }));
-  expectSound(doc, assetDeletion(standing(doc), 'NEW'), 'stays');
+  expectSound(doc, prepareAssetDeletion(standing(doc), 'NEW'), 'stays');
   expect(doc.ops.at(-1)).toMatchObject({ type: 'withdraw', qty: 5000 });
 });
 
 it('a report that settles today does not swallow the change', () => {
   const doc = diary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
-  applyChange(doc, categoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
-  expect(holdingsOf(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
+  applyChange(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
+  expect(calculateAllocation(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
 });
 
 const held = (): Diary => withOps([op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 20 })]);
 const compose = (doc: Diary, units: number) =>
-  composition(standing(doc), category(doc, 'BTC') as Category, changedUnits({ BTC: 1 }, { BTC: units }));
+  composition(standing(doc), category(doc, 'BTC') as Category, findChangedUnits({ BTC: 1 }, { BTC: units }));
 
 describe('a composition', () => {
   it('is not written for units that only look different', () => {

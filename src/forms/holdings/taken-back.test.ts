@@ -1,16 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
-import { openDoc } from '../../diary/opening/open';
-import type { Diary, Op, Stake } from '../../diary/types';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import type { Diary, Operation, Stake } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { applyChange, type HoldingsChange, type ChangeContext } from './change';
-import { assetDeletion } from './delete-asset';
-import { categoryDeletion } from './delete-category';
-import { dropFromCategory } from './moves';
+import { prepareAssetDeletion } from './delete-asset';
+import { prepareCategoryDeletion } from './delete-category';
+import { prepareAssetWriteOff } from './moves';
 
 const STAKE: Stake = { id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'N', every: 7 };
-const ethers = (cat: string, qty: number): Op => op('2024-03-01', 'deposit', { asset: 'ETH', qty, cat, price: 9 });
+const ethers = (cat: string, qty: number): Operation =>
+  op('2024-03-01', 'deposit', { asset: 'ETH', qty, cat, price: 9 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-03-13T15:00') });
@@ -20,11 +21,11 @@ afterEach(() => {
 });
 
 /** The deed is done in the open diary; answers what it wrote. */
-function done(deed: Deed): Op[] {
-  const before = openDoc().ops.length;
-  applyChange(openDoc(), deed({ doc: openDoc(), now: Date.now(), price: () => 9 }));
+function done(deed: Deed): Operation[] {
+  const before = requireOpenDiary().ops.length;
+  applyChange(requireOpenDiary(), deed({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }));
   engine.replay();
-  return openDoc().ops.slice(before);
+  return requireOpenDiary().ops.slice(before);
 }
 
 function daysPass(days: number): void {
@@ -35,7 +36,7 @@ function daysPass(days: number): void {
 /** How it stands a month later. */
 function outcome(): unknown {
   daysPass(30);
-  return [openDoc().stakes, engine.qtyNow()];
+  return [requireOpenDiary().stakes, engine.qtyNow()];
 }
 
 /** As if nothing had ever been. */
@@ -49,22 +50,22 @@ function untouched(doc: Diary): unknown {
 }
 
 type Deed = (standing: ChangeContext) => HoldingsChange;
-const deleteAsset: Deed = (standing) => assetDeletion(standing, 'ETH');
-const moveInTime = (one: Op): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
+const deleteAsset: Deed = (standing) => prepareAssetDeletion(standing, 'ETH');
+const moveInTime = (one: Operation): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
 
 it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof moveInTime]>([
   ['an asset is deleted with its money, and that is taken back at once', deleteAsset, 0, true],
   ['three days later', deleteAsset, 3, true],
   ['after it was moved to another time', deleteAsset, 3, true, moveInTime],
-  ['a coin leaves its category', (standing) => dropFromCategory(standing, 'ETH', 'ETH'), 1, true],
+  ['a coin leaves its category', (standing) => prepareAssetWriteOff(standing, 'ETH', 'ETH'), 1, true],
   // The coins come back to the heir.
-  ['a category is deleted', (standing) => categoryDeletion(standing, 'ETH', 'BTC', 'drop'), 1, false],
+  ['a category is deleted', (standing) => prepareCategoryDeletion(standing, 'ETH', 'BTC', 'drop'), 1, false],
 ])('a stake goes on as if nothing had been: %s', (_, deed, days, undone, edit) => {
   const doc = diary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });
   const expected = untouched(doc);
   engine.set(structuredClone(doc));
-  const [written] = done(deed) as [Op];
-  expect(openDoc().stakes[0]?.ended).toBe('2024-03-13');
+  const [written] = done(deed) as [Operation];
+  expect(requireOpenDiary().stakes[0]?.ended).toBe('2024-03-13');
   daysPass(days);
   edit?.(written);
   expect(engine.removal(written, true).undone).toBe(undone);
@@ -78,7 +79,7 @@ it('a stake stays ended while a part of its coins is missing, and nobody says th
   const takenBack = done(deleteAsset).map((written) => {
     const { undone } = engine.removal(written, true);
     engine.removeOp(written.id);
-    return [undone, openDoc().stakes[0]?.ended];
+    return [undone, requireOpenDiary().stakes[0]?.ended];
   });
   expect(takenBack).toEqual([
     [false, '2024-03-13'],
@@ -91,5 +92,5 @@ it('a stake that the person has ended with the sale of its coins stays ended whe
   engine.set(diary({ ops: [ethers('ETH', 10), sale], stakes: [STAKE] }));
   engine.saveStake({ ...STAKE, ended: sale.d, endedAt: sale.t });
   engine.removeOp(sale.id);
-  expect(openDoc().stakes[0]?.ended).toBe(sale.d);
+  expect(requireOpenDiary().stakes[0]?.ended).toBe(sale.d);
 });

@@ -1,19 +1,19 @@
 import { engine } from '../../diary/engine';
-import { bringsIn } from '../../diary/ledger/operations';
-import type { Op } from '../../diary/types';
+import { isIncomingType } from '../../diary/ledger/operations';
+import type { Operation } from '../../diary/types';
 
 /** A day and a time of day, as text: nothing stands before every time. */
-function when(op: Op): string {
+function when(op: Operation): string {
   return op.d + (engine.opTime(op) ?? '');
 }
 
-function broughtIn(op: Op, id: string): boolean {
+function broughtIn(op: Operation, id: string): boolean {
   if (op.type === 'transfer') return op.toAsset === id;
-  return op.asset === id && bringsIn(op.type);
+  return op.asset === id && isIncomingType(op.type);
 }
 
 /** A sale of what was bought before it: there is a result to show. */
-export function closedTrade(op: Op): boolean {
+export function closedTrade(op: Operation): boolean {
   const { type, asset } = op;
   if (type !== 'sell' || !asset) return false;
   if (engine.tradeResult(op.id)?.pnl != null) return true;

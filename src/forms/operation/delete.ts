@@ -1,46 +1,46 @@
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import type { Removal } from '../../diary/figures/what-if';
-import type { Op } from '../../diary/types';
+import type { RemovalPreview } from '../../diary/figures/what-if';
+import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { flowing } from '../../foundation/ui/facts';
+import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { isLinked, refuseManualEntry } from '../manual-entry';
 import { shortfallText } from '../draft/shortfalls';
 import { tickerOf } from '../draft/tickers';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
-import { moneyText, usdText } from '../../foundation/text/money';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { fmtQty } from '../../foundation/text/numbers';
 
 function fromTo(label: string, now: string, after: string, isShort = false): Markup {
-  return html`<div><dt>${flowing([label])}</dt>
+  return html`<div><dt>${renderDotSeparatedText([label])}</dt>
     <dd class="num">${now} → <span class="${isShort && 'neg'}">${after}</span></dd></div>`;
 }
 
-function unitLines({ units }: Removal): Markup[] {
+function unitLines({ units }: RemovalPreview): Markup[] {
   return units.map(({ cat, id, now, after }) =>
     fromTo(`${T(cat)} · ${tickerOf(id)}`, fmtQty(now), fmtQty(after), after < -1e-9),
   );
 }
 
-function averageLines({ averages }: Removal): Markup[] {
+function averageLines({ averages }: RemovalPreview): Markup[] {
   return averages.map(({ id, now, after }) =>
-    fromTo(`${T('Средняя цена покупки')} · ${tickerOf(id)}`, usdText(now), usdText(after)),
+    fromTo(`${T('Средняя цена покупки')} · ${tickerOf(id)}`, formatUsd(now), formatUsd(after)),
   );
 }
 
-function flowLine({ flow }: Removal): Markup | false {
+function flowLine({ flow }: RemovalPreview): Markup | false {
   return (
     Math.abs(flow) > 0.005 &&
     html`<div><dt>${T(flow > 0 ? 'Пополнение портфеля' : 'Вывод из портфеля')}</dt>
-    <dd class="num">${T('отменится')} (${moneyText(Math.abs(flow))})</dd></div>`
+    <dd class="num">${T('отменится')} (${formatMoney(Math.abs(flow))})</dd></div>`
   );
 }
 
-function whatChanges(after: Removal | null): Markup {
+function whatChanges(after: RemovalPreview | null): Markup {
   const lines = after ? [...unitLines(after), ...averageLines(after), flowLine(after)].filter(Boolean) : [];
   const unchanged = T(
     after ? 'Количества активов не изменятся.' : 'Операция из периода Excel-истории: количества не изменятся.',
@@ -52,7 +52,7 @@ function whatChanges(after: Removal | null): Markup {
 }
 
 /** What the user made in an account's portfolio is his own to take back. */
-function isOwnMove(op: Op | undefined): boolean {
+function isOwnMove(op: Operation | undefined): boolean {
   return op?.type === 'realloc' && !op.api && isLinked();
 }
 
@@ -66,7 +66,7 @@ export function deleteOp(id: string, done?: () => void): void {
   openSheet({
     title: T('Удалить операцию?'),
     body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
-      <p class="sub">${flowing([vc.opDetails(op)])}</p></div>${whatChanges(after)}</div>`,
+      <p class="sub">${renderDotSeparatedText([vc.opDetails(op)])}</p></div>${whatChanges(after)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
       {

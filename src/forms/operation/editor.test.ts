@@ -3,15 +3,15 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary, op, USDT } from '../../diary/fixture';
-import type { Op } from '../../diary/types';
+import type { Operation } from '../../diary/types';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import type { Draft } from '../draft/draft';
+import type { OperationDraft } from '../draft/draft';
 import { OperationEditor } from './editor';
 import { storeOperation } from './store';
-import { storedDraft } from './stored-draft';
+import { createDraftFromOperation } from './stored-draft';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
@@ -39,9 +39,9 @@ function quote(euro: number, ago = 0): void {
   app.prices = { EUR: { p: euro, ts }, ETH: { p: 4000, ts } };
 }
 
-function stored(editor: OperationEditor): Op {
+function stored(editor: OperationEditor): Operation {
   editor.draw();
-  const { op: made, problem } = editor.outcome();
+  const { op: made, problem } = editor.buildOperation();
   editor.leave();
   if (!made) throw new Error(problem.text);
   return storeOperation(made, []);
@@ -93,7 +93,7 @@ it.each([
   const entered = stored(form);
   expect(entered).toMatchObject({ price: typed ?? (asset === 'EUR' ? 1.2 : 4000) });
   quote(1.21);
-  const again = new OperationEditor(document.createElement('div'), storedDraft(entered), entered, true);
+  const again = new OperationEditor(document.createElement('div'), createDraftFromOperation(entered), entered, true);
   again.entry.chooseDay(yesterday);
   expect(stored(again).price).toEqual(expected);
 });
@@ -102,7 +102,7 @@ it.each([
 const added = () => engine.get()?.ops.slice(1);
 
 /** Solana was looked at last when it cost 100 $, and costs 102 $ now, as soon as its market answers. */
-function trade(draft: Partial<Draft>, { held = 'USDT', ago = MINUTE } = {}) {
+function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } = {}) {
   const doc = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })] });
   doc.assets.push(coin('SOL'));
   engine.set(doc);
@@ -127,11 +127,11 @@ function trade(draft: Partial<Draft>, { held = 'USDT', ago = MINUTE } = {}) {
   editor.draw();
   const sheet = { closed: false, close: () => editor.leave() } as Sheet;
   const button = document.createElement('button');
-  const add = () => editor.saveAtQuote(sheet, button);
+  const add = () => editor.saveWithCurrentPrice(sheet, button);
   return { editor, ask, add, button, answer: () => answers.forEach((done) => done()) };
 }
 
-it.each<[what: string, draft: Partial<Draft>, waits: boolean, stored: Partial<Op>]>([
+it.each<[what: string, draft: Partial<OperationDraft>, waits: boolean, stored: Partial<Operation>]>([
   ['what a coin costs that was just sold out', { qty: 2 }, true, { price: 102 }],
   ['how many units a sum buys of it', { sum: 204 }, true, { qty: 2 }],
   ['what it comes in at', { type: 'deposit', qty: 2 }, true, { price: 102 }],

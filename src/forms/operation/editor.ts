@@ -1,58 +1,58 @@
 /** An operation being written, and the page that shows it. */
 import { engine } from '../../diary/engine';
-import { heldFiatCode } from '../../diary/document/quote-money';
-import { isLoss } from '../../diary/ledger/operations';
-import type { Day, NewOp, Op } from '../../diary/types';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isLossOperation } from '../../diary/ledger/operations';
+import type { Day, NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pause } from '../../foundation/time/waiting';
-import type { Problem } from '../draft/check';
-import { type Draft, type OperationContext, isToday, isTrade } from '../draft/draft';
+import type { ValidationProblem } from '../draft/validation';
+import { type OperationDraft, type OperationContext, isToday, isTrade } from '../draft/draft';
 import { refuse } from '../fields/editor';
 import { OperationInput } from '../fields/operation-input';
-import { Fields } from '../fields/fields';
-import { fillIn } from '../draft/fill-in';
+import { FormFields } from '../fields/fields';
+import { withDefaults } from '../draft/defaults';
 import { OperationContextCache } from '../draft/operation-context';
-import { makeOperation, operationOf, type Outcome } from '../draft/make-operation';
-import { isPriceOld, livePrice, moneyPriceOn } from '../draft/market-price';
-import { findPastClose, awaitPastClose } from '../draft/past-price';
+import { makeOperation, createOperationRecord, type OperationOutcome } from '../draft/make-operation';
+import { isPriceOld, livePrice, getCurrencyPriceOnDay } from '../draft/market-price';
+import { fetchPastClose, ensurePastClose } from '../draft/past-price';
 import { withFinalAmounts } from '../draft/final-amounts';
-import { withLaterChanges } from './later-changes';
-import { operationFields, tabs } from './fields';
-import { fundThen, type PayChoice, payChoices } from '../draft/payment';
+import { mergeConcurrentChanges } from './concurrent-changes';
+import { renderOperationFields, tabs } from './fields';
+import { getFundCategoryAtTime, type PaymentSource, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
-import { askToLeaveShort } from '../draft/shortfalls';
+import { confirmShortfalls } from '../draft/shortfalls';
 import { storeOperation, notifyStored } from './store';
-import { summaryHtml, summaryOf } from './summary';
+import { summaryHtml, summarizeOperation } from './summary';
 import { waitBriefly, WatchedPrices } from './watch-prices';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
-import { whileBusy } from '../../foundation/ui/sheets/busy';
-import { intoMiddle } from '../../foundation/ui/into-middle';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
+import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { deepCopy } from '../../foundation/helpers';
 
 export class OperationEditor {
   readonly entry: OperationInput;
-  readonly fields = new Fields();
+  readonly fields = new FormFields();
   /** Categories named here; they are made when the operation is saved. */
   readonly fresh: string[] = [];
   /** The places of money as the list shows them. */
-  pays: readonly PayChoice[] = [];
+  pays: readonly PaymentSource[] = [];
   private readonly grounds: OperationContextCache;
   private readonly watched = new WatchedPrices();
   private readonly unheard: (() => void)[];
   /** A copy: another tab may change the stored operation meanwhile. */
-  private readonly opened?: Op;
+  private readonly opened?: Operation;
   private isStoring = false;
   /** No market has told yet what the asset costs now: a price that the form has found is of an earlier moment. */
   private isUntold = false;
 
   constructor(
     readonly element: HTMLElement,
-    draft: Draft,
-    private readonly stored?: Op,
+    draft: OperationDraft,
+    private readonly stored?: Operation,
     private readonly keepsExchange = false,
   ) {
     this.entry = new OperationInput(draft, stored ? ['qty', 'price'] : ['price']);
@@ -72,8 +72,8 @@ export class OperationEditor {
   }
 
   /** The operation as the form shows it. */
-  shown(ground = this.ground()): Draft {
-    return fillIn(ground, this.entry.draft);
+  shown(ground = this.ground()): OperationDraft {
+    return withDefaults(ground, this.entry.draft);
   }
 
   draw(): void {
@@ -83,14 +83,14 @@ export class OperationEditor {
     this.watched.show([asset, toAsset, fund]);
     // A coin that isn't held gets its price a moment later.
     const isQuotedNow = this.noteQuote(asset, isToday(ground, d));
-    if (entry.wantsPrice || isQuotedNow) entry.typed.price = this.priceThen(ground);
+    if (entry.needsPrice || isQuotedNow) entry.typed.price = this.priceThen(ground);
     const draft = this.shown(ground);
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     for (const id of [draft.asset, draft.toAsset]) void this.findPastPrice(id, draft.d);
     const view = { ground, draft, order: entry.order, pays: this.pays, fields };
     renew(
       this.element,
-      html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,
+      html`<div class="form">${tabs(view)}${renderOperationFields(view)}${summaryHtml(summarizeOperation(ground, draft))}</div>`,
     );
     fields.write(this.element);
   }
@@ -99,61 +99,61 @@ export class OperationEditor {
   private noteQuote(asset: string | undefined, isNow: boolean): boolean {
     const wasUntold = this.isUntold;
     this.isUntold = isNow && (isPriceOld(asset) || this.watched.isAwaited(asset));
-    return wasUntold && !this.isUntold && this.entry.ownPrice && !this.entry.hasStoredPrice;
+    return wasUntold && !this.isUntold && this.entry.isAutomaticPrice && !this.entry.hasStoredPrice;
   }
 
   private priceThen(ground: OperationContext): number | null {
     const { asset, d } = this.shown(ground);
-    return isToday(ground, d) ? livePrice(asset) : moneyPriceOn(d, engine.asset(asset));
+    return isToday(ground, d) ? livePrice(asset) : getCurrencyPriceOnDay(d, engine.asset(asset));
   }
 
   /**
    * A form had found it, and nobody typed it: earlier versions didn't note that, but money was stored at the very rate of its day.
    * What a coin was traded at stays: nobody else can tell it.
    */
-  private isPriceOfDay(op: Op): boolean {
+  private isPriceOfDay(op: Operation): boolean {
     const { asset, price, found } = op;
-    const isMoney = heldFiatCode(engine.asset(asset)) !== null;
+    const isMoney = getHeldFiatCode(engine.asset(asset)) !== null;
     const isFound = price != null && price === found;
     return isMoney ? isFound || price === this.priceThen(this.ground()) : isFound && !isTrade(op);
   }
 
   private async findPastPrice(id: string | undefined, day: Day): Promise<void> {
-    if ((await findPastClose(id, day)) && this.element.isConnected) this.draw();
+    if ((await fetchPastClose(id, day)) && this.element.isConnected) this.draw();
   }
 
   /** On a phone the row of types is longer than the screen. */
   showType(): void {
-    intoMiddle(this.element.querySelector('.chip.active'));
+    scrollToCenter(this.element.querySelector('.chip.active'));
   }
 
   /** Another asset: a price that the form found itself doesn't belong to it, nor does one that was stored with the other. */
-  priceAnother(): void {
+  updatePriceForAsset(): void {
     const { entry } = this;
-    const { typed, ownPrice, hasStoredPrice } = entry;
+    const { typed, isAutomaticPrice: ownPrice, hasStoredPrice } = entry;
     const ground = this.ground();
     const price = isToday(ground, typed.d) || hasStoredPrice ? this.priceThen(ground) : null;
     // A trade has to have one: what it was stored with stays until another is known.
     const isAnothers = isTrade(typed) ? price !== null : hasStoredPrice;
-    if (ownPrice || isAnothers || isLoss(typed)) entry.priceAnew(price);
+    if (ownPrice || isAnothers || isLossOperation(typed)) entry.resetPrice(price);
   }
 
   /** What a press on "save" would store. Of an edit only what was changed: nothing that the form merely filled in. */
-  outcome(): Outcome {
+  buildOperation(): OperationOutcome {
     const ground = this.ground();
     const draft = this.shown(ground);
     const ex = this.keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
     const made = makeOperation({ ...draft, ex }, ground);
     if (!made.op || !ground.edited || !this.opened) return made;
     const before = this.grounds.at(ground.edited.opened);
-    const untouched = operationOf(before, withFinalAmounts(before, ground.edited.opened));
-    return { op: withLaterChanges(made.op, untouched as Op, this.opened) };
+    const untouched = createOperationRecord(before, withFinalAmounts(before, ground.edited.opened));
+    return { op: mergeConcurrentChanges(made.op, untouched as Operation, this.opened) };
   }
 
   /** A price that the form itself offers is the market's: this waits for it, and soon does without. */
-  async saveAtQuote(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+  async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const quotes = this.quotes();
-    if (quotes) await whileBusy(button, quotes);
+    if (quotes) await disableWhilePending(button, quotes);
     if (sheet.closed) return;
     // With the price that has come.
     if (quotes) this.draw();
@@ -166,15 +166,15 @@ export class OperationEditor {
     const draft = this.shown(ground);
     const { type, d } = draft;
     const ids = this.offered(draft);
-    if (isToday(ground, d)) return this.watched.answered(ids);
+    if (isToday(ground, d)) return this.watched.waitForPrices(ids);
     // What was paid on an earlier day the person alone knows; what a conversion gave is reckoned.
     if (type !== 'transfer' || ids.length === 0) return null;
-    return waitBriefly(Promise.all(ids.map((id) => awaitPastClose(id, d))));
+    return waitBriefly(Promise.all(ids.map((id) => ensurePastClose(id, d))));
   }
 
   /** The assets whose price the operation would take from the market: nobody typed one, or what came of it. */
-  private offered(draft: Draft): (string | undefined)[] {
-    const { ownPrice, hasStoredPrice } = this.entry;
+  private offered(draft: OperationDraft): (string | undefined)[] {
+    const { isAutomaticPrice: ownPrice, hasStoredPrice } = this.entry;
     const { type, asset, toAsset, fund, price, toQty } = draft;
     if (hasStoredPrice) return [];
     if (isTrade(draft)) return [ownPrice ? asset : undefined, fund];
@@ -183,18 +183,18 @@ export class OperationEditor {
   }
 
   private save(sheet: Sheet): void {
-    const { op, problem } = this.outcome();
+    const { op, problem } = this.buildOperation();
     if (problem) {
       this.refuse(problem);
       return;
     }
-    const answer = askToLeaveShort(op, this.ground());
+    const answer = confirmShortfalls(op, this.ground());
     if (answer) void this.storeIf(answer, op, sheet);
     else void this.storeNext(op, sheet);
   }
 
   /** Years may just have been looked through, and are derived anew next: the page has its turn in between. */
-  private async storeNext(op: NewOp, sheet: Sheet): Promise<void> {
+  private async storeNext(op: NewOperation, sheet: Sheet): Promise<void> {
     if (this.isStoring) return;
     this.isStoring = true;
     await pause();
@@ -202,29 +202,29 @@ export class OperationEditor {
     this.store(op, sheet);
   }
 
-  private async storeIf(answer: Promise<boolean>, op: NewOp, sheet: Sheet): Promise<void> {
+  private async storeIf(answer: Promise<boolean>, op: NewOperation, sheet: Sheet): Promise<void> {
     if ((await answer) && !sheet.closed) this.store(op, sheet);
   }
 
-  private store(op: NewOp, sheet: Sheet): void {
+  private store(op: NewOperation, sheet: Sheet): void {
     const saved = storeOperation(op, this.fresh, this.opened);
     sheet.close();
     void notifyStored(saved, !this.stored);
   }
 
   leave(): void {
-    this.watched.leave();
+    this.watched.stopWatching();
     for (const end of this.unheard) end();
   }
 
-  private refuse(problem: Problem): void {
+  private refuse(problem: ValidationProblem): void {
     const ground = this.ground();
     const { short } = problem;
     if (!short) refuse(this, problem);
     else
       void showAlert(
         T('Операция недоступна'),
-        `${shortText(short, fundThen(ground, this.shown(ground)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
+        `${shortText(short, getFundCategoryAtTime(ground, this.shown(ground)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
       );
   }
 }

@@ -1,28 +1,39 @@
 /** The fields of every type of operation. */
 import { engine } from '../../diary/engine';
-import { bringsIn, type EnteredType, isLoss } from '../../diary/ledger/operations';
-import type { OpType } from '../../diary/types';
-import { DUST } from '../../diary/ledger/allocation';
+import { isIncomingType, type ManualOperationType, isLossOperation } from '../../diary/ledger/operations';
+import type { OperationType } from '../../diary/types';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isBuiltin } from '../draft/built-in';
-import { countedIn } from '../draft/counted-in';
-import { type Amount, type AmountKey, assetOf, heldIn, isToday, isTrade } from '../draft/draft';
-import { type AmountOptions, autoMark, type Fields, mini, options } from '../fields/fields';
-import { assetsFor, builtinsFor } from '../draft/fill-in';
-import type { FormView } from '../fields/form-view';
-import { assetOptions, type CategoryList, categoryOptions, heldFirst } from '../fields/lists';
-import { depCur, depCurLabel, fiatOf, rateOf, unitsOf } from '../draft/national-money';
-import { decimals, fmtIn, fmtPx } from '../fields/number-text';
-import { converted } from '../draft/final-amounts';
-import { manualThen } from '../draft/payment';
-import { categoryValueBefore } from '../draft/shortage';
+import { getAmountCurrencies } from '../draft/amount-currencies';
+import { type Amount, type AmountKey, findAsset, heldIn, isToday, isTrade } from '../draft/draft';
+import {
+  type AmountFieldOptions,
+  renderAutoBadge,
+  type FormFields,
+  renderLabelButton,
+  options,
+} from '../fields/fields';
+import { getSelectableAssets, getSelectableBuiltins } from '../draft/defaults';
+import type { OperationFormState } from '../fields/operation-form-state';
+import {
+  assetOptions,
+  type CategorySelectOptions,
+  renderCategoryOptions,
+  sortHeldFirst,
+} from '../fields/select-options';
+import { depCur, depCurLabel, fiatOf, calculateDepositRate, calculateDepositUnits } from '../draft/fiat-deposit';
+import { decimals, fmtIn, fmtPx } from '../fields/number-format';
+import { calculateConversion } from '../draft/final-amounts';
+import { getManualCategoriesAtTime } from '../draft/payment';
+import { getCategoryValueBefore } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
-import { earlierNote, equation, feeAndMoney } from '../fields/trade-fields';
+import { renderEarlierPurchaseHint, renderTradeEquation, renderFeeAndPayment } from '../fields/trade-fields';
 import { chips, seg, switchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
-import { moneyText, curSym } from '../../foundation/text/money';
+import { formatMoney, curSym } from '../../foundation/text/money';
 
 /** The tabs of a new operation. */
 const TABS = Object.keys({
@@ -35,9 +46,9 @@ const TABS = Object.keys({
   loss: true,
   realloc: true,
   adjust: true,
-} satisfies Record<EnteredType, true>) as EnteredType[];
+} satisfies Record<ManualOperationType, true>) as ManualOperationType[];
 
-export function tabs({ ground, draft }: FormView): Markup {
+export function tabs({ ground, draft }: OperationFormState): Markup {
   if (ground.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
   const shown = TABS.filter((type) => ground.catsOn || type !== 'realloc');
   return chips(
@@ -52,41 +63,49 @@ const now = (v: string): Markup => html`<p class="hint">${T('Сейчас: {v}',
 const hint = (text: string): Markup => html`<p class="hint">${text}</p>`;
 
 /** The badge of an asset that is chosen in a list. */
-function badge({ ground }: FormView, id: string | undefined): Part {
-  const asset = assetOf(ground, id) ?? (isBuiltin(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
+function badge({ ground }: OperationFormState, id: string | undefined): MarkupPart {
+  const asset = findAsset(ground, id) ?? (isBuiltin(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
   return asset && coin(asset, 'sm');
 }
 
-function assetField(view: FormView, label: string, withNew = false): Markup {
+function assetField(view: OperationFormState, label: string, withNew = false): Markup {
   const { fields, ground, draft } = view;
   const cat = ground.catsOn ? draft.cat : undefined;
-  const offered = assetsFor(ground, draft.type);
-  const sorted = isTrade(draft) ? offered : heldFirst(ground, offered, cat);
-  const list = assetOptions({ assets: sorted, builtins: builtinsFor(ground, draft.type), withNew }, draft.asset);
+  const offered = getSelectableAssets(ground, draft.type);
+  const sorted = isTrade(draft) ? offered : sortHeldFirst(ground, offered, cat);
+  const list = assetOptions(
+    { assets: sorted, builtins: getSelectableBuiltins(ground, draft.type), withNew },
+    draft.asset,
+  );
   return fields.select('asset', label, list, draft.asset, badge(view, draft.asset));
 }
 
-function categoryField({ fields, ground, draft }: FormView, list?: CategoryList): Part {
-  return ground.catsOn && fields.select('cat', T('Категория'), categoryOptions(ground, draft.cat, list), draft.cat);
+function categoryField({ fields, ground, draft }: OperationFormState, list?: CategorySelectOptions): MarkupPart {
+  return (
+    ground.catsOn && fields.select('cat', T('Категория'), renderCategoryOptions(ground, draft.cat, list), draft.cat)
+  );
 }
 
 /** Only where the asset lies, with its units there. */
-const fromHolders = ({ draft }: FormView): CategoryList => ({ holding: draft.asset, units: draft.asset });
+const fromHolders = ({ draft }: OperationFormState): CategorySelectOptions => ({
+  holding: draft.asset,
+  units: draft.asset,
+});
 
 /** Two fields side by side; one alone takes the whole line. */
-function two(...parts: Part[]): Markup {
+function two(...parts: MarkupPart[]): Markup {
   const there = parts.filter(Boolean);
   return there.length > 1 ? html`<div class="two">${there}</div>` : html`${there}`;
 }
 
-function trade(view: FormView): Markup {
+function trade(view: OperationFormState): Markup {
   const { draft } = view;
   const selling = draft.type === 'sell';
   const labels = { qty: T('Количество'), price: T('Цена, $'), sum: T('Сумма, $') };
   return html`
     ${two(assetField(view, T('Актив'), true), categoryField(view, selling ? fromHolders(view) : { withNew: true }))}
-    ${equation(view, { labels, more: { qty: selling && mini('all', T('Всё')), price: mini('market', T('Рынок')) } })}
-    ${feeAndMoney(view, tickerOf(draft.asset))}`;
+    ${renderTradeEquation(view, { labels, more: { qty: selling && renderLabelButton('all', T('Всё')), price: renderLabelButton('market', T('Рынок')) } })}
+    ${renderFeeAndPayment(view, tickerOf(draft.asset))}`;
 }
 
 const MOVED = {
@@ -99,51 +118,51 @@ const MOVED = {
   },
 };
 
-function inCoins({ fields, ground, draft }: FormView, type: keyof typeof MOVED): Markup {
+function inCoins({ fields, ground, draft }: OperationFormState, type: keyof typeof MOVED): Markup {
   const text = MOVED[type];
   const market = fmtPx(ground.price(draft.asset ?? '')) || '—';
   return html`<div class="two">
-      ${fields.amount('qty', T(text.qty), draft.qty, { more: isLoss({ type }) && mini('all', T('Всё')) })}
-      ${fields.amount('price', T('Цена, $'), draft.price, { format: fmtPx, placeholder: market, hint: T('для учёта'), more: mini('market', T('Рынок')) })}</div>
+      ${fields.amount('qty', T(text.qty), draft.qty, { more: isLossOperation({ type }) && renderLabelButton('all', T('Всё')) })}
+      ${fields.amount('price', T('Цена, $'), draft.price, { format: fmtPx, placeholder: market, hint: T('для учёта'), more: renderLabelButton('market', T('Рынок')) })}</div>
     ${hint(T(text.hint))}`;
 }
 
 /** An amount that is made from others until somebody writes it. */
 function computed(
-  fields: Fields,
+  fields: FormFields,
   key: AmountKey,
   label: string,
   value: Amount,
   result: string,
-  given: AmountOptions = {},
+  given: AmountFieldOptions = {},
 ): Markup {
   const open = value == null;
   return fields.amount(key, label, value, {
     ...given,
     placeholder: result,
     auto: open,
-    more: [given.more, autoMark(open)],
+    more: [given.more, renderAutoBadge(open)],
   });
 }
 
-function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
+function inNationalMoney({ fields, draft }: OperationFormState, cur: string): Markup {
   const names = { s: curSym(cur), t: tickerOf(draft.asset) };
-  const rate = rateOf(draft);
+  const rate = calculateDepositRate(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
     format: decimals(4),
     placeholder: fmtIn(rate, 4) || '0',
     auto: rate !== null,
-    more: [mini('rate', T('Рынок')), autoMark(rate !== null)],
+    more: [renderLabelButton('rate', T('Рынок')), renderAutoBadge(rate !== null)],
   });
   return html`<div class="two">
       ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: decimals(2), hint: T('всего списано') })}
       ${rateField}
       ${fields.amount('rubFee', T('Комиссия, {s}', names), draft.rubFee, { format: decimals(2) })}
-      ${computed(fields, 'qty', T('Получено, {t}', names), draft.qty, fmtIn(unitsOf(draft), 6) || T('авто'))}</div>
+      ${computed(fields, 'qty', T('Получено, {t}', names), draft.qty, fmtIn(calculateDepositUnits(draft), 6) || T('авто'))}</div>
     ${hint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
 }
 
-function depositKind({ draft }: FormView): Markup {
+function depositKind({ draft }: OperationFormState): Markup {
   const national = fiatOf(draft) ?? depCur();
   const paidIn = seg(
     [
@@ -156,9 +175,9 @@ function depositKind({ draft }: FormView): Markup {
   return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${paidIn}</div>`;
 }
 
-function moved(view: FormView, type: keyof typeof MOVED): Markup {
+function moved(view: OperationFormState, type: keyof typeof MOVED): Markup {
   const cur = fiatOf(view.draft);
-  const comesIn = bringsIn(type);
+  const comesIn = isIncomingType(type);
   return html`${type === 'deposit' && depositKind(view)}
     ${two(assetField(view, T(cur ? 'Что купили' : 'Актив'), comesIn), categoryField(view, comesIn ? { withNew: true } : fromHolders(view)))}
     ${cur ? inNationalMoney(view, cur) : inCoins(view, type)}`;
@@ -170,14 +189,14 @@ const CONVERSION = {
   earlier: 'Один актив меняется на другой одной операцией, например BTC → USDT.',
 };
 
-function transfer(view: FormView): Markup {
+function transfer(view: OperationFormState): Markup {
   const { fields, ground, draft } = view;
-  const others = assetsFor(ground, 'transfer').filter(({ id }) => id !== draft.asset);
+  const others = getSelectableAssets(ground, 'transfer').filter(({ id }) => id !== draft.asset);
   const received = assetOptions({ assets: others, builtins: ground.builtins, withNew: true }, draft.toAsset);
   return html`${two(assetField(view, T('Отдаю')), fields.select('toAsset', T('Получаю'), received, draft.toAsset, badge(view, draft.toAsset)))}
     ${categoryField(view, fromHolders(view))}
-    <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: mini('all', T('Всё')) })}
-      ${computed(fields, 'toQty', T('Зачислить'), draft.toQty, fmtIn(converted(ground, draft), 6) || T('авто'))}</div>
+    <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: renderLabelButton('all', T('Всё')) })}
+      ${computed(fields, 'toQty', T('Зачислить'), draft.toQty, fmtIn(calculateConversion(ground, draft), 6) || T('авто'))}</div>
     ${hint(T(isToday(ground, draft.d) ? CONVERSION.today : CONVERSION.earlier))}`;
 }
 
@@ -189,10 +208,11 @@ function namesOf(cats: readonly string[], value: string | undefined): Markup {
   );
 }
 
-function realloc({ fields, ground, draft }: FormView): Markup {
+function realloc({ fields, ground, draft }: OperationFormState): Markup {
   const { cats, before } = ground;
   const full = cats.filter(
-    (name) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST),
+    (name) =>
+      name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > UNIT_EPSILON),
   );
   const fromAndTo = two(
     fields.select('fromCat', T('Из категории'), namesOf(full, draft.fromCat), draft.fromCat),
@@ -203,7 +223,7 @@ function realloc({ fields, ground, draft }: FormView): Markup {
     ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
 }
 
-function adjust(view: FormView): Markup {
+function adjust(view: OperationFormState): Markup {
   const { fields, ground, draft } = view;
   const byCategory = ground.catsOn && !(ground.edited && !draft.cat);
   const label = byCategory
@@ -224,7 +244,7 @@ function adjust(view: FormView): Markup {
     ${inReturn}`;
 }
 
-function valuation({ fields, ground, draft }: FormView): Markup {
+function valuation({ fields, ground, draft }: OperationFormState): Markup {
   const asIncome = switchRow(
     draft.income === true,
     'income',
@@ -233,8 +253,8 @@ function valuation({ fields, ground, draft }: FormView): Markup {
       'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
     ),
   );
-  return html`${fields.select('cat', T('Категория'), namesOf(manualThen(ground, draft), draft.cat), draft.cat)}
-    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(moneyText(categoryValueBefore(ground, draft.cat))) })}
+  return html`${fields.select('cat', T('Категория'), namesOf(getManualCategoriesAtTime(ground, draft), draft.cat), draft.cat)}
+    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(formatMoney(getCategoryValueBefore(ground, draft.cat))) })}
     ${asIncome}`;
 }
 
@@ -244,7 +264,7 @@ const SOURCES = {
   ext: 'Разница считается пополнением или выводом и не влияет на доходность.',
 };
 
-function compose({ draft }: FormView): Markup {
+function compose({ draft }: OperationFormState): Markup {
   const source = draft.source ?? 'fund';
   const partRows = Object.entries(draft.parts ?? {}).map(
     ([id, units]) => html`<div><dt>${tickerOf(id)}</dt><dd class="num">${fmtQty(units)}</dd></div>`,
@@ -264,7 +284,7 @@ function compose({ draft }: FormView): Markup {
     ${hint(T('Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.', { c: T(draft.cat ?? '') }))}`;
 }
 
-const FIELDS: Record<OpType, (view: FormView) => Part> = {
+const FIELDS: Record<OperationType, (view: OperationFormState) => MarkupPart> = {
   buy: trade,
   sell: trade,
   transfer,
@@ -279,11 +299,11 @@ const FIELDS: Record<OpType, (view: FormView) => Part> = {
   note: () => null,
 };
 
-export function operationFields(view: FormView): Markup {
+export function renderOperationFields(view: OperationFormState): Markup {
   const { fields, ground, draft } = view;
-  fields.money = countedIn(ground, draft);
+  fields.money = getAmountCurrencies(ground, draft);
   const own = FIELDS[draft.type](view);
-  const when = fields.when(draft.d, draft.time, { note: earlierNote(ground, draft) });
+  const when = fields.when(draft.d, draft.time, { note: renderEarlierPurchaseHint(ground, draft) });
   if (draft.type === 'note') {
     return html`<div class="two">${when}</div>${fields.area('note', T('Текст заметки'), draft.note, T('Что произошло…'))}`;
   }

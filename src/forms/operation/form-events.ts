@@ -1,16 +1,16 @@
 /** What the form does when its fields and buttons are used. */
 import { engine } from '../../diary/engine';
-import type { OpType } from '../../diary/types';
+import type { OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { type Draft, held, heldIn } from '../draft/draft';
-import { listen } from '../fields/editor';
-import { NEW_ASSET, NEW_CATEGORY } from '../fields/lists';
-import { marketRate } from '../draft/national-money';
-import { awaitPastClose } from '../draft/past-price';
-import { askCategory } from '../category/ask-name';
+import { type OperationDraft, held, heldIn } from '../draft/draft';
+import { bindFormEvents } from '../fields/editor';
+import { NEW_ASSET, NEW_CATEGORY } from '../fields/select-options';
+import { fetchMarketRate } from '../draft/fiat-deposit';
+import { ensurePastClose } from '../draft/past-price';
+import { promptForCategoryName } from '../category/ask-name';
 import type { OperationEditor } from './editor';
-import { OUTSIDE, stableIds } from '../draft/payment';
+import { EXTERNAL_FUNDS, stableIds } from '../draft/payment';
 import { toast } from '../../foundation/ui/toasts';
 import { round } from '../../foundation/helpers';
 
@@ -19,7 +19,14 @@ function nothingKnown(): void {
 }
 
 /** What an answer of the market is about, and what it would take the place of. */
-const ASKED_FOR = ['type', 'asset', 'd', 'cur', 'price', 'rubRate'] as const satisfies readonly (keyof Draft)[];
+const ASKED_FOR = [
+  'type',
+  'asset',
+  'd',
+  'cur',
+  'price',
+  'rubRate',
+] as const satisfies readonly (keyof OperationDraft)[];
 
 /**
  * Of a past day the market may have to be asked. An answer counts unless the form is about something else by then, or the person has
@@ -27,7 +34,7 @@ const ASKED_FOR = ['type', 'asset', 'd', 'cur', 'price', 'rubRate'] as const sat
  */
 async function fromMarket(
   editor: OperationEditor,
-  ask: (draft: Draft) => Promise<number | null>,
+  ask: (draft: OperationDraft) => Promise<number | null>,
 ): Promise<number | null> {
   const asked = editor.shown();
   const found = await ask(asked);
@@ -40,7 +47,7 @@ async function fromMarket(
 
 async function askPrice(editor: OperationEditor): Promise<void> {
   const price = await fromMarket(editor, async ({ asset, d }) => {
-    await awaitPastClose(asset, d);
+    await ensurePastClose(asset, d);
     return editor.ground().offer(asset ?? '');
   });
   if (price) editor.entry.setMarketPrice(price);
@@ -48,7 +55,7 @@ async function askPrice(editor: OperationEditor): Promise<void> {
 }
 
 async function askRate(editor: OperationEditor): Promise<void> {
-  const rate = await fromMarket(editor, ({ asset, cur = 'RUB', d }) => marketRate(asset, cur, d));
+  const rate = await fromMarket(editor, ({ asset, cur = 'RUB', d }) => fetchMarketRate(asset, cur, d));
   if (rate) editor.entry.typed.rubRate = round(rate, 4) || rate;
   editor.draw();
 }
@@ -70,9 +77,9 @@ const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
 function press(editor: OperationEditor, button: HTMLElement): void {
   const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
   const { typed } = editor.entry;
-  if (tab) editor.entry.chooseType(tab as OpType);
+  if (tab) editor.entry.chooseType(tab as OperationType);
   else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
-  else if (source) typed.source = source as Draft['source'];
+  else if (source) typed.source = source as OperationDraft['source'];
   else if (unit) editor.entry.chooseFeeUnit(unit === 'asset');
   else if (flow !== undefined) typed.asFlow = !typed.asFlow;
   else if (income !== undefined) typed.income = !editor.shown().income;
@@ -80,13 +87,13 @@ function press(editor: OperationEditor, button: HTMLElement): void {
 }
 
 async function nameCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Promise<void> {
-  const name = await askCategory();
+  const name = await promptForCategoryName();
   if (name) {
     if (!engine.category(name) && !editor.fresh.includes(name)) editor.fresh.push(name);
     editor.entry.typed[key] = name;
-    if (key === 'payCat' && (editor.entry.typed.fund ?? OUTSIDE) === OUTSIDE) {
+    if (key === 'payCat' && (editor.entry.typed.fund ?? EXTERNAL_FUNDS) === EXTERNAL_FUNDS) {
       const ground = editor.ground();
-      editor.entry.typed.fund = stableIds(ground)[0] ?? ground.builtins[0] ?? OUTSIDE;
+      editor.entry.typed.fund = stableIds(ground)[0] ?? ground.builtins[0] ?? EXTERNAL_FUNDS;
     }
   }
   editor.draw();
@@ -97,7 +104,7 @@ function makeAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
     null,
     (asset) => {
       editor.entry.typed[key] = asset.id;
-      if (key === 'asset') editor.priceAnother();
+      if (key === 'asset') editor.updatePriceForAsset();
       editor.draw();
     },
     { cat: editor.entry.typed.cat, noPosition: true },
@@ -118,11 +125,11 @@ function choose(editor: OperationEditor, key: string, value: string): void {
   else if (key === 'pay') editor.entry.choosePay(editor.pays[Number(value.slice(1))]);
   else if (key === 'cat') chooseCategory(editor, value);
   else Object.assign(editor.entry.typed, { [key]: value });
-  if (key === 'asset' && value !== NEW_ASSET) editor.priceAnother();
+  if (key === 'asset' && value !== NEW_ASSET) editor.updatePriceForAsset();
 }
 
 export function bindOperationForm(editor: OperationEditor): void {
-  listen(editor, {
+  bindFormEvents(editor, {
     write: (field) => editor.entry.write(field.dataset['f'] ?? '', field),
     choose: (key, value) => choose(editor, key, value),
     press: (button) => press(editor, button),

@@ -1,6 +1,6 @@
 /** The sheet in which an operation is written or changed. */
 import { engine } from '../../diary/engine';
-import type { OpType } from '../../diary/types';
+import type { OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
@@ -8,19 +8,19 @@ import { isLocked, refuseManualEntry } from '../manual-entry';
 import { tradeCard } from '../trade-card/sheet';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete';
-import type { Draft } from '../draft/draft';
+import type { OperationDraft } from '../draft/draft';
 import { bindOperationForm } from './form-events';
 import { OperationEditor } from './editor';
-import { storedDraft } from './stored-draft';
+import { createDraftFromOperation } from './stored-draft';
 import type { OpPreset } from '../types';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { dayNow } from '../../foundation/time/days';
 
-function newDraft(type: OpType, preset: OpPreset): Draft {
+function newDraft(type: OperationType, preset: OpPreset): OperationDraft {
   return { type, d: dayNow(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
 }
 
-export function opForm(type?: OpType | null, editId?: string | null, preset: OpPreset = {}): void {
+export function opForm(type?: OperationType | null, editId?: string | null, preset: OpPreset = {}): void {
   const stored = editId ? engine.get()?.ops.find(({ id }) => id === editId) : undefined;
   if (editId && isLocked()) {
     QZ.apiui?.opSheet(editId);
@@ -48,12 +48,12 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
         text: stored ? T('Сохранить') : T('Добавить'),
         cls: 'primary',
         icon: 'check',
-        onClick: (_, button) => void editor.saveAtQuote(sheet, button),
+        onClick: (_, button) => void editor.saveWithCurrentPrice(sheet, button),
       },
     ],
     onClose: () => editor.leave(),
   });
-  const draft = stored ? storedDraft(stored, preset) : newDraft(type || 'buy', preset);
+  const draft = stored ? createDraftFromOperation(stored, preset) : newDraft(type || 'buy', preset);
   const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
   bindOperationForm(editor);
   editor.draw();

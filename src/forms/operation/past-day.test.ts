@@ -7,9 +7,9 @@ import type { Asset } from '../../diary/types';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { noteToasts } from '../../foundation/ui/toasts-fixture';
+import { captureToasts } from '../../foundation/ui/toasts-fixture';
 import { ex } from '../../market/ex';
-import type { Draft } from '../draft/draft';
+import type { OperationDraft } from '../draft/draft';
 import { bindOperationForm } from './form-events';
 import { OperationEditor } from './editor';
 
@@ -40,14 +40,14 @@ beforeEach(() => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-function open(draft: Partial<Draft>) {
+function open(draft: Partial<OperationDraft>) {
   const element = document.body.appendChild(document.createElement('div'));
   const editor = new OperationEditor(element, { type: 'buy', d: day, time: '12:00', ...draft });
   bindOperationForm(editor);
   editor.draw();
   const field = (key: string) => element.querySelector(`[data-f=${key}]`) as HTMLInputElement;
   return {
-    toasts: noteToasts(),
+    toasts: captureToasts(),
     price: () => field('price').value,
     enter(key: string, value: string) {
       field(key).value = value;
@@ -55,7 +55,10 @@ function open(draft: Partial<Draft>) {
     },
     press: (what: string) => element.querySelector<HTMLElement>(`[data-do=${what}]`)?.click(),
     add: () =>
-      editor.saveAtQuote({ closed: false, close: () => editor.leave() } as Sheet, document.createElement('button')),
+      editor.saveWithCurrentPrice(
+        { closed: false, close: () => editor.leave() } as Sheet,
+        document.createElement('button'),
+      ),
   };
 }
 

@@ -16,15 +16,15 @@ import {
 import { expect, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
-import { takesOut } from '../../diary/ledger/operations';
-import type { Draft, OperationContext } from '../draft/draft';
-import { draft, FUND, groundFor, holdings } from '../fixture';
-import { fillIn } from '../draft/fill-in';
+import { isOutgoingType } from '../../diary/ledger/operations';
+import type { OperationDraft, OperationContext } from '../draft/draft';
+import { draft, FUND, createOperationContext, holdings } from '../fixture';
+import { withDefaults } from '../draft/defaults';
 import { makeOperation } from '../draft/make-operation';
-import { summaryOf } from './summary';
+import { summarizeOperation } from './summary';
 import { num, fmtQty } from '../../foundation/text/numbers';
-import { moneyText, usdText } from '../../foundation/text/money';
-import { html, type Part } from '../../foundation/text/markup';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 
 const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
 const cat = constantFrom(...CATS);
@@ -32,7 +32,7 @@ const coin = constantFrom('BTC', 'ETH');
 const amount = double({ min: 0.001, max: 3, noNaN: true });
 const price = integer({ min: 1, max: 4000 });
 
-const typed: Arbitrary<Draft> = oneof(
+const typed: Arbitrary<OperationDraft> = oneof(
   record({
     type: constantFrom('buy' as const, 'sell' as const),
     asset: coin,
@@ -53,46 +53,46 @@ const typed: Arbitrary<Draft> = oneof(
   }),
   // A stablecoin that came on an earlier day, at no price that anybody named.
   record({ type: constant('deposit' as const), asset: constant('DAI'), qty: amount, d: constant('2026-03-08') }),
-).map(({ type, ...fields }) => draft(type, fields as Partial<Draft>));
+).map(({ type, ...fields }) => draft(type, fields as Partial<OperationDraft>));
 
-function textOf(said: Part): string {
+function textOf(said: MarkupPart): string {
   return String(html`${said}`).replaceAll(/<[^>]+>/g, '');
 }
 
 /** What a line of the summary speaks of, as the portfolio shows it now. `outside`: what came from there or went there. */
 function shownNow(
   ground: OperationContext,
-  { type, asset = '', fund }: Draft,
+  { type, asset = '', fund }: OperationDraft,
   outside: number,
   label: string,
 ): string | undefined {
-  if (label === 'Средняя цена покупки') return usdText(engine.avgPrice(asset));
-  if (label.startsWith('Итого к') && fund === 'ext') return moneyText(outside);
-  if (label === 'Сумма' && type !== 'transfer') return moneyText(outside);
+  if (label === 'Средняя цена покупки') return formatUsd(engine.avgPrice(asset));
+  if (label.startsWith('Итого к') && fund === 'ext') return formatMoney(outside);
+  if (label === 'Сумма' && type !== 'transfer') return formatMoney(outside);
   const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
   if (ticker) return num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
   if (!CATS.includes(label)) return undefined;
-  return moneyText(engine.catValue(engine.allocNow()[label], (id) => ground.price(id) ?? 0));
+  return formatMoney(engine.catValue(engine.allocNow()[label], (id) => ground.price(id) ?? 0));
 }
 
 /** Pairs of what the summary said and what the portfolio shows after saving, where it can be looked up. */
 function promises(
-  entered: Draft,
+  entered: OperationDraft,
   catsOn: boolean,
   money: readonly [place: string, qty: number][],
 ): [label: string, said: unknown, shown: unknown][] {
   const deposits = money.map(([place, qty]) =>
     op('2026-03-05', 'deposit', { asset: 'USDT', qty, price: 1, cat: place }),
   );
-  const ground = groundFor(entered, { doc: engine.set(holdings(deposits)), catsOn });
-  const { lines, warnings } = summaryOf(ground, fillIn(ground, entered));
+  const ground = createOperationContext(entered, { doc: engine.set(holdings(deposits)), catsOn });
+  const { lines, warnings } = summarizeOperation(ground, withDefaults(ground, entered));
   const made = makeOperation(entered, ground);
   if (made.problem) return made.problem.text ? [] : [['a shortage is said', warnings.length, 1]];
 
   const before = engine.flowOn(entered.d);
   engine.addOp(made.op);
   const flow = engine.flowOn(entered.d) - before;
-  const outside = takesOut(entered.type) ? -flow : flow;
+  const outside = isOutgoingType(entered.type) ? -flow : flow;
   const { type, asset = '', value } = entered;
   const corrected = catsOn ? engine.catQty(made.op.cat ?? '', asset) : engine.qtyNow()[asset];
   return [

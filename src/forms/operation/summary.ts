@@ -1,74 +1,78 @@
 /** What an operation will do, told while it is being written. */
 import { engine } from '../../diary/engine';
-import { DUST } from '../../diary/ledger/allocation';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { shownSign, pct, fmtQty, MINUS, fmtPrice, num } from '../../foundation/text/numbers';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { getFormattedNumberSign, pct, fmtQty, MINUS, fmtPrice, num } from '../../foundation/text/numbers';
 import { isBuiltin } from '../draft/built-in';
 import { autoCat } from '../draft/categories';
-import { feeTakesAll } from '../draft/check';
+import { isConsumedByFee } from '../draft/validation';
 import {
-  above,
+  isPositiveAmount,
   type Amount,
-  assetOf,
-  type Draft,
+  findAsset,
+  type OperationDraft,
   type OperationContext,
   held,
   heldIn,
-  isReported,
+  isInImportedReport,
   isToday,
-  isUnchanged,
+  hasOnlyMinorEdits,
 } from '../draft/draft';
 import { hasOldQuote } from '../draft/market-price';
-import { nationalPrice, operationOf } from '../draft/make-operation';
-import { fiatOf, fxOf, isPaidInItself, rateOf } from '../draft/national-money';
-import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
-import { converted, withFinalAmounts } from '../draft/final-amounts';
-import { categoryValueBefore, shortage, shortText } from '../draft/shortage';
+import { getFiatDepositPrice, createOperationRecord } from '../draft/make-operation';
+import { fiatOf, fxOf, isSameCurrencyDeposit, calculateDepositRate } from '../draft/fiat-deposit';
+import { fundPx, getFundCategoryAtTime, isPaidFromPortfolio, payCatOf } from '../draft/payment';
+import { calculateConversion, withFinalAmounts } from '../draft/final-amounts';
+import { getCategoryValueBefore, shortage, shortText } from '../draft/shortage';
 import { isPriceOfDay } from '../draft/past-price';
 import { tickerOf } from '../draft/tickers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
-import { moneyText, usdText } from '../../foundation/text/money';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 
-export interface Line {
+export interface SummaryLine {
   label: string;
-  value: Part;
+  value: MarkupPart;
   cls?: string;
   /** The answer that the others lead to. */
   total?: true;
 }
 
-export interface Summary {
-  lines: Line[];
+export interface OperationSummary {
+  lines: SummaryLine[];
   /** Said aloud under them. */
   warnings: string[];
 }
 
 /** `typed`: the same operation before its numbers were settled. */
-type Lines = (ground: OperationContext, draft: Draft, typed: Draft) => (Line | false | null | undefined)[];
+type Lines = (
+  ground: OperationContext,
+  draft: OperationDraft,
+  typed: OperationDraft,
+) => (SummaryLine | false | null | undefined)[];
 
-const dollars = (value: Amount): string => moneyText(value);
+const dollars = (value: Amount): string => formatMoney(value);
 
-function change(value: number, write: (value: number) => string): Pick<Line, 'value' | 'cls'> {
+function change(value: number, write: (value: number) => string): Pick<SummaryLine, 'value' | 'cls'> {
   const text = write(value);
-  const sign = shownSign(text) && value;
+  const sign = getFormattedNumberSign(text) && value;
   return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
 /** How far the typed price is from the market's, when it is worth a word. */
-function deviation(share: number): Part {
+function deviation(share: number): MarkupPart {
   // On a phone it has a line of its own.
   const told = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
   return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${told}</span>`;
 }
 
-function afterwards(ground: OperationContext, draft: Draft, total: number | null): (Line | false)[] {
+function afterwards(ground: OperationContext, draft: OperationDraft, total: number | null): (SummaryLine | false)[] {
   const price = fundPx(ground, draft);
-  if (!paidInCoins(draft) || !price || total === null) return [];
+  if (!isPaidFromPortfolio(draft) || !price || total === null) return [];
   const { catsOn } = ground;
-  const fund = fundThen(ground, draft);
+  const fund = getFundCategoryAtTime(ground, draft);
   const cat = payCatOf(ground, draft) ?? '';
   const t = tickerOf(draft.fund);
   const before = isBuiltin(draft.fund) ? 0 : held(ground, draft.fund, cat);
@@ -103,12 +107,13 @@ const trade: Lines = (ground, draft) => {
     { label: T('Сумма сделки'), value: dollars(sum) },
     Boolean(fee) && {
       label: T('Комиссия'),
-      value: a ? [units(a), above(price) && ` · ${dollars(a * price)}`] : dollars(q),
+      value: a ? [units(a), isPositiveAmount(price) && ` · ${dollars(a * price)}`] : dollars(q),
     },
     { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
     a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(engine.tradeUnits(draft)) },
     ...afterwards(ground, draft, total),
-    market !== null && above(price) && { label: marketLabel, value: [usdText(market), deviation(price / market - 1)] },
+    market !== null &&
+      isPositiveAmount(price) && { label: marketLabel, value: [formatUsd(market), deviation(price / market - 1)] },
     !buying &&
       ground.catsOn && {
         label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }),
@@ -121,20 +126,22 @@ const valuation: Lines = (ground, draft) => {
   const { cat, value, income } = draft;
   if (value == null) return [];
   return [
-    { label: T('Изменение'), ...change(value - categoryValueBefore(ground, cat), dollars), total: true },
+    { label: T('Изменение'), ...change(value - getCategoryValueBefore(ground, cat), dollars), total: true },
     {
-      label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(fundThen(ground, draft)) }),
+      label: income
+        ? T('Войдёт в доходность дня')
+        : T('Будет взято из «{f}»', { f: T(getFundCategoryAtTime(ground, draft)) }),
       value: income && '✓',
     },
   ];
 };
 
 /** The average price after a correction; undefined when there is none to tell. */
-function averages(ground: OperationContext, draft: Draft): [before: number, after: number] | undefined {
-  const asset = assetOf(ground, draft.asset);
+function averages(ground: OperationContext, draft: OperationDraft): [before: number, after: number] | undefined {
+  const asset = findAsset(ground, draft.asset);
   if (!asset || engine.isStable(asset)) return undefined;
   const before = engine.avgPrice(asset.id);
-  const after = engine.avgPriceWith(operationOf(ground, draft));
+  const after = engine.avgPriceWith(createOperationRecord(ground, draft));
   return before === null || after === null ? undefined : [before, after];
 }
 
@@ -142,7 +149,7 @@ const adjust: Lines = (ground, draft) => {
   const { value, asset, cat } = draft;
   if (value == null) return [];
   const units = value - heldIn(ground.before, asset, cat);
-  const prices = ground.edited || Math.abs(units) <= DUST ? undefined : averages(ground, draft);
+  const prices = ground.edited || Math.abs(units) <= UNIT_EPSILON ? undefined : averages(ground, draft);
   const rises = prices && prices[1] > prices[0];
   const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
   return [
@@ -150,8 +157,8 @@ const adjust: Lines = (ground, draft) => {
     prices && {
       label: T('Средняя цена покупки'),
       value: [
-        usdText(prices[0]),
-        moved && html` → <span class="${rises ? 'neg' : 'pos'}">${usdText(prices[1])}</span>`,
+        formatUsd(prices[0]),
+        moved && html` → <span class="${rises ? 'neg' : 'pos'}">${formatUsd(prices[1])}</span>`,
       ],
     },
   ];
@@ -162,16 +169,16 @@ const transfer: Lines = (ground, draft) => {
   const given = ground.offer(asset ?? '');
   const received = ground.offer(toAsset ?? '');
   const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? autoCat(ground, draft))];
-  const auto = converted(ground, draft);
-  const drift = auto && above(toQty) ? toQty / auto - 1 : 0;
+  const auto = calculateConversion(ground, draft);
+  const drift = auto && isPositiveAmount(toQty) ? toQty / auto - 1 : 0;
   return [
     given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${fmtPrice(given / received)} ${b}` },
     { label: T('Есть в «{c}»', { c }), value: `${fmtQty(held(ground, asset, cat))} ${a}` },
-    ...(above(qty)
+    ...(isPositiveAmount(qty)
       ? [
           given !== null && { label: T('Сумма'), value: dollars(qty * given) },
-          above(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${MINUS}${fmtQty(qty)} ${a}` },
-          above(toQty) && {
+          isPositiveAmount(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${MINUS}${fmtQty(qty)} ${a}` },
+          isPositiveAmount(toQty) && {
             label: T('Зачислится в «{c}»', { c }),
             value: `+${fmtQty(toQty)} ${b}`,
             cls: 'pos',
@@ -188,12 +195,12 @@ const transfer: Lines = (ground, draft) => {
 };
 
 /** Of pounds or euros a hundredth is more than a rate moves in months. */
-const rateIn = (rate: number, cur: string): string => moneyText(rate, cur, { dec: rate < 10 ? 4 : 2 });
+const rateIn = (rate: number, cur: string): string => formatMoney(rate, cur, { dec: rate < 10 ? 4 : 2 });
 
 /** What a dollar has cost in the money that was paid, and what it costs now. */
 function dollarRate(usd: number | null, paid: number, cur: string): ReturnType<Lines> {
   const fx = fxOf(cur);
-  const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
+  const inCur = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
   const drift = usd && fx ? usd * fx - paid : null;
   return [
     Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: rateIn(paid / (usd || 1), cur) },
@@ -208,35 +215,35 @@ function dollarRate(usd: number | null, paid: number, cur: string): ReturnType<L
 
 const nationalDeposit: Lines = (ground, draft, typed) => {
   const { cur = '', asset, qty, rub, rubFee } = draft;
-  const price = nationalPrice(ground, draft) ?? ground.price(asset ?? '');
-  if (!above(qty) || !above(rub)) return [];
-  const rate = rateOf(typed);
+  const price = getFiatDepositPrice(ground, draft) ?? ground.price(asset ?? '');
+  if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
+  const rate = calculateDepositRate(typed);
   const usd = price === null ? null : qty * price;
-  const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
+  const inCur = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
   return [
     { label: T('Получите'), value: `${fmtQty(qty)} ${tickerOf(asset)}`, total: true },
     rate !== null && { label: T('Курс по сумме и полученному'), value: rateIn(rate, cur) },
     { label: T('В учёт, $'), value: dollars(usd) },
-    above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${pct(rubFee / rub, 2, false)}` },
-    ...(isPaidInItself(draft, assetOf(ground, asset)) ? [] : dollarRate(usd, rub, cur)),
+    isPositiveAmount(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${pct(rubFee / rub, 2, false)}` },
+    ...(isSameCurrencyDeposit(draft, findAsset(ground, asset)) ? [] : dollarRate(usd, rub, cur)),
   ];
 };
 
 /** The dollars that units coming in or going out count for. */
-function worth(ground: OperationContext, draft: Draft): number | null {
-  const { type, asset = '', price } = operationOf(ground, draft);
+function worth(ground: OperationContext, draft: OperationDraft): number | null {
+  const { type, asset = '', price } = createOperationRecord(ground, draft);
   // Money without a price is a dollar; a gain or a loss is worth what the market says.
-  const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(assetOf(ground, asset));
+  const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(findAsset(ground, asset));
   const unit = engine.unitWorth(price, isMoney, () => ground.price(asset) ?? 0);
   return draft.qty && unit ? draft.qty * unit : null;
 }
 
 const moved: Lines = (ground, draft) => [
-  above(draft.qty) && { label: T('Сумма'), value: dollars(worth(ground, draft)), total: true },
+  isPositiveAmount(draft.qty) && { label: T('Сумма'), value: dollars(worth(ground, draft)), total: true },
 ];
 
 const loss: Lines = (ground, draft) =>
-  above(draft.qty)
+  isPositiveAmount(draft.qty)
     ? [
         { label: T('Убыток'), value: dollars(-(worth(ground, draft) ?? NaN)), cls: 'neg', total: true },
         { label: T('Войдёт в доходность дня'), value: '✓' },
@@ -244,14 +251,14 @@ const loss: Lines = (ground, draft) =>
     : [];
 
 const realloc: Lines = (ground, { fromCat, toCat, value }) => {
-  if (!above(value) || !fromCat || !toCat) return [];
+  if (!isPositiveAmount(value) || !fromCat || !toCat) return [];
   return [
-    { label: T(fromCat), value: dollars(categoryValueBefore(ground, fromCat) - value) },
-    { label: T(toCat), value: dollars(categoryValueBefore(ground, toCat) + value) },
+    { label: T(fromCat), value: dollars(getCategoryValueBefore(ground, fromCat) - value) },
+    { label: T(toCat), value: dollars(getCategoryValueBefore(ground, toCat) + value) },
   ];
 };
 
-const LINES: Record<Draft['type'], Lines> = {
+const LINES: Record<OperationDraft['type'], Lines> = {
   buy: trade,
   sell: trade,
   transfer,
@@ -266,15 +273,15 @@ const LINES: Record<Draft['type'], Lines> = {
   note: () => [],
 };
 
-function warnings(ground: OperationContext, draft: Draft): string[] {
+function warnings(ground: OperationContext, draft: OperationDraft): string[] {
   const { type, qty, rub, rubFee } = draft;
   const said: string[] = [];
-  if (above(qty) && feeTakesAll(draft)) said.push(T('Комиссия больше количества'));
-  if (fiatOf(draft) && above(rub) && above(rubFee) && rubFee >= rub)
+  if (isPositiveAmount(qty) && isConsumedByFee(draft)) said.push(T('Комиссия больше количества'));
+  if (fiatOf(draft) && isPositiveAmount(rub) && isPositiveAmount(rubFee) && rubFee >= rub)
     said.push(T('Комиссия не может быть больше суммы'));
-  const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
-  if (short) said.push(shortText(short, fundThen(ground, draft)));
-  if (isReported(ground, draft) && type !== 'note') {
+  const short = hasOnlyMinorEdits(ground, draft) ? null : shortage(ground, draft);
+  if (short) said.push(shortText(short, getFundCategoryAtTime(ground, draft)));
+  if (isInImportedReport(ground, draft) && type !== 'note') {
     const d = fmtDate(ground.doc.baseline?.d ?? '', 'num');
     said.push(
       T(
@@ -287,13 +294,13 @@ function warnings(ground: OperationContext, draft: Draft): string[] {
 }
 
 /** The choices of `typed` are filled in. */
-export function summaryOf(ground: OperationContext, typed: Draft): Summary {
+export function summarizeOperation(ground: OperationContext, typed: OperationDraft): OperationSummary {
   const draft = withFinalAmounts(ground, typed);
   const lines = LINES[draft.type](ground, draft, typed).filter((line) => line !== false && line != null);
-  return { lines: lines as Line[], warnings: warnings(ground, draft) };
+  return { lines: lines as SummaryLine[], warnings: warnings(ground, draft) };
 }
 
-export function summaryHtml({ lines, warnings }: Summary): Markup {
+export function summaryHtml({ lines, warnings }: OperationSummary): Markup {
   const rows = lines.map(
     ({ label, value, cls, total }) =>
       html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`,

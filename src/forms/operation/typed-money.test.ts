@@ -4,17 +4,17 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { coin, diary } from '../../diary/fixture';
 import { dayNow } from '../../foundation/time/days';
-import { watchNumberFields } from '../../foundation/ui/number-readings';
+import { installNumberFieldHints } from '../../foundation/ui/number-field-hints';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { noteToasts } from '../../foundation/ui/toasts-fixture';
+import { captureToasts } from '../../foundation/ui/toasts-fixture';
 import { bindOperationForm } from './form-events';
 import { OperationEditor } from './editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it('an amount with the sign of its own money is that amount, and never one of other money', async () => {
-  watchNumberFields();
-  const toasts = noteToasts();
+  installNumberFieldHints();
+  const toasts = captureToasts();
   const doc = diary();
   doc.assets.push(coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', sym: null }));
   engine.set(doc);
@@ -30,7 +30,8 @@ it('an amount with the sign of its own money is that amount, and never one of ot
   };
   const entered = () => [editor.entry.typed.qty, element.querySelector<HTMLInputElement>('[data-f=qty]')?.value];
 
-  const save = () => editor.saveAtQuote({ closed: false, close() {} } as Sheet, document.createElement('button'));
+  const save = () =>
+    editor.saveWithCurrentPrice({ closed: false, close() {} } as Sheet, document.createElement('button'));
 
   enter('qty', '20 000,00 zł', 'input');
   await save();

@@ -3,15 +3,15 @@ import { assert, asyncProperty, boolean, nat } from 'fast-check';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { costBasis } from '../../diary/figures/costs';
-import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
+import { costBasis } from '../../diary/figures/cost-basis';
+import { computeDiaryOn, closed, coin, diary, op } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/any-history-fixture';
 import { flowItems } from '../../diary/ledger/flows';
 import { OP_TYPES } from '../../diary/ledger/operations';
-import type { Day, Diary, Op, OpType } from '../../diary/types';
+import type { Day, Diary, Operation, OperationType } from '../../diary/types';
 import { ex } from '../../market/ex';
 import { OperationEditor } from './editor';
-import { storedDraft } from './stored-draft';
+import { createDraftFromOperation } from './stored-draft';
 
 beforeAll(() => {
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
@@ -22,7 +22,7 @@ beforeAll(() => {
 });
 
 function figuresOf(doc: Diary): unknown {
-  const book = bookOf(doc, TODAY);
+  const book = computeDiaryOn(doc, TODAY);
   return {
     held: book.walk.final,
     days: book.views.map((view) => ({ ...view })),
@@ -39,9 +39,9 @@ it('opening any operation and saving it unchanged changes no figure', async () =
       if (!stored) return;
       doc.settings.useCats = useCats;
       engine.set(doc);
-      const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+      const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
       editor.draw();
-      const { op: saved } = editor.outcome();
+      const { op: saved } = editor.buildOperation();
       editor.leave();
       if (!saved) return;
       const ops = doc.ops.map((one) => (one === stored ? { ...saved, id: stored.id, t: saved.t ?? 0 } : one));
@@ -51,20 +51,20 @@ it('opening any operation and saving it unchanged changes no figure', async () =
   );
 });
 
-it.each(Object.keys(OP_TYPES) as OpType[])('a new comment and another day are stored: %s', (type) => {
+it.each(Object.keys(OP_TYPES) as OperationType[])('a new comment and another day are stored: %s', (type) => {
   const trade = { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 9, price: 9, fund: 'ext', cat: 'BTC' };
   const rest = { value: 9, fromCat: 'BTC', toCat: 'ETH', parts: { BTC: 1 }, note: 'old' };
   const stored = op('2024-03-12', type, { ...trade, ...rest });
   const ops = [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
   engine.set(diary({ ops, days: [closed('2024-03-05', { BTC: 9 })] }));
-  const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+  const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
   editor.entry.typed.note = 'new';
   editor.entry.chooseDay('2024-03-11');
-  expect(editor.outcome().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
+  expect(editor.buildOperation().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
   editor.leave();
 });
 
-it.each<[type: OpType, price: number, then: number, more?: Partial<Op>]>([
+it.each<[type: OperationType, price: number, then: number, more?: Partial<Operation>]>([
   ['buy', 1 / 500, 1 / 520],
   ['deposit', 1 / 500, 1 / 520],
   ['deposit', 1 / 500, 1 / 520, { cur: 'KZT', rub: 5_000_000, rubRate: 1 }],
@@ -77,16 +77,16 @@ it.each<[type: OpType, price: number, then: number, more?: Partial<Op>]>([
     const stored = op('2024-03-04', type, { asset: 'KZT', qty: 5_000_000, price, fund: 'ext', ...more });
     doc.ops.push(stored);
     engine.set(doc);
-    const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+    const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
     editor.draw();
     editor.entry.chooseDay('2024-03-05');
     editor.draw();
     editor.leave();
-    expect(editor.outcome().op).toMatchObject({ d: '2024-03-05', qty: 5_000_000, price: then });
+    expect(editor.buildOperation().op).toMatchObject({ d: '2024-03-05', qty: 5_000_000, price: then });
   },
 );
 
-it.each<[type: OpType, d: Day, asset: string, price: number, another: string, its: number | undefined]>([
+it.each<[type: OperationType, d: Day, asset: string, price: number, another: string, its: number | undefined]>([
   ['deposit', TODAY, 'USDT', 1, 'BTC', 60_000],
   ['deposit', '2024-03-04', 'USDT', 1, 'BTC', undefined],
   ['income', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
@@ -101,12 +101,12 @@ it.each<[type: OpType, d: Day, asset: string, price: number, another: string, it
   engine.set(doc);
   // They have moved on since it was entered.
   app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
-  const editor = new OperationEditor(document.createElement('div'), storedDraft(stored), stored, true);
+  const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
   const choose = (id: string) => {
     editor.entry.typed.asset = id;
-    editor.priceAnother();
+    editor.updatePriceForAsset();
     editor.draw();
-    return editor.outcome().op?.price;
+    return editor.buildOperation().op?.price;
   };
   expect([choose(another), choose(asset)]).toEqual([its, price]);
   editor.entry.chooseDay('2024-03-05');
@@ -114,7 +114,7 @@ it.each<[type: OpType, d: Day, asset: string, price: number, another: string, it
   editor.entry.chooseDay(d);
   editor.draw();
   editor.leave();
-  expect(editor.outcome().op?.price).toBe(price);
+  expect(editor.buildOperation().op?.price).toBe(price);
 });
 
 it.each([
@@ -125,7 +125,7 @@ it.each([
   const stored = op(TODAY, 'valuation', { cat: 'BTC', value: 5, ...(income !== undefined && { income }) });
   engine.set(diary({ ops: [stored] }));
   const element = document.createElement('div');
-  const editor = new OperationEditor(element, storedDraft(stored), stored, true);
+  const editor = new OperationEditor(element, createDraftFromOperation(stored), stored, true);
   editor.draw();
   editor.leave();
   expect(element.querySelector('[data-income]')?.getAttribute('aria-checked')).toBe(on);

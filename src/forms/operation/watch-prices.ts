@@ -1,7 +1,7 @@
 import { app } from '../../app/app';
-import { SLEPT } from '../../app/worth-waiting';
+import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { waitAtMost } from '../../foundation/time/waiting';
 
@@ -14,7 +14,7 @@ export function waitBriefly(answer: Promise<unknown>): Promise<void> {
 }
 
 interface Asked {
-  at: Ms;
+  at: EpochMilliseconds;
   answered: Promise<void>;
 }
 
@@ -41,7 +41,7 @@ export class WatchedPrices {
       const key = onTv ? asset.tv : engine.mk(asset);
       if (!key) continue;
       const known = app.prices[asset.id];
-      const isFollowed = onTv || (app.symbolsToPoll().includes(key) && !isOlderThan(known?.ts, SLEPT));
+      const isFollowed = onTv || (app.symbolsToPoll().includes(key) && !isOlderThan(known?.ts, DEVICE_SLEEP_THRESHOLD));
       this.watched.set(asset.id, app.watchMarket(key, onTv ? 'tv' : 'ex'));
       const asked = running.get(key) ?? (isFollowed && known ? null : ask(key, onTv));
       if (asked) this.asked.set(asset.id, asked);
@@ -55,12 +55,12 @@ export class WatchedPrices {
   }
 
   /** Null when none of these had to be asked. */
-  answered(ids: readonly (string | undefined)[]): Promise<unknown> | null {
+  waitForPrices(ids: readonly (string | undefined)[]): Promise<unknown> | null {
     const answers = ids.flatMap((id) => this.asked.get(id ?? '')?.answered ?? []);
     return answers.length > 0 ? Promise.all(answers) : null;
   }
 
-  leave(): void {
+  stopWatching(): void {
     for (const end of this.watched.values()) end();
     this.watched.clear();
   }

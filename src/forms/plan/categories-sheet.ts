@@ -1,18 +1,18 @@
 /** All categories with their names, colours and shares of the portfolio, saved at once. */
 import { app } from '../../app/app';
-import { colorBeside } from '../../diary/document/categories';
+import { pickCategoryColor } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 import { T } from '../../foundation/i18n';
-import { realColor } from '../../foundation/pictures/colors';
+import { sanitizeColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refuseManualEntry } from '../manual-entry';
-import { nameOfLabel, type Rename, renameAll } from '../category/rename-all';
+import { resolveCategoryLabel, type CategoryRename, renameCategories } from '../category/rename-categories';
 import { type NumberField, NumberFields } from '../fields/number-field';
-import { decimals } from '../fields/number-text';
+import { decimals } from '../fields/number-format';
 import { deleteCategory } from '../removal/delete-category';
-import { deleteButton, isUsable, onDelete, sumLine } from './pieces';
+import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './pieces';
 import { toast } from '../../foundation/ui/toasts';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -26,28 +26,28 @@ interface Row {
   plan: NumberField;
 }
 
-const nameOf = ({ label, was }: Row): string => nameOfLabel(label, was);
+const nameOf = ({ label, was }: Row): string => resolveCategoryLabel(label, was);
 
 function rowMarkup({ was, label, color, plan }: Row, place: number): Markup {
   const stored = engine.category(was);
   const note = stored?.manual ? T('счёт на бирже') : stored?.fund && T('фонд стейблкоинов');
   return html`<li data-row="${plan.id}">
-    <label class="plan-color" style="--c:${realColor(color)}"><input type="color" name="color" value="${realColor(color)}" aria-label="${T('Цвет')}"></label>
+    <label class="plan-color" style="--c:${sanitizeColor(color)}"><input type="color" name="color" value="${sanitizeColor(color)}" aria-label="${T('Цвет')}"></label>
     <div class="in"><input name="label" value="${label}" autocomplete="off" aria-label="${T('Название')}"></div>
-    ${plan.box({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${deleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
+    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderDeleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
 /** Answers the name that two categories would share, and then writes nothing. */
 function write(rows: readonly Row[]): string | null {
-  const doc = openDoc();
+  const doc = requireOpenDiary();
   const names = rows.map(nameOf);
   const unlisted = doc.categories.map(({ name }) => name).filter((name) => !rows.some(({ was }) => was === name));
   const twice = [...names, ...unlisted].find((name, place, all) => all.indexOf(name) !== place);
   const taken =
     twice ??
-    renameAll(
+    renameCategories(
       doc,
-      rows.flatMap((row): Rename[] => (row.was ? [[row.was, nameOf(row)]] : [])),
+      rows.flatMap((row): CategoryRename[] => (row.was ? [[row.was, nameOf(row)]] : [])),
     );
   if (taken !== null) return taken;
   for (const row of rows) {
@@ -76,10 +76,10 @@ export function categoriesEditor(): void {
     color,
     plan: numbers.add(plan * 100, decimals(1)),
   });
-  let rows = openDoc().categories.map(({ name, color, plan }) => rowOf(name, T(name), color, plan || 0));
+  let rows = requireOpenDiary().categories.map(({ name, color, plan }) => rowOf(name, T(name), color, plan || 0));
 
   function draw(): void {
-    const sum = sumLine(
+    const sum = renderPercentTotal(
       T('Сумма плана'),
       rows.map(({ plan }) => plan),
     );
@@ -91,7 +91,7 @@ export function categoriesEditor(): void {
   async function add(): Promise<void> {
     const label = (await askText(T('Новая категория'), T('Название')))?.trim();
     if (!label || sheet.closed) return;
-    const row = rowOf(null, label, colorBeside(rows), 0);
+    const row = rowOf(null, label, pickCategoryColor(rows), 0);
     rows.push(row);
     draw();
     numbers.focus(row.plan);
@@ -99,7 +99,7 @@ export function categoriesEditor(): void {
 
   function save(): void {
     if (rows.some(({ label }) => !label.trim())) return toast(T('Укажите название'), 'err');
-    const unusable = rows.find(({ plan }) => !isUsable(plan));
+    const unusable = rows.find(({ plan }) => !isEmptyOrNonNegative(plan));
     if (unusable) return numbers.refuse(unusable.plan, T('Укажите значение'));
     const taken = write(rows);
     if (taken !== null) return toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
@@ -107,7 +107,7 @@ export function categoriesEditor(): void {
     void app.afterDataChange(T('Категории сохранены'));
   }
 
-  onDelete(sheet.body, (place) => {
+  bindDeleteButtons(sheet.body, (place) => {
     const row = rows[place];
     const drop = (): void => {
       rows = rows.filter((one) => one !== row && (one.was === null || engine.category(one.was)));

@@ -1,8 +1,8 @@
 /** One category: its name, its colour, what it holds and what it is meant to. */
-import { amounts } from '../../diary/document/book';
+import { createAmounts } from '../../diary/document/computed-diary';
 import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Category } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -12,23 +12,23 @@ import { series } from '../../market/series';
 import { assetForm } from '../asset/form';
 import { isLinked, refuseManualEntry } from '../manual-entry';
 import { renameOrToast } from '../category/rename';
-import { nameOfLabel } from '../category/rename-all';
+import { resolveCategoryLabel } from '../category/rename-categories';
 import { pxOf } from '../draft/market-price';
 import { shortText } from '../draft/shortage';
-import { Fields } from '../fields/fields';
-import { NEW_ASSET } from '../fields/lists';
+import { FormFields } from '../fields/fields';
+import { NEW_ASSET } from '../fields/select-options';
 import { NumberFields } from '../fields/number-field';
-import { decimals } from '../fields/number-text';
+import { decimals } from '../fields/number-format';
 import { composition, diffSource } from '../holdings/compose';
-import { partsIn } from '../holdings/moves';
-import type { Part } from '../holdings/write-off';
-import { currentChangeContext, writeChange } from '../holdings/write';
+import { getHoldingsInCategory } from '../holdings/moves';
+import type { CategoryHolding } from '../holdings/write-off';
+import { currentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { WatchedPrices } from '../operation/watch-prices';
 import { deleteCategory } from '../removal/delete-category';
-import { type CategoryDraft, categoryFields } from './category-fields';
-import { type CompositionRow, readRows } from './composition-rows';
-import { onDelete } from './pieces';
-import { innerPlan, storeShares, toPercent } from './shares';
+import { type CategoryDraft, renderCategoryFields } from './category-fields';
+import { type CompositionRow, readCompositionRows } from './composition-rows';
+import { bindDeleteButtons } from './pieces';
+import { getCategoryPlan, saveCategoryPlan, toPercent } from './shares';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
@@ -38,7 +38,7 @@ class CategoryEditor {
   private readonly sheet: Sheet;
   private readonly draft: CategoryDraft;
   private readonly numbers: NumberFields;
-  private readonly fields = new Fields();
+  private readonly fields = new FormFields();
   private readonly watched = new WatchedPrices();
   private readonly name: string;
 
@@ -58,17 +58,17 @@ class CategoryEditor {
       ],
       onClose: () => {
         unsubscribe();
-        this.watched.leave();
+        this.watched.stopWatching();
       },
     });
     const { body } = this.sheet;
     this.numbers = new NumberFields(body, () => this.draw());
-    const opened = amounts(Object.fromEntries(this.held().map(({ id, q }) => [id, q])));
+    const opened = createAmounts(Object.fromEntries(this.held().map(({ id, q }) => [id, q])));
     this.draft = { label: T(name), color, ownColor: color, opened, rows: this.firstRows() };
     body.addEventListener('input', ({ target }) => this.take(target as HTMLInputElement));
     body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.choose(target));
     body.addEventListener('click', ({ target }) => this.press(target as Element));
-    onDelete(body, (place) => {
+    bindDeleteButtons(body, (place) => {
       this.draft.rows.splice(place, 1);
       this.draw();
     });
@@ -84,14 +84,14 @@ class CategoryEditor {
   }
 
   /** What it owes is no part of its composition, and stays as it is. */
-  private held(): Part[] {
-    return partsIn(engine.allocNow(), this.name).filter(({ q }) => q > 0);
+  private held(): CategoryHolding[] {
+    return getHoldingsInCategory(engine.allocNow(), this.name).filter(({ q }) => q > 0);
   }
 
   /** What it holds, the largest first; then what is only planned. */
   private firstRows(): CompositionRow[] {
     const held = this.held().toSorted((a, b) => b.q * pxOf(b.id) - a.q * pxOf(a.id));
-    const plan = innerPlan(openDoc(), this.name, held);
+    const plan = getCategoryPlan(requireOpenDiary(), this.name, held);
     const planned = Object.entries(plan).filter(([id, share]) => share > 0 && !held.some((part) => part.id === id));
     return [
       ...held.map(({ id, q }) => this.row(id, q, plan[id])),
@@ -101,7 +101,7 @@ class CategoryEditor {
 
   private draw(): void {
     this.watched.show(this.draft.rows.map(({ asset }) => asset));
-    this.numbers.draw(categoryFields(this.draft, this.fields));
+    this.numbers.draw(renderCategoryFields(this.draft, this.fields));
     this.fields.write(this.sheet.body);
   }
 
@@ -141,7 +141,7 @@ class CategoryEditor {
   /** Another tab or device has renamed the category, or deleted it. */
   private leave(): void {
     this.sheet.close();
-    const renamed = catAlias(openDoc(), this.name);
+    const renamed = catAlias(requireOpenDiary(), this.name);
     if (engine.category(renamed)) categoryEditor(renamed);
     else toast(T('Категория удалена'), 'err');
   }
@@ -150,9 +150,9 @@ class CategoryEditor {
     const { label, color, opened, rows } = this.draft;
     const category = engine.category(this.name);
     if (!category) return this.leave();
-    const name = nameOfLabel(label, this.name);
+    const name = resolveCategoryLabel(label, this.name);
     if (!name) return toast(T('Укажите название'), 'err');
-    const read = readRows(rows, opened, pxOf);
+    const read = readCompositionRows(rows, opened, pxOf);
     if ('field' in read) return this.numbers.refuse(read.field, read.text);
     const change = composition(currentChangeContext(), category, read.changed);
     if ('short' in change) return void showAlert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
@@ -160,8 +160,8 @@ class CategoryEditor {
     const source = diffSource(category);
     if (renameOrToast(this.name, name) === null) return;
     Object.assign(category, { color, diffSource: source });
-    storeShares(openDoc(), name, read.shares);
-    writeChange(
+    saveCategoryPlan(requireOpenDiary(), name, read.shares);
+    saveHoldingsChange(
       { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
       this.sheet,
       T('Категория сохранена'),

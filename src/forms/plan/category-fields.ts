@@ -1,5 +1,5 @@
 /** The markup of a category's editor. */
-import { cents } from '../../app/kit/money-shown';
+import { toWholeCents } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -7,14 +7,14 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pxOf } from '../draft/market-price';
 import { tickerOf } from '../draft/tickers';
-import { colorField } from '../fields/color-field';
-import { type Fields, options } from '../fields/fields';
-import { NEW_ASSET, PLUS } from '../fields/lists';
+import { renderColorField } from '../fields/color-field';
+import { type FormFields, options } from '../fields/fields';
+import { NEW_ASSET, PLUS } from '../fields/select-options';
 import { line } from '../removal/held-list';
 import type { CompositionRow } from './composition-rows';
-import { deleteButton } from './pieces';
+import { renderDeleteButton } from './pieces';
 import { signClass } from '../../foundation/helpers';
-import { moneyText, usdText } from '../../foundation/text/money';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { sum } from '../../foundation/lists';
 
 export interface CategoryDraft {
@@ -27,32 +27,32 @@ export interface CategoryDraft {
   readonly rows: CompositionRow[];
 }
 
-function rowMarkup({ asset, units, share }: CompositionRow, place: number, fields: Fields): Markup {
+function rowMarkup({ asset, units, share }: CompositionRow, place: number, fields: FormFields): Markup {
   const choices = engine.activeAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
   choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив (биржа / TradingView)…') });
   const price = pxOf(asset);
   return html`<li>${fields.select(units.id, T('Актив'), options(choices, asset, tickerOf(asset)), asset)}
-    ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${usdText(price, true)}` : '' })}
-    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${deleteButton(place)}</li>`;
+    ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${formatUsd(price, true)}` : '' })}
+    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderDeleteButton(place)}</li>`;
 }
 
 /** While a quantity can't be read, nobody knows what it will be worth. */
 function summary({ opened, rows }: CategoryDraft): Markup {
   const before = sum(Object.entries(opened), ([id, units]) => units * pxOf(id));
-  const known = !rows.some(({ units }) => units.unreadable);
+  const known = !rows.some(({ units }) => units.isUnreadable);
   const after = known ? sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * pxOf(asset)) : null;
   const difference = after === null ? null : after - before;
-  return html`<dl class="slip">${line(T('Было'), moneyText(before))}${line(T('Станет'), moneyText(after))}
-    ${line(T('Разница'), moneyText(difference, 'USD', { sign: true }), signClass(cents(difference)))}</dl>`;
+  return html`<dl class="slip">${line(T('Было'), formatMoney(before))}${line(T('Станет'), formatMoney(after))}
+    ${line(T('Разница'), formatMoney(difference, 'USD', { sign: true }), signClass(toWholeCents(difference)))}</dl>`;
 }
 
-export function categoryFields(draft: CategoryDraft, fields: Fields): Markup {
+export function renderCategoryFields(draft: CategoryDraft, fields: FormFields): Markup {
   const { label, color, ownColor, rows } = draft;
   const listed = rows.map((row, place) => rowMarkup(row, place, fields));
   const aboutName = T(
     'Новое название получат история, операции, активы и план внутри категории. Повторный импорт Excel со старым названием попадёт в эту же категорию.',
   );
-  return html`<div class="form">${fields.text('label', T('Название'), label)}${colorField(color, ownColor)}
+  return html`<div class="form">${fields.text('label', T('Название'), label)}${renderColorField(color, ownColor)}
     <h3 class="title">${T('Состав')}</h3>
     ${rows.length > 0 ? html`<ul class="cat-parts">${listed}</ul>` : html`<p class="sub">${T('Активов пока нет.')}</p>`}
     <button type="button" class="btn sm" data-add>${icon('plus')}${T('Добавить актив')}</button>

@@ -1,13 +1,13 @@
 /** What the rows of a category's editor say: the units it is to hold, and each asset's share of it. */
-import { amounts } from '../../diary/document/book';
-import type { PriceOf } from '../../diary/ledger/allocation';
+import { createAmounts } from '../../diary/document/computed-diary';
+import type { PriceLookup } from '../../diary/ledger/allocation';
 import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { tickerOf } from '../draft/tickers';
 import type { NumberField } from '../fields/number-field';
-import { changedUnits } from '../holdings/compose';
-import { isUsable } from './pieces';
-import { withRest } from './shares';
+import { findChangedUnits } from '../holdings/compose';
+import { isEmptyOrNonNegative } from './pieces';
+import { distributeRemainder } from './shares';
 
 export interface CompositionRow {
   /** Empty until one is chosen. */
@@ -17,24 +17,24 @@ export interface CompositionRow {
   share: NumberField;
 }
 
-export interface Refusal {
+export interface FieldError {
   field: NumberField;
   text: string;
 }
 
-function refusalOf({ units, share }: CompositionRow): Refusal | null {
-  if (!isUsable(units)) return { field: units, text: T('Укажите количество') };
-  if (!isUsable(share)) return { field: share, text: T('Укажите значение') };
+function refusalOf({ units, share }: CompositionRow): FieldError | null {
+  if (!isEmptyOrNonNegative(units)) return { field: units, text: T('Укажите количество') };
+  if (!isEmptyOrNonNegative(share)) return { field: share, text: T('Укажите значение') };
   return units.value || share.value ? null : { field: units, text: T('Укажите количество или долю в категории') };
 }
 
 /** Several rows of one asset add up. */
-export function readRows(
+export function readCompositionRows(
   rows: readonly CompositionRow[],
   opened: Readonly<Amounts>,
-  price: PriceOf,
-): Refusal | { changed: Map<string, number>; shares: Map<string, number> } {
-  const typed = amounts();
+  price: PriceLookup,
+): FieldError | { changed: Map<string, number>; shares: Map<string, number> } {
+  const typed = createAmounts();
   const given = new Map<string, number>();
   for (const row of rows.filter(({ asset }) => asset)) {
     const refusal = refusalOf(row);
@@ -43,7 +43,7 @@ export function readRows(
     if (units.value) typed[asset] = (typed[asset] ?? 0) + units.value;
     if (share.value) given.set(asset, (given.get(asset) ?? 0) + share.value);
   }
-  const changed = changedUnits(opened, typed);
+  const changed = findChangedUnits(opened, typed);
   const priceless = rows.find(({ asset }) => changed.get(asset) && !price(asset));
   if (priceless)
     return {
@@ -51,5 +51,5 @@ export function readRows(
       text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: tickerOf(priceless.asset) }),
     };
   const worth = new Map(Object.entries(typed).map(([id, units]) => [id, units * price(id)]));
-  return { changed, shares: withRest(given, worth) };
+  return { changed, shares: distributeRemainder(given, worth) };
 }

@@ -10,20 +10,20 @@ import { sum } from '../../foundation/lists';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** Only an empty field or 0 means none. */
-export function isUsable({ value }: NumberField): boolean {
+export function isEmptyOrNonNegative({ value }: NumberField): boolean {
   return value === null || value >= 0;
 }
 
-export function sumLine(label: string, percents: readonly NumberField[]): Markup {
+export function renderPercentTotal(label: string, percents: readonly NumberField[]): Markup {
   const total = sum(percents, ({ value }) => value || 0);
   return line(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
-export function deleteButton(place: number): Markup {
+export function renderDeleteButton(place: number): Markup {
   return html`<button type="button" class="icon-btn" data-delete="${place}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
 }
 
-export function onDelete(root: HTMLElement, remove: (place: number) => void): void {
+export function bindDeleteButtons(root: HTMLElement, remove: (place: number) => void): void {
   root.addEventListener('click', (event) => {
     const place = closestTarget(event, '[data-delete]')?.dataset['delete'];
     if (place !== undefined) remove(Number(place));

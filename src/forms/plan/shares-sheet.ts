@@ -1,19 +1,19 @@
 /** The shares of the assets inside one category, against their worth in money. */
 import { app } from '../../app/app';
-import { roundMoney } from '../../app/kit/money-shown';
+import { formatRoundedMoney } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { realColor, swatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refuseManualEntry } from '../manual-entry';
 import { tickerOf } from '../draft/tickers';
 import { type NumberField, NumberFields } from '../fields/number-field';
-import { decimals } from '../fields/number-text';
+import { decimals } from '../fields/number-format';
 import { line } from '../removal/held-list';
-import { deleteButton, isUsable, onDelete, sumLine } from './pieces';
-import { equalShares, innerPlan, storeShares, subRows, toPercent } from './shares';
+import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './pieces';
+import { splitEqually, getCategoryPlan, saveCategoryPlan, subRows, toPercent } from './shares';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 interface Row {
@@ -24,16 +24,16 @@ interface Row {
   share: NumberField;
 }
 
-const money = (dollars: number | null): string => roundMoney(dollars, app.live);
+const money = (dollars: number | null): string => formatRoundedMoney(dollars, app.live);
 
 function rowMarkup({ id, worth, share }: Row, place: number, base: number): Markup {
   const note = T('сейчас {a} → по плану {b}', {
     a: money(worth),
     b: money((Math.max(0, share.value || 0) / 100) * base),
   });
-  return html`<li>${swatch(realColor(engine.asset(id)?.color))}
+  return html`<li>${colorSwatch(sanitizeColor(engine.asset(id)?.color))}
     <div><b class="ell">${tickerOf(id)}</b><p class="hint">${note}</p></div>
-    ${share.box({ label: tickerOf(id), unit: '%' })}${deleteButton(place)}</li>`;
+    ${share.renderInput({ label: tickerOf(id), unit: '%' })}${renderDeleteButton(place)}</li>`;
 }
 
 function addList(rows: readonly Row[]): Markup {
@@ -48,7 +48,7 @@ export function subPlanEditor(cat: string): void {
   const category = engine.allocation(app.live).rows.find(({ name }) => name === cat);
   if (!category) return;
   const items = engine.composition(app.live)[cat] ?? [];
-  const { base, list } = subRows(category, innerPlan(openDoc(), cat, items), items);
+  const { base, list } = subRows(category, getCategoryPlan(requireOpenDiary(), cat, items), items);
   const figures = [
     line(category.plan > 0 ? T('План категории') : T('Стоимость категории'), money(base)),
     line(T('Сейчас в категории'), money(category.value)),
@@ -73,7 +73,7 @@ export function subPlanEditor(cat: string): void {
   const rows = list.map(({ id, plan }) => rowOf(id, plan));
 
   function draw(): void {
-    const sum = sumLine(
+    const sum = renderPercentTotal(
       T('Сумма долей'),
       rows.map(({ share }) => share),
     );
@@ -86,15 +86,15 @@ export function subPlanEditor(cat: string): void {
   function shareEqually(): void {
     const planned = rows.filter(({ share }) => (share.value ?? 0) > 0);
     const among = planned.length > 0 ? planned : rows;
-    for (const [place, percent] of equalShares(among.length).entries()) among[place]?.share.set(percent);
+    for (const [place, percent] of splitEqually(among.length).entries()) among[place]?.share.set(percent);
     draw();
   }
 
   function save(): void {
-    const unusable = rows.find(({ share }) => !isUsable(share));
+    const unusable = rows.find(({ share }) => !isEmptyOrNonNegative(share));
     if (unusable) return numbers.refuse(unusable.share, T('Укажите значение'));
-    storeShares(
-      openDoc(),
+    saveCategoryPlan(
+      requireOpenDiary(),
       cat,
       rows.map(({ id, share }) => [id, share.value ?? 0]),
     );
@@ -102,7 +102,7 @@ export function subPlanEditor(cat: string): void {
     void app.afterDataChange(T('Доли сохранены'));
   }
 
-  onDelete(sheet.body, (place) => {
+  bindDeleteButtons(sheet.body, (place) => {
     rows.splice(place, 1);
     draw();
   });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { coin, diary } from '../../diary/fixture';
-import { equalShares, innerPlan, storeShares, subRows, withRest } from './shares';
+import { splitEqually, getCategoryPlan, saveCategoryPlan, subRows, distributeRemainder } from './shares';
 
 const mapOf = (record: Record<string, number>) => new Map(Object.entries(record));
 
@@ -21,11 +21,11 @@ test("the assets' buys and cuts add up to the category's own", () => {
 test('deleted assets leave the plan, archived ones unless they are held', () => {
   const doc = diary({ subPlans: { ETH: { ETH: 0.4, GONE: 0.2, OLD: 0.2, KEPT: 0.2 } } });
   doc.assets.push(coin('OLD', { archived: true }), coin('KEPT', { archived: true }));
-  expect(innerPlan(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
+  expect(getCategoryPlan(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
 });
 
 test('equal shares add up to 100', () => {
-  expect([equalShares(3), equalShares(7).slice(0, 2)]).toEqual([
+  expect([splitEqually(3), splitEqually(7).slice(0, 2)]).toEqual([
     [33.34, 33.33, 33.33],
     [14.32, 14.28],
   ]);
@@ -41,6 +41,6 @@ test.each<[given: Record<string, number>, stored: Record<string, number> | undef
   [{}, undefined],
 ])('of the shares %j the rest goes by worth to those without one', (given, stored) => {
   const doc = diary({ subPlans: { ETH: { X: 1 } } });
-  storeShares(doc, 'ETH', withRest(mapOf(given), mapOf({ B: 600, C: 200 })));
+  saveCategoryPlan(doc, 'ETH', distributeRemainder(mapOf(given), mapOf({ B: 600, C: 200 })));
   expect(doc.subPlans['ETH']).toEqual(stored);
 });

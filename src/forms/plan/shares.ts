@@ -1,12 +1,12 @@
 /** The plan inside a category: which share of it each asset is to have. */
 import { asset } from '../../diary/document/assets';
-import { amounts } from '../../diary/document/book';
-import { type AllocationRow, type CompositionItem, isPlan } from '../../diary/figures/structure';
+import { createAmounts } from '../../diary/document/computed-diary';
+import { type AllocationRow, type CompositionItem, isValidPlan } from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { round } from '../../foundation/helpers';
 
-export interface SubRow {
+export interface AssetPlanRow {
   id: string;
   /** Its worth now. */
   v: number;
@@ -16,13 +16,13 @@ export interface SubRow {
 }
 
 /** An asset that is gone, or archived and not held in the category, has left the plan. */
-export function innerPlan(doc: Diary, cat: string, held: readonly { id: string }[]): Amounts {
-  const plan = amounts();
+export function getCategoryPlan(doc: Diary, cat: string, held: readonly { id: string }[]): Amounts {
+  const plan = createAmounts();
   for (const [id, share] of Object.entries(doc.subPlans[cat] ?? {})) {
     const known = asset(doc, id);
     if (known && (!known.archived || held.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
-  return isPlan(doc, Object.values(plan)) ? plan : amounts();
+  return isValidPlan(doc, Object.values(plan)) ? plan : createAmounts();
 }
 
 const largestFirst = (of: Map<string, number>): string[] => [...of].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
@@ -32,12 +32,12 @@ export function subRows(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
   plan: Readonly<Amounts>,
   items: readonly Pick<CompositionItem, 'id' | 'v'>[],
-): { base: number; sum: number; list: SubRow[] } {
+): { base: number; sum: number; list: AssetPlanRow[] } {
   const base = planned > 0 ? planValue : value;
   const worth = new Map<string, number>();
   for (const { id, v } of items) worth.set(id, (worth.get(id) ?? 0) + v);
   const shares = new Map(Object.entries(plan));
-  const list = [...new Set([...largestFirst(shares), ...largestFirst(worth)])].map((id): SubRow => {
+  const list = [...new Set([...largestFirst(shares), ...largestFirst(worth)])].map((id): AssetPlanRow => {
     const [v, share] = [worth.get(id) ?? 0, shares.get(id) ?? 0];
     return { id, v, plan: share, target: share * base, share: value > 0 ? v / value : 0 };
   });
@@ -49,21 +49,28 @@ export function toPercent(share: number): number {
   return Math.round(share * 100_000) / 1000;
 }
 
-export function storeShares(doc: Diary, cat: string, percents: Iterable<readonly [id: string, percent: number]>): void {
-  const plan = amounts();
+export function saveCategoryPlan(
+  doc: Diary,
+  cat: string,
+  percents: Iterable<readonly [id: string, percent: number]>,
+): void {
+  const plan = createAmounts();
   for (const [id, percent] of percents) if (percent > 0) plan[id] = Math.round(percent * 1000) / 100_000;
   if (Object.keys(plan).length > 0) doc.subPlans[cat] = plan;
   else delete doc.subPlans[cat];
 }
 
 /** In per cent; the first takes what rounding leaves. */
-export function equalShares(count: number): number[] {
+export function splitEqually(count: number): number[] {
   const each = Math.floor(10_000 / count) / 100;
   return Array.from({ length: count }, (_, place) => (place > 0 ? each : round(100 - each * (count - 1), 2)));
 }
 
 /** Once any share is given, the held assets without one divide the rest by their worth. */
-export function withRest(given: ReadonlyMap<string, number>, worth: ReadonlyMap<string, number>): Map<string, number> {
+export function distributeRemainder(
+  given: ReadonlyMap<string, number>,
+  worth: ReadonlyMap<string, number>,
+): Map<string, number> {
   const shares = new Map(given);
   if (given.size === 0) return shares;
   const rest = Math.max(0, 100 - sum([...given.values()]));

@@ -1,15 +1,15 @@
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
-import { DUST } from '../../diary/ledger/allocation';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { refuseManualEntry } from '../manual-entry';
-import { builtinTicker, missingBuiltins } from '../draft/built-in';
+import { getBuiltinTicker, missingBuiltins } from '../draft/built-in';
 import { pxOf } from '../draft/market-price';
-import { assetDeletion, hasHistory } from '../holdings/delete-asset';
-import { currentChangeContext, writeChange } from '../holdings/write';
+import { prepareAssetDeletion, hasHistory } from '../holdings/delete-asset';
+import { currentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { opForm } from '../operation/form';
 import { valueText } from './held-list';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -17,7 +17,7 @@ import { sum } from '../../foundation/lists';
 import { fmtQty } from '../../foundation/text/numbers';
 
 function convertButton(asset: Asset, qty: number): SheetButton {
-  const toAsset = missingBuiltins().find((value) => builtinTicker(value) === 'USDT') ?? 'USDT';
+  const toAsset = missingBuiltins().find((value) => getBuiltinTicker(value) === 'USDT') ?? 'USDT';
   return {
     text: T('Конвертировать'),
     cls: 'primary',
@@ -52,9 +52,13 @@ export function deleteAsset(id: string, done?: () => void): void {
   const held = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[id] ?? 0));
 
   function finish(sheet: Sheet): void {
-    const change = assetDeletion(currentChangeContext(), id);
+    const change = prepareAssetDeletion(currentChangeContext(), id);
     const withFunds = change.ops.some(({ type }) => type === 'withdraw');
-    writeChange(change, sheet, T('Актив {t} удалён', { t }) + (withFunds ? ` — ${T('вместе со средствами')}` : ''));
+    saveHoldingsChange(
+      change,
+      sheet,
+      T('Актив {t} удалён', { t }) + (withFunds ? ` — ${T('вместе со средствами')}` : ''),
+    );
     done?.();
   }
 
@@ -63,9 +67,9 @@ export function deleteAsset(id: string, done?: () => void): void {
     title: T('Удалить {t}?', { t }),
     cls: 'confirm-sheet',
     stack: true,
-    body: held > DUST ? aboutFunds(asset, held) : aboutRecord(asset),
+    body: held > UNIT_EPSILON ? aboutFunds(asset, held) : aboutRecord(asset),
     buttons:
-      held > DUST
+      held > UNIT_EPSILON
         ? [{ ...remove, text: T('Удалить со средствами') }, convertButton(asset, held)]
         : [{ ...remove, text: T('Удалить') }],
   });

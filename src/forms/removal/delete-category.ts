@@ -7,17 +7,17 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { isLinked, refuseManualEntry } from '../manual-entry';
 import { pxOf } from '../draft/market-price';
-import { categoryDeletion, type DeletionMode } from '../holdings/delete-category';
-import { partsIn } from '../holdings/moves';
-import { currentChangeContext, writeChange } from '../holdings/write';
-import type { Part } from '../holdings/write-off';
+import { prepareCategoryDeletion, type DeletionMode } from '../holdings/delete-category';
+import { getHoldingsInCategory } from '../holdings/moves';
+import { currentChangeContext, saveHoldingsChange } from '../holdings/save-change';
+import type { CategoryHolding } from '../holdings/write-off';
 import { heldList } from './held-list';
-import { chosenTarget, targetField, usualTarget } from './targets';
+import { readTargetCategory, renderTargetField, getDefaultTargetCategory } from './targets';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
-function aboutHoldings(held: readonly Part[]): Markup {
+function aboutHoldings(held: readonly CategoryHolding[]): Markup {
   if (held.length === 0)
     return html`<p class="sub">${T('Категория пустая. История и прошлые операции сохранятся.')}</p>`;
   const worth = sum(held, ({ id, q }) => q * pxOf(id));
@@ -28,25 +28,29 @@ function aboutHoldings(held: readonly Part[]): Markup {
   return html`<p class="warnbox">${icon('info')}${warning}</p>${heldList(held)}`;
 }
 
-function body(name: string, held: readonly Part[], usual: string): Markup {
+function body(name: string, held: readonly CategoryHolding[], usual: string): Markup {
   const isFund = name === engine.fundName();
   const label = held.length > 0 ? T('Перевести в категорию') : isFund && T('Фондом для покупок станет');
   const role = isFund && T('«{c}» — фонд для покупок: эта роль перейдёт выбранной категории.', { c: T(name) });
-  return html`<div class="form">${aboutHoldings(held)}${label && targetField(label, name, usual)}${role && html`<p class="hint">${role}</p>`}</div>`;
+  return html`<div class="form">${aboutHoldings(held)}${label && renderTargetField(label, name, usual)}${role && html`<p class="hint">${role}</p>`}</div>`;
 }
 
 export function deleteCategory(name: string, done?: () => void): void {
   if (refuseManualEntry('cats') || !engine.category(name)) return;
-  const usual = usualTarget(name);
+  const usual = getDefaultTargetCategory(name);
   if (usual === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');
-  const held = partsIn(engine.allocNow(), name).filter(({ q }) => q > 0);
+  const held = getHoldingsInCategory(engine.allocNow(), name).filter(({ q }) => q > 0);
 
   const button = (text: string, look: 'danger' | 'primary', mode: DeletionMode, told: string): SheetButton => ({
     text,
     cls: look,
     icon: look === 'danger' ? 'trash' : 'swap',
     onClick(sheet) {
-      writeChange(categoryDeletion(currentChangeContext(), name, chosenTarget(sheet.body, usual), mode), sheet, told);
+      saveHoldingsChange(
+        prepareCategoryDeletion(currentChangeContext(), name, readTargetCategory(sheet.body, usual), mode),
+        sheet,
+        told,
+      );
       done?.();
     },
   });

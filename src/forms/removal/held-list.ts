@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { pxOf } from '../draft/market-price';
 import { tickerOf } from '../draft/tickers';
 import { fmtQty } from '../../foundation/text/numbers';
-import { usdText } from '../../foundation/text/money';
+import { formatUsd } from '../../foundation/text/money';
 
 const MOST_LINES = 8;
 
@@ -20,7 +20,7 @@ export function unitsText(id: string, units: number): string {
 
 /** A dash where nobody knows one. */
 export function priceText(dollars: number | null): string {
-  return dollars === null ? '—' : usdText(dollars);
+  return dollars === null ? '—' : formatUsd(dollars);
 }
 
 /** A dash for units that nobody has a price of. */

@@ -1,15 +1,15 @@
 /** Units of an asset go from one category to another. */
 import { engine } from '../../diary/engine';
-import { DUST } from '../../diary/ledger/allocation';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { refuseManualEntry } from '../manual-entry';
-import { above } from '../draft/draft';
+import { isPositiveAmount } from '../draft/draft';
 import { snapQty } from '../draft/final-amounts';
 import { NumberFields } from '../fields/number-field';
-import { moveUnits } from '../holdings/moves';
-import { currentChangeContext, writeChange } from '../holdings/write';
-import { chosenTarget, homeElsewhere, targetField, usualTarget } from './targets';
+import { prepareMove } from '../holdings/moves';
+import { currentChangeContext, saveHoldingsChange } from '../holdings/save-change';
+import { readTargetCategory, findOtherHomeCategory, renderTargetField, getDefaultTargetCategory } from './targets';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtQty } from '../../foundation/text/numbers';
@@ -17,7 +17,7 @@ import { fmtQty } from '../../foundation/text/numbers';
 export function moveAsset(cat: string, id: string): void {
   const asset = engine.asset(id);
   if (refuseManualEntry('cats') || !asset) return;
-  const target = homeElsewhere(id, cat) ?? usualTarget(cat);
+  const target = findOtherHomeCategory(id, cat) ?? getDefaultTargetCategory(cat);
   if (target === undefined) toast(T('Выберите две разные категории'), 'err');
   else ask(cat, id, asset.ticker, target);
 }
@@ -38,17 +38,17 @@ function ask(cat: string, id: string, t: string, usual: string): void {
     const note = T(
       'Перенос между категориями не меняет стоимость портфеля и доходность. Отменить — удалить операцию в «Операциях».',
     );
-    numbers.draw(html`<div class="form">${targetField(T('В категорию'), cat, usual)}
+    numbers.draw(html`<div class="form">${renderTargetField(T('В категорию'), cat, usual)}
       ${units.field({ label: T('Количество'), hint: T('есть {q}', { q }), unit: t })}<p class="hint">${note}</p></div>`);
   }
 
   function save(): void {
-    if (!above(units.value)) return numbers.refuse(units, T('Укажите количество'));
+    if (!isPositiveAmount(units.value)) return numbers.refuse(units, T('Укажите количество'));
     const moved = snapQty(units.value, held);
-    if (moved > held + DUST) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
-    const target = chosenTarget(sheet.body, usual);
-    const change = moveUnits(currentChangeContext(), { cat, id, q: moved }, target);
-    writeChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
+    if (moved > held + UNIT_EPSILON) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
+    const target = readTargetCategory(sheet.body, usual);
+    const change = prepareMove(currentChangeContext(), { cat, id, q: moved }, target);
+    saveHoldingsChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
   }
 
   draw();

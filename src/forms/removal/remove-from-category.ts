@@ -6,39 +6,39 @@ import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { isLinked, refuseManualEntry } from '../manual-entry';
 import { pxOf } from '../draft/market-price';
 import { tickerOf } from '../draft/tickers';
-import { dropFromCategory, moveUnits } from '../holdings/moves';
-import { currentChangeContext, writeChange } from '../holdings/write';
-import { isSomething, type Part } from '../holdings/write-off';
+import { prepareAssetWriteOff, prepareMove } from '../holdings/moves';
+import { currentChangeContext, saveHoldingsChange } from '../holdings/save-change';
+import { isAboveDust, type CategoryHolding } from '../holdings/write-off';
 import { line, unitsText, valueText } from './held-list';
 import { moveAsset } from './move-asset';
-import { homeElsewhere } from './targets';
+import { findOtherHomeCategory } from './targets';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-function dropButton({ cat, id }: Part): SheetButton {
+function dropButton({ cat, id }: CategoryHolding): SheetButton {
   const done = T('{t} удалён из портфеля', { t: tickerOf(id) });
   return {
     text: T('Удалить из портфеля'),
     cls: 'danger',
     icon: 'trash',
-    onClick: (sheet) => writeChange(dropFromCategory(currentChangeContext(), cat, id), sheet, done),
+    onClick: (sheet) => saveHoldingsChange(prepareAssetWriteOff(currentChangeContext(), cat, id), sheet, done),
   };
 }
 
-function homeButton(part: Part, home: string): SheetButton {
+function homeButton(part: CategoryHolding, home: string): SheetButton {
   const note = T('Убрано из «{c}»', { c: T(part.cat) });
   const done = T('{t} перенесён в «{c}»', { t: tickerOf(part.id), c: T(home) });
   return {
     text: T('Перенести в «{c}»', { c: T(home) }),
     cls: 'primary',
     icon: 'swap',
-    onClick: (sheet) => writeChange(moveUnits(currentChangeContext(), part, home, note), sheet, done),
+    onClick: (sheet) => saveHoldingsChange(prepareMove(currentChangeContext(), part, home, note), sheet, done),
   };
 }
 
 export function removeFromCat(cat: string, id: string): void {
   const part = { cat, id, q: engine.catQty(cat, id) };
-  if (refuseManualEntry('cats') || !engine.asset(id) || !isSomething(part)) return;
-  const home = homeElsewhere(id, cat);
+  if (refuseManualEntry('cats') || !engine.asset(id) || !isAboveDust(part)) return;
+  const home = findOtherHomeCategory(id, cat);
   const mayLeave = !isLinked();
   if (!home && !mayLeave) return moveAsset(cat, id);
 

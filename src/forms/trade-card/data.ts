@@ -1,12 +1,12 @@
 /** What the picture of a purchase or a sale is drawn from. Nothing of it is stored but the two ticks. */
 import { engine } from '../../diary/engine';
-import type { TradeResult } from '../../diary/figures/costs';
-import type { Day, Op } from '../../diary/types';
-import { type Color, realColor } from '../../foundation/pictures/colors';
+import type { TradeResult } from '../../diary/figures/cost-basis';
+import type { Day, Operation } from '../../diary/types';
+import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { livePrice } from '../draft/market-price';
 
 /** What the person lets a card tell. With both off it names no quantity and no sum. */
-export interface CardShow {
+export interface TradeCardVisibility {
   /** What the trade was worth, and its quantity. */
   cost: boolean;
   /** The result in dollars, beside the percent. */
@@ -19,7 +19,7 @@ export interface SaleResult extends TradeResult {
 }
 
 export interface TradeCardData {
-  op: Op;
+  op: Operation;
   sell: boolean;
   ticker: string;
   /** Empty when it is the ticker. */
@@ -36,10 +36,10 @@ export interface TradeCardData {
   /** The money paid or received. */
   total: number;
   res: SaleResult | null;
-  show: CardShow;
+  show: TradeCardVisibility;
 }
 
-export interface ShownResult {
+export interface DisplayedTradeResult {
   pnl: number;
   pct: number | null;
   approx?: boolean;
@@ -47,13 +47,16 @@ export interface ShownResult {
   now?: number;
 }
 
-export function cardShow(): CardShow {
-  const stored = engine.get()?.settings.cardShow as Partial<Record<keyof CardShow, unknown>> | null | undefined;
+export function cardShow(): TradeCardVisibility {
+  const stored = engine.get()?.settings.cardShow as
+    | Partial<Record<keyof TradeCardVisibility, unknown>>
+    | null
+    | undefined;
   return { cost: stored?.cost === true, pnl: stored?.pnl === true };
 }
 
 /** The engine keeps no result for a sale inside imported history. */
-function saleResult(op: Op): SaleResult | null {
+function saleResult(op: Operation): SaleResult | null {
   const kept = engine.tradeResult(op.id);
   if (kept) return kept;
   const avg = engine.avgPrice(op.asset ?? '');
@@ -73,7 +76,7 @@ export function tradeCardData(id: string): TradeCardData | null {
     sell,
     ticker: asset?.ticker ?? op.asset ?? '',
     name: asset?.name && asset.name !== asset.ticker ? asset.name : '',
-    color: realColor(asset?.color, '#2F80FF'),
+    color: sanitizeColor(asset?.color, '#2F80FF'),
     d: op.d,
     time: engine.opTime(op),
     qty,
@@ -88,7 +91,7 @@ export function tradeCardData(id: string): TradeCardData | null {
 }
 
 /** A sale's result is settled; a purchase's follows the price of this moment. */
-export function tradeCardResult(data: TradeCardData): ShownResult | null {
+export function tradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
   const now = livePrice(data.op.asset);

@@ -2,20 +2,20 @@
 import { skin } from '../../app/look/skins';
 import { engine } from '../../diary/engine';
 import { logos } from '../../foundation/logos';
-import { decodeAside, type Picture } from '../../foundation/pictures/decode-aside';
+import { decodeImageOffThread, type DrawableImage } from '../../foundation/pictures/decode-image';
 import { QZ } from '../../foundation/qz';
 import type { TradeCardData } from './data';
-import { remoteData, svgData } from './remote-data';
+import { remoteData, toSvgDataUrl } from './remote-data';
 
 export interface CardPictures {
   /** The app's logo in the colours of the skin. */
-  logo?: Picture | null;
-  scene?: Picture | null;
+  logo?: DrawableImage | null;
+  scene?: DrawableImage | null;
   /** The asset's own logo. */
-  coin?: Picture | null;
+  coin?: DrawableImage | null;
 }
 
-const picCache = new Map<string, { load: Promise<Picture | null>; picture: Picture | null }>();
+const picCache = new Map<string, { load: Promise<DrawableImage | null>; picture: DrawableImage | null }>();
 
 export function loadImg(source: string, image = new Image()): Promise<HTMLImageElement | null> {
   image.src = source;
@@ -26,16 +26,16 @@ export function loadImg(source: string, image = new Image()): Promise<HTMLImageE
 }
 
 /** A scene is large: decoded in the drawing, it would hold up the sheet that is just opening. */
-async function loadScene(source: string): Promise<Picture | null> {
+async function loadScene(source: string): Promise<DrawableImage | null> {
   const image = await loadImg(source);
-  return image && ((await decodeAside(image)) ?? image);
+  return image && ((await decodeImageOffThread(image)) ?? image);
 }
 
 /** A failure isn't kept: the next card tries again. */
-function cachedPic(key: string, loader: () => Promise<Picture | null>): Promise<Picture | null> {
+function cachedPic(key: string, loader: () => Promise<DrawableImage | null>): Promise<DrawableImage | null> {
   const known = picCache.get(key);
   if (known) return known.load;
-  const load: Promise<Picture | null> = loader().then((picture) => {
+  const load: Promise<DrawableImage | null> = loader().then((picture) => {
     if (picture) picCache.set(key, { load, picture });
     else picCache.delete(key);
     return picture;
@@ -51,7 +51,7 @@ function logoKey(): string {
 function logoSrc(): string {
   const { id } = skin();
   if (id === 'wallst') return 'img/wallst/crest-mark.svg';
-  return svgData(String(QZ.jvLogo?.(id, { id: 'card' }) ?? ''));
+  return toSvgDataUrl(String(QZ.jvLogo?.(id, { id: 'card' }) ?? ''));
 }
 
 function sceneSrc(data: TradeCardData): string | null {
@@ -106,7 +106,7 @@ function isUsable(picture: HTMLImageElement): boolean {
 }
 
 /** The first of the asset's logos that comes. */
-export async function tradeCardCoin(data: TradeCardData): Promise<Picture | null> {
+export async function tradeCardCoin(data: TradeCardData): Promise<DrawableImage | null> {
   const urls = coinUrls(data);
   return cachedPic(coinKey(urls), async () => {
     for (const url of urls) {

@@ -10,7 +10,7 @@ const ABSENT = new Set([403, 404, 410]);
 /** Null for a picture that isn't there. One that didn't come has no entry, and is asked for again. */
 const imgCache = new Map<string, string | null>();
 
-export function svgData(source: string): string {
+export function toSvgDataUrl(source: string): string {
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(source)}`;
 }
 
@@ -24,7 +24,7 @@ async function readVector(url: string): Promise<string | null> {
   if (status !== 200) return absent(status);
   // A hotel's sign-in page answers 200 as well.
   if (!text || !/<svg[\s>]/i.test(text)) throw new Error('not a picture');
-  return svgData(text);
+  return toSvgDataUrl(text);
 }
 
 async function readPixels(url: string): Promise<string | null> {

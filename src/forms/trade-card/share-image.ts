@@ -2,12 +2,18 @@
 import { bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { type Bytes, copyImage, type SaveAnswer, saveImage, saveImageAs } from '../../foundation/storage/files';
+import {
+  type Bytes,
+  copyImage,
+  type SaveFileResult,
+  saveImage,
+  saveImageAs,
+} from '../../foundation/storage/file-dialogs';
 import { toast } from '../../foundation/ui/toasts';
 
 const PNG = 'image/png';
 
-type ShareAnswer = SaveAnswer & { via: 'android' | 'web' | 'file' };
+type ShareAnswer = SaveFileResult & { via: 'android' | 'web' | 'file' };
 
 function shareable(name: string, bytes: Bytes): File[] | null {
   try {
@@ -41,7 +47,7 @@ export async function shareCard(name: string, bytes: Bytes, text: string): Promi
   }
 }
 
-function whereSaved({ chosen, path, name, folder, gallery }: SaveAnswer): string {
+function whereSaved({ chosen, path, name, folder, gallery }: SaveFileResult): string {
   if (chosen) return T('Карточка сохранена: {f}', { f: path ?? name });
   if (folder) return T('Карточка сохранена в «Изображения» → Jovimar');
   return gallery ? T('Карточка сохранена в галерею') : T('Карточка сохранена');

@@ -5,12 +5,12 @@ import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { canCopyImage } from '../../foundation/storage/files';
+import { canCopyImage } from '../../foundation/storage/file-dialogs';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { type CardShow, type TradeCardData, tradeCardData } from './data';
+import { type TradeCardVisibility, type TradeCardData, tradeCardData } from './data';
 import { copyCard, saveCard, shareCard } from './share-image';
-import { OpenCard } from './open-card';
+import { TradeCardView } from './view';
 import { cardName, cardText } from './words';
 import './trade-card.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -22,7 +22,7 @@ export interface TradeCardOptions {
 }
 
 function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
-  const tick = (name: keyof CardShow, label: string): Markup =>
+  const tick = (name: keyof TradeCardVisibility, label: string): Markup =>
     html`<label class="chk-row tc-opt"><input type="checkbox" data-tcshow="${name}" ${show[name] && 'checked'}><span>${label}</span></label>`;
   const added = fresh && html`<p class="pill pos">${icon('check')}${T('Операция добавлена — портфель пересчитан')}</p>`;
   const cost = tick('cost', T('Показать, на сколько куплено ($)'));
@@ -45,7 +45,7 @@ function telling(work: () => Promise<void>): () => Promise<void> {
   };
 }
 
-function buttons(card: OpenCard): SheetButton[] {
+function buttons(card: TradeCardView): SheetButton[] {
   const name = cardName(card.data);
   const send: SheetButton =
     native.desktop && canCopyImage()
@@ -62,7 +62,7 @@ function buttons(card: OpenCard): SheetButton[] {
 }
 
 /** What leaves the app always matches the ticks: one whose card can't be drawn goes back. */
-function ticked(card: OpenCard, box: HTMLInputElement): void {
+function ticked(card: TradeCardView, box: HTMLInputElement): void {
   const show = { ...card.data.show, [String(box.dataset['tcshow'])]: box.checked };
   try {
     card.choose(show);
@@ -74,9 +74,9 @@ function ticked(card: OpenCard, box: HTMLInputElement): void {
   save();
 }
 
-function drawn(data: TradeCardData): OpenCard | null {
+function drawn(data: TradeCardData): TradeCardView | null {
   try {
-    return new OpenCard(data);
+    return new TradeCardView(data);
   } catch (error) {
     console.error(error);
     return null;

@@ -1,30 +1,30 @@
 import { expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { coin, diary, op } from '../../diary/fixture';
-import type { Diary, Op } from '../../diary/types';
+import type { Diary, Operation } from '../../diary/types';
 import { tradeCardData } from './data';
-import { cardName, cardWords } from './words';
+import { cardName, createTradeCardTexts } from './words';
 
 vi.mock('../../app/app', () => ({ app: { prices: { BTC: { p: 150 } } } }));
 
 const BOTH = { cost: true, pnl: true };
-const bought = (fields: Partial<Op> = {}): Op =>
+const bought = (fields: Partial<Operation> = {}): Operation =>
   op('2024-03-01', 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext', ...fields });
-const sold = (fields: Partial<Op> = {}): Op =>
+const sold = (fields: Partial<Operation> = {}): Operation =>
   op('2024-03-05', 'sell', { asset: 'BTC', qty: 4, price: 120, fund: 'ext', time: '14:30', ...fields });
 
 /** The card of the last operation, with plain spaces. */
-function card(ops: Op[], cardShow: unknown, more: Partial<Diary> = {}) {
+function card(ops: Operation[], cardShow: unknown, more: Partial<Diary> = {}) {
   const doc = diary({ ops: [...ops], ...more });
   engine.set({ ...doc, settings: { ...doc.settings, cardShow } });
   const data = tradeCardData(ops.at(-1)?.id ?? '');
   if (!data) throw new Error('no card');
-  const { res: _, ...words } = cardWords(data);
+  const { res: _, ...words } = createTradeCardTexts(data);
   const plain = JSON.parse(JSON.stringify(words).replaceAll('\u00a0', ' ')) as typeof words;
   return { ...plain, values: plain.rows.slice(1).map(([, value]) => value), name: cardName(data) };
 }
 
-test.each<[what: string, ops: Op[], figure: string, pill: string, under: string, values: string[]]>([
+test.each<[what: string, ops: Operation[], figure: string, pill: string, under: string, values: string[]]>([
   [
     'a sale with a fee in money',
     [bought(), sold({ fee: 8 })],

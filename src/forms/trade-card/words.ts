@@ -1,14 +1,14 @@
 /** All that a card says. The painter, its scenes and the shared text take their figures from here and format none. */
 import { T } from '../../foundation/i18n';
-import { moneyText, usdText } from '../../foundation/text/money';
-import { fmtQty, MINUS, pct, shownSign } from '../../foundation/text/numbers';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
+import { fmtQty, MINUS, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
-import { type ShownResult, type TradeCardData, tradeCardResult } from './data';
+import { type DisplayedTradeResult, type TradeCardData, tradeCardResult } from './data';
 
 export type CardRow = readonly [label: string, value: string];
 
-export interface CardWords {
-  res: ShownResult | null;
+export interface TradeCardTexts {
+  res: DisplayedTradeResult | null;
   /** No loss: a gain, zero or no result at all. */
   good: boolean;
   /** On the badge. */
@@ -31,13 +31,13 @@ function marked(text: string, approx: boolean | undefined): string {
   return approx ? `${text} ≈` : text;
 }
 
-function percentOf(res: ShownResult | null, decimals: number): string {
+function percentOf(res: DisplayedTradeResult | null, decimals: number): string {
   return res?.pct == null ? '' : marked(pct(res.pct, decimals), res.approx);
 }
 
 /** Units that were a gift cost "0,00", not eight zeros. */
 function priceOf(price: number): string {
-  return price ? usdText(price) : moneyText(0);
+  return price ? formatUsd(price) : formatMoney(0);
 }
 
 function saleRows({ res, price, sum, show }: TradeCardData): (CardRow | false)[] {
@@ -45,16 +45,16 @@ function saleRows({ res, price, sum, show }: TradeCardData): (CardRow | false)[]
   return [
     res?.avg != null && [T('Цена покупки'), marked(priceOf(res.avg), res.approx)],
     [T('Цена продажи'), priceOf(price)],
-    show.cost && cost > 0 && [T('Куплено на'), marked(moneyText(cost), res?.approx)],
-    show.cost && [T('Сумма продажи'), moneyText(sum)],
+    show.cost && cost > 0 && [T('Куплено на'), marked(formatMoney(cost), res?.approx)],
+    show.cost && [T('Сумма продажи'), formatMoney(sum)],
   ];
 }
 
-function purchaseRows({ price, sum, show }: TradeCardData, res: ShownResult | null): (CardRow | false)[] {
+function purchaseRows({ price, sum, show }: TradeCardData, res: DisplayedTradeResult | null): (CardRow | false)[] {
   return [
     [T('Цена покупки'), priceOf(price)],
-    res?.now !== undefined && [T('Цена сейчас'), usdText(res.now)],
-    show.cost && [T('Куплено на'), moneyText(sum)],
+    res?.now !== undefined && [T('Цена сейчас'), formatUsd(res.now)],
+    show.cost && [T('Куплено на'), formatMoney(sum)],
   ];
 }
 
@@ -64,9 +64,12 @@ function sharedText({ sell, qty, ticker, price, show }: TradeCardData, figure: s
   return [...trade, ...result].filter(Boolean).join(' ');
 }
 
-export function cardWords(data: TradeCardData, res: ShownResult | null = tradeCardResult(data)): CardWords {
+export function createTradeCardTexts(
+  data: TradeCardData,
+  res: DisplayedTradeResult | null = tradeCardResult(data),
+): TradeCardTexts {
   const { sell, ticker, show } = data;
-  const amount = res ? marked(moneyText(res.pnl, 'USD', { sign: true }), res.approx) : '';
+  const amount = res ? marked(formatMoney(res.pnl, 'USD', { sign: true }), res.approx) : '';
   const percent = percentOf(res, 2);
   const [figure, pill] = show.pnl ? [amount, percent] : [percent, ''];
   const units = fmtQty((sell ? data.gave : data.got) ?? data.qty);
@@ -74,7 +77,7 @@ export function cardWords(data: TradeCardData, res: ShownResult | null = tradeCa
   return {
     res,
     // As the figures are written: selling at the purchase price may leave a millionth of a cent.
-    good: shownSign(amount) >= 0 && shownSign(percent) >= 0,
+    good: getFormattedNumberSign(amount) >= 0 && getFormattedNumberSign(percent) >= 0,
     kind: sell ? T('ПРОДАЖА') : T('ПОКУПКА'),
     letters: [...ticker.replace(/(?<=.)on$/, '')].slice(0, 4).join(''),
     under: show.cost ? `${sell ? MINUS : '+'}${units} ${ticker}` : data.name,
@@ -87,7 +90,7 @@ export function cardWords(data: TradeCardData, res: ShownResult | null = tradeCa
 }
 
 export function cardText(data: TradeCardData): string {
-  return cardWords(data).text;
+  return createTradeCardTexts(data).text;
 }
 
 export function cardName({ sell, ticker, d, time }: TradeCardData): string {

@@ -15,7 +15,7 @@ interface Waiting {
 }
 
 /** Whoever has waited for so long in vain is told. */
-export const LONGEST_WAIT = 40 * SECOND;
+export const MAX_QUEUE_WAIT_MS = 40 * SECOND;
 const LONGEST_REST = MINUTE;
 /** Nobody may have asked since the last refusal: then it tells nothing any more. */
 const OLD_NEWS = MINUTE;
@@ -38,12 +38,12 @@ export class RateLimitQueue {
   }
 
   /** How long everybody still waits, ms. */
-  get restMs(): number {
+  get remainingCooldownMs(): number {
     return isCoolingDown(this.until, LONGEST_REST) ? this.until - Date.now() : 0;
   }
 
   /** Ends when a question of such need may go; false when it has waited too long. */
-  turn(need: number): Promise<boolean> {
+  waitForSlot(need: number): Promise<boolean> {
     if (!this.isLimited) return Promise.resolve(true);
     return new Promise((go) => {
       const place = this.waiting.findIndex((other) => other.need > need);
@@ -52,19 +52,19 @@ export class RateLimitQueue {
     });
   }
 
-  answered(): void {
+  recordSuccess(): void {
     this.gapMs *= SOONER;
     if (this.gapMs < NO_GAP) this.gapMs = this.waiting.length > 0 ? NO_GAP : 0;
   }
 
-  refused(forMs: number, askedAt: number): void {
+  recordRateLimit(forMs: number, askedAt: number): void {
     if (askedAt >= this.refusedAt) this.gapMs = Math.min(LONGEST_GAP, Math.max(FIRST_GAP, 2 * this.gapMs));
     this.refusedAt = Date.now();
     this.restUntil(Math.max(this.until, Date.now() + Math.min(LONGEST_REST, forMs + withJitter(this.gapMs / 2))));
   }
 
   /** On another network there is another crowd, or none. */
-  forget(): void {
+  resetLimit(): void {
     this.gapMs = this.waiting.length > 0 ? NO_GAP : 0;
     this.restUntil(0);
   }
@@ -78,12 +78,12 @@ export class RateLimitQueue {
 
   private wait(): void {
     if (this.timer !== undefined || this.waiting.length === 0) return;
-    this.timer = setTimeout(() => this.next(), this.restMs);
+    this.timer = setTimeout(() => this.next(), this.remainingCooldownMs);
   }
 
   private next(): void {
     this.timer = undefined;
-    const late = this.waiting.filter(({ since }) => isOlderThan(since, LONGEST_WAIT));
+    const late = this.waiting.filter(({ since }) => isOlderThan(since, MAX_QUEUE_WAIT_MS));
     for (const { go } of late) go(false);
     this.waiting = this.waiting.filter((one) => !late.includes(one));
     this.waiting.shift()?.go(true);

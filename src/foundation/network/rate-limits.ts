@@ -2,9 +2,9 @@
 import { isOlderThan } from '../time/age';
 import { SECOND } from '../time/durations';
 import { QZ } from '../qz';
-import { valueAtPath } from '../untrusted';
+import { valueAtPath } from '../type-guards';
 import { parseJson } from '../storage/parse-json';
-import { RateLimitQueue, LONGEST_WAIT } from './rate-limit-queue';
+import { RateLimitQueue, MAX_QUEUE_WAIT_MS } from './rate-limit-queue';
 
 interface Answer {
   status: number;
@@ -50,7 +50,7 @@ function crowdAt(source: string): RateLimitQueue {
 }
 
 export function resetRateLimits(): void {
-  for (const crowd of [ofAddress, ...ofSources.values()]) crowd.forget();
+  for (const crowd of [ofAddress, ...ofSources.values()]) crowd.resetLimit();
 }
 
 export const isThrottledByServer = (): boolean => ofAddress.isLimited;
@@ -64,8 +64,8 @@ export async function sendThroughQueue(
   const crowds = source === undefined ? [ofAddress] : [crowdAt(source), ofAddress];
   const began = Date.now();
   for (;;) {
-    if (crowds.some((crowd) => (waits ? crowd.restMs > LITTLE : crowd.isLimited))) return TURNED_AWAY;
-    for (const crowd of crowds) if (!(await crowd.turn(needOf(url)))) return TURNED_AWAY;
+    if (crowds.some((crowd) => (waits ? crowd.remainingCooldownMs > LITTLE : crowd.isLimited))) return TURNED_AWAY;
+    for (const crowd of crowds) if (!(await crowd.waitForSlot(needOf(url)))) return TURNED_AWAY;
     const askedAt = Date.now();
     const answer = await ask();
     const said = answer.status === 429 ? parseJson(answer.text) : null;
@@ -73,10 +73,10 @@ export async function sendThroughQueue(
     const isBusy = valueAtPath(said, 'code') === 'busy';
     const refusing = answer.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
     if (!refusing) {
-      for (const crowd of crowds) crowd.answered();
+      for (const crowd of crowds) crowd.recordSuccess();
       return answer;
     }
-    refusing.refused(Number(valueAtPath(said, 'retryAfter')) * SECOND || USUAL_REST, askedAt);
-    if (!waits || isOlderThan(began, LONGEST_WAIT)) return answer;
+    refusing.recordRateLimit(Number(valueAtPath(said, 'retryAfter')) * SECOND || USUAL_REST, askedAt);
+    if (!waits || isOlderThan(began, MAX_QUEUE_WAIT_MS)) return answer;
   }
 }

@@ -2,14 +2,14 @@
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
-import { backOff } from '../time/waiting';
+import { getBackoffDelay } from '../time/waiting';
 import { relayable as onTheList } from './hosts';
 import { QZ } from '../qz';
 
-export type Way = 'server' | 'direct';
-export type Mode = 'auto' | Way;
-export interface Plan {
-  first: Way;
+export type NetworkRoute = 'server' | 'direct';
+export type NetworkRouteMode = 'auto' | NetworkRoute;
+export interface RoutePlan {
+  first: NetworkRoute;
   /** How long the first way may stay alone, ms. */
   delay: number;
 }
@@ -27,11 +27,11 @@ const FIRST_SILENCE = 5 * SECOND;
 const LONGEST_SILENCE = 30 * MINUTE;
 
 /** "" for an address that isn't of the web. */
-export function hostOf(url: string): string {
+export function getUrlHost(url: string): string {
   return /^https?:\/\/([^/?#]*)/.exec(url)?.[1] ?? '';
 }
 
-function mode(): Mode {
+function mode(): NetworkRouteMode {
   const wish = QZ.engine?.get()?.settings.netRoute;
   return wish === 'server' || wish === 'direct' ? wish : 'auto';
 }
@@ -47,13 +47,13 @@ function timesOf(host: string): HostTimes {
   return times;
 }
 
-function hedgeMs(way: Way): number {
+function hedgeMs(way: NetworkRoute): number {
   const mean = route.lat[way];
   return mean ? clamp(Math.round(2 * mean), 800, 3000) : 1500;
 }
 
 /** Which way starts, and when the other one joins in. Now and then both start at once, so that both get measured. */
-function plan(host: string, now: number): Plan {
+function plan(host: string, now: number): RoutePlan {
   const times = timesOf(host);
   const stale = !times.server || !times.direct || isOlderThan(times.at, 10 * MINUTE);
   if (stale && isOlderThan(times.at, MINUTE)) {
@@ -82,7 +82,7 @@ export const route = {
   /** Set from outside while the app's servers are off for their users. */
   pausedUntil: 0,
   /** The way of the last answer. */
-  last: null as Way | null,
+  last: null as NetworkRoute | null,
   lat: { server: 0, direct: 0 },
   hosts: new Map<string, HostTimes>(),
   mode,
@@ -96,7 +96,7 @@ function mean(old: number, sample: number, weight: number): number {
   return old ? weight * old + (1 - weight) * sample : sample;
 }
 
-function took(way: Way, ms: number, host: string): void {
+function took(way: NetworkRoute, ms: number, host: string): void {
   const times = timesOf(host);
   route.lat[way] = mean(route.lat[way], ms, 0.8);
   times[way] = mean(times[way], ms, 0.7);
@@ -104,14 +104,17 @@ function took(way: Way, ms: number, host: string): void {
 
 /** Whether a source is left alone for now. */
 export function isUnreachable(url: string): boolean {
-  return isCoolingDown(route.silent.get(hostOf(url))?.until, LONGEST_SILENCE);
+  return isCoolingDown(route.silent.get(getUrlHost(url))?.until, LONGEST_SILENCE);
 }
 
 /** Requests that were under way together count once. */
 export function markUnreachable(url: string): void {
   if (!onTheList(url) || isUnreachable(url)) return;
-  const times = (route.silent.get(hostOf(url))?.times ?? 0) + 1;
-  route.silent.set(hostOf(url), { until: Date.now() + backOff(FIRST_SILENCE, times - 1, LONGEST_SILENCE), times });
+  const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
+  route.silent.set(getUrlHost(url), {
+    until: Date.now() + getBackoffDelay(FIRST_SILENCE, times - 1, LONGEST_SILENCE),
+    times,
+  });
 }
 
 /** One that was silent speaks again: so may the others. */
@@ -119,7 +122,7 @@ function reached(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
 
-export function directAnswered(host: string, ms: number): void {
+export function recordDirectSuccess(host: string, ms: number): void {
   reached(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
@@ -128,13 +131,13 @@ export function directAnswered(host: string, ms: number): void {
   took('direct', ms, host);
 }
 
-export function directFailed(host: string): void {
+export function recordDirectFailure(host: string): void {
   const fails = (route.directFails.get(host) ?? 0) + 1;
   route.directFails.set(host, fails);
-  route.directDown.set(host, Date.now() + backOff(MINUTE, fails - 1, 60 * MINUTE));
+  route.directDown.set(host, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
 }
 
-export function relayAnswered(host: string, ms: number): void {
+export function recordRelaySuccess(host: string, ms: number): void {
   reached(host);
   route.relayFails = 0;
   route.relayDownUntil = 0;
@@ -145,10 +148,10 @@ export function relayAnswered(host: string, ms: number): void {
 
 export function relayFailed(): void {
   route.relayFails++;
-  route.relayDownUntil = Date.now() + backOff(30_000, route.relayFails - 1, 5 * MINUTE);
+  route.relayDownUntil = Date.now() + getBackoffDelay(30_000, route.relayFails - 1, 5 * MINUTE);
 }
 
-export function sourceFailed(host: string): void {
+export function recordSourceFailure(host: string): void {
   route.hostSkip.set(host, Date.now() + 3 * MINUTE);
 }
 
@@ -161,7 +164,7 @@ export function resetCooldowns(): void {
 }
 
 /** Another network: nothing learnt on the old one holds. */
-export function forgetNetwork(): void {
+export function resetRouteStatistics(): void {
   resetCooldowns();
   route.directFails.clear();
   route.hostSkip.clear();

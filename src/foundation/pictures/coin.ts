@@ -1,4 +1,4 @@
-import { hexA, realColor, shade } from './colors';
+import { hexA, sanitizeColor, shade } from './colors';
 import { icon } from './icon';
 import { type LogoAsset, logos } from '../logos';
 import { html, type Markup } from '../text/markup';
@@ -56,6 +56,6 @@ function face(asset: CoinAsset): Markup {
 
 /** The round badge of an asset: its letters, and its logo over them as soon as there is one. Its name stands beside it. */
 export function coin(asset?: CoinAsset | null, cls = ''): Markup {
-  const color = realColor(asset?.color, NO_COLOR);
+  const color = sanitizeColor(asset?.color, NO_COLOR);
   return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
 }

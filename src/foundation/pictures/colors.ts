@@ -2,7 +2,7 @@ import { html, type Markup } from '../text/markup';
 
 declare const CHECKED: unique symbol;
 
-/** Plainly a colour: written out in the code, or checked by `realColor`. What a diary or a file holds is only a `string`. */
+/** Plainly a colour: written out in the code, or checked by `sanitizeColor`. What a diary or a file holds is only a `string`. */
 export type Color = `#${string}` | (string & { readonly [CHECKED]: true });
 
 /** For whatever has no colour of its own. */
@@ -24,14 +24,14 @@ function channels(color: string): Channels | null {
 
 /**
  * Colours come from files and from people too. The one way into a style is through this check and a hole of the `html`
- * template: `style="--c:${realColor(category.color)}"`. Whatever draws with a colour takes a `Color`.
+ * template: `style="--c:${sanitizeColor(category.color)}"`. Whatever draws with a colour takes a `Color`.
  */
-export function realColor(color: unknown, fallback: Color = GREY): Color {
+export function sanitizeColor(color: unknown, fallback: Color = GREY): Color {
   return typeof color === 'string' && channels(color.trim()) ? (color.trim() as Color) : fallback;
 }
 
 /** The small mark that stands for a category, an asset or a kind of operation before its name. */
-export function swatch(color: Color): Markup {
+export function colorSwatch(color: Color): Markup {
   return html`<i class="sw" style="background:${color}"></i>`;
 }
 
@@ -58,7 +58,7 @@ export function hueOf(color: string): number | null {
 }
 
 /** The colour of a text that can be read on this one. */
-export function inkOn(color: string): string {
+export function getContrastTextColor(color: string): string {
   const [red, green, blue] = channels(color) ?? [0, 0, 0];
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6 ? '#111' : '#fff';
 }

@@ -5,7 +5,7 @@
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
 import { joinChannel } from './channel';
-import { answerOf, openDatabase, patiently, readAll, tableOf } from './database';
+import { promisifyRequest, openDatabase, waitForDatabase, readAllRecords, getObjectStore } from './database';
 import { onDatabasesLost } from './indexed-db';
 import { QZ } from '../qz';
 import { ignoreFailure } from '../time/waiting';
@@ -42,14 +42,14 @@ let tellOthers: (news: News) => void = () => {};
 
 const open = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
 
-export function isRemakeable(name: string): boolean {
+export function isCacheRecord(name: string): boolean {
   return REMAKEABLE.test(name);
 }
 
 function change(name: string, text: string | null): void {
   touched.add(name);
   try {
-    const table = database && tableOf(database, 'readwrite');
+    const table = database && getObjectStore(database, 'readwrite');
     if (text === null) table?.delete(name);
     else table?.put(text, name);
     if (table) touched.delete(name);
@@ -64,7 +64,7 @@ function writeTouched(): void {
 
 async function read(): Promise<void> {
   const opened = await open();
-  const found = await readAll(opened);
+  const found = await readAllRecords(opened);
   database = opened;
   for (const [name, text] of found) if (!touched.has(name)) texts.set(name, String(text));
   writeTouched();
@@ -81,7 +81,8 @@ type News = [name: string, text?: string | null];
 async function follow(news: News): Promise<void> {
   const [name] = news;
   if (!database) touched.add(name);
-  const text = news[1] === undefined && database ? await answerOf<string>(tableOf(database).get(name)) : news[1];
+  const text =
+    news[1] === undefined && database ? await promisifyRequest<string>(getObjectStore(database).get(name)) : news[1];
   if (text == null) texts.delete(name);
   else texts.set(name, text);
   QZ.emit('aux:changed', name);
@@ -94,7 +95,7 @@ export async function openCaches(): Promise<void> {
     (news) => void follow(news).catch((error: unknown) => console.warn('cache', error)),
   );
   onDatabasesLost(() => database && ignoreFailure(openAgain()));
-  await patiently(read(), PATIENCE_MS);
+  await waitForDatabase(read(), PATIENCE_MS);
 }
 
 export function readCache(name: string): string | null {

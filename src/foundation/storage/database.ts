@@ -5,9 +5,9 @@ import { withIndexedDb } from './indexed-db';
 const TABLE = 'texts';
 
 /** Null deletes. */
-export type Change = readonly [name: string, text: string | null];
+export type RecordChange = readonly [name: string, text: string | null];
 
-export function answerOf<Result>(request: IDBRequest<Result>): Promise<Result> {
+export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<Result> {
   return new Promise((done, fail) => {
     request.addEventListener('success', () => done(request.result));
     request.addEventListener('error', () => fail(request.error));
@@ -19,7 +19,7 @@ export async function openDatabase(name: string, outdated?: () => unknown): Prom
   const database = await withIndexedDb((databases) => {
     const opening = databases.open(name, 1);
     opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
-    return answerOf(opening);
+    return promisifyRequest(opening);
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
     if (newVersion !== null && outdated) outdated();
@@ -29,7 +29,7 @@ export async function openDatabase(name: string, outdated?: () => unknown): Prom
   return database;
 }
 
-export function tableOf(
+export function getObjectStore(
   database: IDBDatabase,
   mode: IDBTransactionMode = 'readonly',
   options?: IDBTransactionOptions,
@@ -38,9 +38,9 @@ export function tableOf(
 }
 
 /** A browser may close a database under the page: while it slept, or to empty it. */
-export function isClosed(database: IDBDatabase): boolean {
+export function isDatabaseClosed(database: IDBDatabase): boolean {
   try {
-    tableOf(database);
+    getObjectStore(database);
     return false;
   } catch {
     return true;
@@ -48,9 +48,9 @@ export function isClosed(database: IDBDatabase): boolean {
 }
 
 /** The whole table as it was at one moment. */
-export async function readAll(database: IDBDatabase): Promise<Map<string, unknown>> {
-  const table = tableOf(database);
-  const [names, values] = await Promise.all([answerOf(table.getAllKeys()), answerOf(table.getAll())]);
+export async function readAllRecords(database: IDBDatabase): Promise<Map<string, unknown>> {
+  const table = getObjectStore(database);
+  const [names, values] = await Promise.all([promisifyRequest(table.getAllKeys()), promisifyRequest(table.getAll())]);
   return new Map(names.map((name, i) => [String(name), values[i]]));
 }
 
@@ -58,7 +58,7 @@ export async function readAll(database: IDBDatabase): Promise<Map<string, unknow
 export class WriteConflict extends Error {}
 
 /** A value that must stand there as it is expected: else nothing is written. */
-export interface Condition {
+export interface WriteCondition {
   name: string;
   holds(value: unknown): boolean;
 }
@@ -67,18 +67,18 @@ export interface Condition {
 const MUCH = 1 << 24;
 const PART = 1 << 22;
 
-const lettersIn = (changes: readonly Change[]): number =>
+const lettersIn = (changes: readonly RecordChange[]): number =>
   changes.reduce((all, [, text]) => all + (text?.length ?? 0), 0);
 
 /** Whether these changes are put one after another. Until the last one is, a page that closes leaves all as it was. */
-export function isMuch(changes: readonly Change[]): boolean {
+export function isLargeWrite(changes: readonly RecordChange[]): boolean {
   return lettersIn(changes) > MUCH;
 }
 
 /** In letters. A browser fetches a longer text from the page while it writes. */
 const LONG = 20_000;
 
-const longIn = (changes: readonly Change[]): string[] =>
+const longIn = (changes: readonly RecordChange[]): string[] =>
   changes.flatMap(([name, text]) => ((text?.length ?? 0) > LONG ? name : []));
 
 /**
@@ -91,9 +91,13 @@ function commitOnceThere(table: IDBObjectStore, [name, ...others]: readonly stri
 }
 
 /** All of the changes or none. Completes when they are on the disk. */
-export function writeAll(database: IDBDatabase, changes: readonly Change[], condition?: Condition): Promise<void> {
+export function writeInOneTransaction(
+  database: IDBDatabase,
+  changes: readonly RecordChange[],
+  condition?: WriteCondition,
+): Promise<void> {
   return new Promise((done, fail) => {
-    const table = tableOf(database, 'readwrite', { durability: 'strict' });
+    const table = getObjectStore(database, 'readwrite', { durability: 'strict' });
     const { transaction } = table;
     // A transaction under which the browser closes the database says neither of its two words.
     const closed = (): void => fail(new Error('The database was closed'));
@@ -102,7 +106,7 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[], cond
     transaction.addEventListener('abort', () => fail(transaction.error));
     for (const end of ['complete', 'abort'])
       transaction.addEventListener(end, () => database.removeEventListener('close', closed));
-    const most = isMuch(changes) ? PART : Infinity;
+    const most = isLargeWrite(changes) ? PART : Infinity;
     const put = (from = 0): void => {
       try {
         for (let i = from, letters = 0; i < changes.length; i++) {
@@ -129,7 +133,7 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[], cond
 }
 
 /** A database that is slow to open doesn't hold the start back for longer. */
-export function patiently(job: Promise<void>, limitMs: number): Promise<void> {
+export function waitForDatabase(job: Promise<void>, limitMs: number): Promise<void> {
   return waitAtMost(
     limitMs,
     job.catch((error: unknown) => console.warn('database', error)),

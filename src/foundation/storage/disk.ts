@@ -1,24 +1,33 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
-import { inSafari } from '../safari';
-import { betterCopy, copyNumber, isJsonObject, keepCopy } from './copy';
-import { answerOf, type Change, isClosed, openDatabase, patiently, readAll, tableOf, writeAll } from './database';
+import { isSafari } from '../is-safari';
+import { recoverLocalCopy, getLocalCopyWriteNumber, isJsonObject, saveLocalCopy } from './local-copy';
 import {
-  allKeys,
-  deleteKey,
-  DIARY,
+  promisifyRequest,
+  type RecordChange,
+  isDatabaseClosed,
+  openDatabase,
+  waitForDatabase,
+  readAllRecords,
+  getObjectStore,
+  writeInOneTransaction,
+} from './database';
+import {
+  listLocalStorageKeys,
+  deleteFromLocalStorage,
+  DIARY_FILE,
   isDiaryFile,
-  isNote,
-  isSmall,
+  isChangeNote,
+  isFrequentlyWritten,
   keyOf,
   markDiaryAsCopy,
-  nameOf,
-  readKey,
-  writeKey,
+  getRecordNameOfKey,
+  readLocalStorage,
+  writeLocalStorage,
 } from './keys';
 
 type Keyed = readonly (readonly [key: string, text: string | null])[];
 
-export interface Found {
+export interface DiskContents {
   files: Map<string, string>;
   /** Of the last write. */
   number: number;
@@ -29,24 +38,24 @@ export interface Found {
 }
 
 export interface Disk {
-  read(): Promise<Found>;
+  read(): Promise<DiskContents>;
   /** One of the files. Missing where all that is stored is small. */
   readOne?(name: string): Promise<string | null>;
   /**
    * All of the changes or none. Those of files have a number; where `follows` is given, it says whether the number of
    * the last write is known to this tab, and else the write fails as overtaken.
    */
-  write(changes: readonly Change[], number: number | null, follows?: (last: number) => boolean): Promise<void>;
+  write(changes: readonly RecordChange[], number: number | null, follows?: (last: number) => boolean): Promise<void>;
   /**
    * Keeps the open diary beside the database, which lacks nothing after the write of this number. Missing where there is no
    * second place.
    */
-  keepCopy?(text: string, number: number): void;
+  saveLocalCopy?(text: string, number: number): void;
   /**
    * Keeps new notes of a page that closes beside the database, which drops whatever it is still busy with then. They are read
    * as if they stood there, until they do or a file has taken them in. Missing where there is no second place.
    */
-  keepNotes?(notes: readonly Change[]): void;
+  savePendingNotes?(notes: readonly RecordChange[]): void;
   /** True when it had been closed and is open again. It may have been emptied then. */
   reopen(): Promise<boolean>;
 }
@@ -64,26 +73,26 @@ const OLD = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as cons
 function filesOf(keyed: Keyed): Map<string, string> {
   const files = new Map<string, string>();
   for (const [key, text] of keyed) {
-    const name = nameOf(key);
+    const name = getRecordNameOfKey(key);
     if (name !== null && text !== null && isDiaryFile(name)) files.set(name, text);
   }
   return files;
 }
 
 function localFiles(): Map<string, string> {
-  return filesOf(allKeys().map((key) => [key, readKey(key)]));
+  return filesOf(listLocalStorageKeys().map((key) => [key, readLocalStorage(key)]));
 }
 
 /** What goes makes room for what comes. */
-function replaceKeys(changes: readonly Change[]): boolean {
-  for (const [name] of changes) deleteKey(keyOf(name));
-  return changes.every(([name, text]) => text === null || writeKey(keyOf(name), text));
+function replaceKeys(changes: readonly RecordChange[]): boolean {
+  for (const [name] of changes) deleteFromLocalStorage(keyOf(name));
+  return changes.every(([name, text]) => text === null || writeLocalStorage(keyOf(name), text));
 }
 
-export const smallStorage: Disk = {
+export const localStorageDisk: Disk = {
   read: () => Promise.resolve({ files: localFiles(), number: 0, unwritten: [] }),
   write(changes) {
-    const before = changes.map(([name]): Change => [name, readKey(keyOf(name))]);
+    const before = changes.map(([name]): RecordChange => [name, readLocalStorage(keyOf(name))]);
     if (replaceKeys(changes)) return Promise.resolve();
     replaceKeys(before);
     return Promise.reject(new Error('The local storage refuses'));
@@ -93,30 +102,31 @@ export const smallStorage: Disk = {
 
 function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
   const [local, copy] = [localFiles(), filesOf((held.get(OLD.texts) ?? []) as Keyed)];
-  if (Number(readKey(OLD.changeKey)) < Number(held.get(OLD.change))) return copy;
-  const copied = copy.get(DIARY);
-  if (isJsonObject(copied) && !isJsonObject(local.get(DIARY))) local.set(DIARY, copied);
+  if (Number(readLocalStorage(OLD.changeKey)) < Number(held.get(OLD.change))) return copy;
+  const copied = copy.get(DIARY_FILE);
+  if (isJsonObject(copied) && !isJsonObject(local.get(DIARY_FILE))) local.set(DIARY_FILE, copied);
   return local;
 }
 
 /** Notes are dropped once they are written: a page that closed may have left them. */
 function dropOldKeys(): void {
-  for (const name of localFiles().keys()) if (name !== DIARY && !isNote(name)) deleteKey(keyOf(name));
-  deleteKey(OLD.changeKey);
+  for (const name of localFiles().keys())
+    if (name !== DIARY_FILE && !isChangeNote(name)) deleteFromLocalStorage(keyOf(name));
+  deleteFromLocalStorage(OLD.changeKey);
 }
 
-function keepNotes(notes: readonly Change[]): void {
-  for (const [name, text] of notes) if (text !== null) writeKey(keyOf(name), text);
+function keepNotes(notes: readonly RecordChange[]): void {
+  for (const [name, text] of notes) if (text !== null) writeLocalStorage(keyOf(name), text);
 }
 
 function dropKeptNotes(names: readonly string[]): void {
-  for (const name of names) if (isNote(name)) deleteKey(keyOf(name));
+  for (const name of names) if (isChangeNote(name)) deleteFromLocalStorage(keyOf(name));
 }
 
 function keptNotes(): Keyed {
-  return allKeys()
-    .filter(isNote)
-    .map((key) => [key, readKey(key)]);
+  return listLocalStorageKeys()
+    .filter(isChangeNote)
+    .map((key) => [key, readLocalStorage(key)]);
 }
 
 function database(first: IDBDatabase, outdated: () => unknown): Disk {
@@ -130,19 +140,24 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
     markDiaryAsCopy();
   }
 
-  async function read(): Promise<Found> {
-    const held = await readAll(opened);
+  async function read(): Promise<DiskContents> {
+    const held = await readAllRecords(opened);
     const number = Number(held.get(NUMBER) ?? 0);
     const files = new Map([...held].filter(([name]) => isDiaryFile(name)) as [string, string][]);
     if (number === 0) {
       const old = oldFiles(held);
-      return { files: new Map([...files, ...old]), number, unwritten: [...old.keys()], emptied: copyNumber() > 0 };
+      return {
+        files: new Map([...files, ...old]),
+        number,
+        unwritten: [...old.keys()],
+        emptied: getLocalCopyWriteNumber() > 0,
+      };
     }
     settleIn();
     dropKeptNotes([...files.keys()]);
     const beside = filesOf(keptNotes());
-    const copy = betterCopy(files.get(DIARY), number);
-    if (copy !== null) beside.set(DIARY, copy);
+    const copy = recoverLocalCopy(files.get(DIARY_FILE), number);
+    if (copy !== null) beside.set(DIARY_FILE, copy);
     return { files: new Map([...files, ...beside]), number, unwritten: [...beside.keys()] };
   }
 
@@ -151,39 +166,39 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
   }
 
   async function reopen(): Promise<boolean> {
-    if (!isClosed(opened)) return false;
-    const patienceMs = inSafari() ? REOPEN.safariMs : REOPEN.patienceMs;
-    for (let i = 0; i < REOPEN.tries && isClosed(opened); i++) await patiently(openAgain(), patienceMs);
-    return !isClosed(opened);
+    if (!isDatabaseClosed(opened)) return false;
+    const patienceMs = isSafari() ? REOPEN.safariMs : REOPEN.patienceMs;
+    for (let i = 0; i < REOPEN.tries && isDatabaseClosed(opened); i++) await waitForDatabase(openAgain(), patienceMs);
+    return !isDatabaseClosed(opened);
   }
 
   const readOne = async (name: string): Promise<string | null> =>
-    (await answerOf<string | undefined>(tableOf(opened).get(name))) ?? null;
+    (await promisifyRequest<string | undefined>(getObjectStore(opened).get(name))) ?? null;
 
   async function writeFiles(
-    changes: readonly Change[],
+    changes: readonly RecordChange[],
     number: number,
     follows?: (last: number) => boolean,
   ): Promise<void> {
     const condition = follows && { name: NUMBER, holds: (last: unknown) => follows(Number(last ?? 0)) };
-    const diary = changes.find(([name]) => name === DIARY);
+    const diary = changes.find(([name]) => name === DIARY_FILE);
     // While portfolios change places, the copy of one of them mustn't be ahead of the others.
     // Until the files have moved, its key holds the diary itself.
-    const ahead = moved && !condition && changes.every(([name]) => name === DIARY || isSmall(name));
-    const old = moved ? [] : [OLD.texts, OLD.change].map((name): Change => [name, null]);
-    const committed = writeAll(opened, [...changes, ...old, [NUMBER, String(number)]], condition);
-    if (diary && ahead) keepCopy(diary[1], number);
+    const ahead = moved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
+    const old = moved ? [] : [OLD.texts, OLD.change].map((name): RecordChange => [name, null]);
+    const committed = writeInOneTransaction(opened, [...changes, ...old, [NUMBER, String(number)]], condition);
+    if (diary && ahead) saveLocalCopy(diary[1], number);
     await committed;
     settleIn();
-    if (diary && !ahead && number > copyNumber()) keepCopy(diary[1], number);
+    if (diary && !ahead && number > getLocalCopyWriteNumber()) saveLocalCopy(diary[1], number);
   }
 
   async function write(
-    changes: readonly Change[],
+    changes: readonly RecordChange[],
     number: number | null,
     follows?: (last: number) => boolean,
   ): Promise<void> {
-    await (number === null ? writeAll(opened, changes) : writeFiles(changes, number, follows));
+    await (number === null ? writeInOneTransaction(opened, changes) : writeFiles(changes, number, follows));
     dropKeptNotes(changes.map(([name]) => name));
   }
 
@@ -191,8 +206,8 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
     read,
     readOne,
     write,
-    keepCopy: (text, number) => void (moved && keepCopy(text, number)),
-    keepNotes,
+    saveLocalCopy: (text, number) => void (moved && saveLocalCopy(text, number)),
+    savePendingNotes: keepNotes,
     reopen,
   };
 }
@@ -205,7 +220,7 @@ export async function openDisk(outdated: () => unknown): Promise<Disk> {
   try {
     return database(await openDatabase(NAME, outdated), outdated);
   } catch (error) {
-    if (copyNumber() > 0) throw error;
-    return smallStorage;
+    if (getLocalCopyWriteNumber() > 0) throw error;
+    return localStorageDisk;
   }
 }

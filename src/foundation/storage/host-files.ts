@@ -1,6 +1,6 @@
 /** The files of a native host. It can't tell which ones it has, so the big ones are listed in one of their own. */
 import { native } from '../native';
-import { isRemakeable } from './caches';
+import { isCacheRecord } from './caches';
 import { parseJson } from './parse-json';
 
 const LIST = 'qz-big';
@@ -8,7 +8,7 @@ const LIST = 'qz-big';
 /** One failed read is no missing record: nobody may take a lock, a list or a diary for gone because of it. */
 function read(name: string): string | null {
   const once = (): unknown => native.sync('readFile', `${name}.json`);
-  const text = once() || (isRemakeable(name) ? null : once());
+  const text = once() || (isCacheRecord(name) ? null : once());
   return typeof text === 'string' && text !== '' ? text : null;
 }
 

@@ -64,7 +64,11 @@ class Sleeper {
 }
 
 async function storages() {
-  const [{ openDisk }, big, caches] = await Promise.all([import('./disk'), import('./big'), import('./caches')]);
+  const [{ openDisk }, big, caches] = await Promise.all([
+    import('./disk'),
+    import('./big-records'),
+    import('./caches'),
+  ]);
   await caches.openCaches();
   return { disk: await openDisk(() => {}), big, caches };
 }

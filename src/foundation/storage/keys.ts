@@ -1,16 +1,16 @@
 /** The browser's small storage, and the keys under which records lie in it. */
-import { isRemakeable } from './caches';
+import { isCacheRecord } from './caches';
 
 /** The name of the open diary's text; every other record has a name of its own. */
-export const DIARY = 'qz-diary';
+export const DIARY_FILE = 'qz-diary';
 /** What the market writes into the open diary all the time, newer than in its file. */
-export const MARKET = `${DIARY}-market`;
+export const MARKET_FILE = `${DIARY_FILE}-market`;
 /** The list of all portfolios. */
-export const PORTFOLIOS = 'portfolios';
+export const PORTFOLIO_LIST_FILE = 'portfolios';
 /** How the names of changes begin that the diary's file doesn't hold yet. */
-export const NOTE = 'qz-note-';
+export const CHANGE_NOTE_PREFIX = 'qz-note-';
 /** How the names of damaged files begin that were put aside. */
-export const UNREAD = `${DIARY}-unread-`;
+export const DAMAGED_FILE_PREFIX = `${DIARY_FILE}-unread-`;
 export const DIARY_KEY = 'qz-diary-db';
 const AUX_KEY = 'qz-aux-';
 
@@ -21,51 +21,51 @@ export function markDiaryAsCopy(): void {
   diaryIsCopy = true;
 }
 
-export function isNote(name: string): boolean {
-  return name.startsWith(NOTE);
+export function isChangeNote(name: string): boolean {
+  return name.startsWith(CHANGE_NOTE_PREFIX);
 }
 
 /** What is written often, between two writes of the files themselves. */
-export function isSmall(name: string): boolean {
-  return isNote(name) || name === MARKET;
+export function isFrequentlyWritten(name: string): boolean {
+  return isChangeNote(name) || name === MARKET_FILE;
 }
 
 const PORTFOLIO = 'pf-';
 
 /** The file of a portfolio that isn't open. */
-export function fileOf(pf: string): string {
+export function getPortfolioFileName(pf: string): string {
   return PORTFOLIO + pf;
 }
 
 /** Whose such a file is. */
-export function ownerOf(name: string): string {
+export function getPortfolioIdOfFile(name: string): string {
   return name.slice(PORTFOLIO.length);
 }
 
 /** The portfolios and their list: the person's data as much as the open diary. */
-export function isPortfolios(name: string): boolean {
-  return name === PORTFOLIOS || name.startsWith(PORTFOLIO);
+export function isPortfolioFile(name: string): boolean {
+  return name === PORTFOLIO_LIST_FILE || name.startsWith(PORTFOLIO);
 }
 
 /** The files that change together. */
 export function isDiaryFile(name: string): boolean {
-  const single = name === DIARY || name === MARKET || name === 'qz-restoring';
-  return single || isPortfolios(name) || isNote(name) || name.startsWith(UNREAD);
+  const single = name === DIARY_FILE || name === MARKET_FILE || name === 'qz-restoring';
+  return single || isPortfolioFile(name) || isChangeNote(name) || name.startsWith(DAMAGED_FILE_PREFIX);
 }
 
 export function keyOf(name: string): string {
-  if (isNote(name)) return name;
-  return name === DIARY ? DIARY_KEY : AUX_KEY + name;
+  if (isChangeNote(name)) return name;
+  return name === DIARY_FILE ? DIARY_KEY : AUX_KEY + name;
 }
 
 /** Null for a key that holds no record. */
-export function nameOf(key: string): string | null {
+export function getRecordNameOfKey(key: string): string | null {
   if (key.startsWith(AUX_KEY)) return key.slice(AUX_KEY.length);
-  if (key === DIARY_KEY) return DIARY;
-  return isNote(key) ? key : null;
+  if (key === DIARY_KEY) return DIARY_FILE;
+  return isChangeNote(key) ? key : null;
 }
 
-export function allKeys(): string[] {
+export function listLocalStorageKeys(): string[] {
   try {
     return Object.keys(localStorage);
   } catch {
@@ -73,7 +73,7 @@ export function allKeys(): string[] {
   }
 }
 
-export function readKey(key: string): string | null {
+export function readLocalStorage(key: string): string | null {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -81,7 +81,7 @@ export function readKey(key: string): string | null {
   }
 }
 
-export function deleteKey(key: string): void {
+export function deleteFromLocalStorage(key: string): void {
   try {
     localStorage.removeItem(key);
   } catch {
@@ -100,12 +100,13 @@ function taken(key: string, text: string): boolean {
 
 /** Keys of which nothing is lost. Caches stand there when an older app or another way of storing left them. */
 function makeRoom(): void {
-  for (const key of allKeys()) if (isRemakeable(nameOf(key) ?? key)) deleteKey(key);
-  if (diaryIsCopy) deleteKey(DIARY_KEY);
+  for (const key of listLocalStorageKeys())
+    if (isCacheRecord(getRecordNameOfKey(key) ?? key)) deleteFromLocalStorage(key);
+  if (diaryIsCopy) deleteFromLocalStorage(DIARY_KEY);
 }
 
 /** A refused text is tried once more after room was made. */
-export function writeKey(key: string, text: string): boolean {
+export function writeLocalStorage(key: string, text: string): boolean {
   if (taken(key, text)) return true;
   makeRoom();
   return taken(key, text);

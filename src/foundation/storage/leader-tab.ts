@@ -2,5 +2,5 @@ import { tabStorage } from './tab-storage';
 
 /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
 export function isLeaderTab(): boolean {
-  return tabStorage.lead.isLeader();
+  return tabStorage.leaderElection.isLeader();
 }

@@ -1,13 +1,13 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { applied, changesBetween } from './patch';
+import { applyPatch, createPatch } from './patch';
 
 const copy = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V;
 
 /** What one side changed, done to the other side's version. */
 function joined<Doc>(base: Doc, mine: Doc, theirs: Doc): Doc {
-  const patch = changesBetween(base, mine);
-  return patch ? (applied(copy(theirs), copy(patch)) as Doc) : theirs;
+  const patch = createPatch(base, mine);
+  return patch ? (applyPatch(copy(theirs), copy(patch)) as Doc) : theirs;
 }
 
 const name = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');
@@ -30,8 +30,8 @@ test('a patch turns the old version into the new one, in place', () => {
     fc.property(doc, doc, (before, after) => {
       const old = copy(before);
       const now = copy(after);
-      const patch = changesBetween(old, now);
-      const patched = patch === null ? old : applied(old, copy(patch));
+      const patch = createPatch(old, now);
+      const patched = patch === null ? old : applyPatch(old, copy(patch));
       expect(JSON.stringify(sorted(patched))).toBe(JSON.stringify(sorted(now)));
     }),
     { numRuns: 500 },

@@ -2,7 +2,7 @@
  * What changed from one version of a JSON document to the next, told record by record, so that
  * it can be done to another version that changed elsewhere meanwhile. A patch is JSON itself.
  */
-import { isRecord, recordOr } from '../untrusted';
+import { isRecord, recordOrEmpty } from '../type-guards';
 
 type Rec = Record<string, unknown>;
 
@@ -109,7 +109,7 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
       const previous = keys[i - 1] ?? (head > 0 ? String(keyOf(now[head - 1])) : null);
       if (!was) patch.add.push(i > lastKept ? { record } : { record, after: previous });
       else {
-        const inside = changesBetween(was, record);
+        const inside = createPatch(was, record);
         if (inside) patch.inside.push([key, inside]);
       }
     });
@@ -122,7 +122,7 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
 }
 
 /** Null when both say the same. An absent entry and an undefined one are the same, as in JSON. */
-export function changesBetween(old: unknown, now: unknown): Patch | null {
+export function createPatch(old: unknown, now: unknown): Patch | null {
   if (same(old, now)) return null;
   if (Array.isArray(old) && Array.isArray(now)) {
     const patch = listPatch(old, now);
@@ -136,7 +136,7 @@ export function changesBetween(old: unknown, now: unknown): Patch | null {
     const is = own(now, key);
     if (is === undefined && was !== undefined) entries.push([key, null]);
     else {
-      const patch = changesBetween(was, is);
+      const patch = createPatch(was, is);
       if (patch) entries.push([key, patch]);
     }
   }
@@ -156,7 +156,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
 
   for (const [key, patch] of inside) {
     const at = find(key);
-    if (at >= 0) list[at] = applied(list[at], patch);
+    if (at >= 0) list[at] = applyPatch(list[at], patch);
   }
   if (drop.length > 0) {
     const gone = new Set<unknown>(drop);
@@ -187,15 +187,15 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
 }
 
 /** Changes the value in place where it can and answers it; a replaced one is answered new. */
-export function applied(value: unknown, patch: Patch): unknown {
+export function applyPatch(value: unknown, patch: Patch): unknown {
   if ('to' in patch) return patch.to;
   if ('entries' in patch) {
-    const record = recordOr(value);
+    const record = recordOrEmpty(value);
     for (const [key, change] of patch.entries) {
       const there = own(record, key);
       if (change === null) delete record[key];
       // What was taken away elsewhere doesn't come back in pieces.
-      else if ('to' in change || there !== undefined) put(record, key, applied(there, change));
+      else if ('to' in change || there !== undefined) put(record, key, applyPatch(there, change));
     }
     return record;
   }

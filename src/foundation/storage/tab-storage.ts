@@ -5,32 +5,36 @@ import { QZ } from '../qz';
 import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { browserTabs } from './browser-tabs';
-import { copyNumber } from './copy';
-import { tellDamaged } from './damaged';
-import { openDisk, smallStorage } from './disk';
+import { getLocalCopyWriteNumber } from './local-copy';
+import { reportDamagedFile } from './report-damaged-file';
+import { openDisk, localStorageDisk } from './disk';
 import { hostFiles } from './host-files';
-import { diary } from './ports';
+import { diary } from './diary-port';
 import { TabStorage } from './tab/tab';
 
 /** In another tab a newer app has started. This page becomes one too, once all that was entered here is on the disk. */
 async function becomeNewer(): Promise<void> {
-  if (tabStorage.saves.tryFlush() && (await tabStorage.shelf.settled())) reload.now();
+  if (tabStorage.saves.tryFlush() && (await tabStorage.browserFiles.waitUntilWritten())) reload.now();
 }
 
 export const tabStorage: TabStorage = new TabStorage({
   diary,
   host: () => (native.available ? hostFiles : null),
   tabs: browserTabs,
-  disk: { small: smallStorage, open: () => openDisk(() => void becomeNewer()), lastNumber: copyNumber },
+  disk: {
+    initialDisk: localStorageDisk,
+    open: () => openDisk(() => void becomeNewer()),
+    getLastWriteNumber: getLocalCopyWriteNumber,
+  },
   person: {
-    looks: () => !globalThis.document?.getElementById('splash'),
-    tellUnsaved: () => toast(T('Не удалось сохранить портфель'), 'err'),
-    tellDamaged,
+    canSeeMessages: () => !globalThis.document?.getElementById('splash'),
+    showSaveError: () => toast(T('Не удалось сохранить портфель'), 'err'),
+    reportDamagedFile: reportDamagedFile,
   },
   page: {
     reload: () => reload.now(),
-    reloads: () => reload.wanted,
-    diaryFollowed: () => QZ.emit('diary:followed'),
-    fileChanged: (name) => QZ.emit('aux:changed', name),
+    isReloading: () => reload.wanted,
+    onDiarySynced: () => QZ.emit('diary:followed'),
+    onRecordChanged: (name) => QZ.emit('aux:changed', name),
   },
 });

@@ -13,7 +13,7 @@ export function offerLeadIfHidden(leads: boolean): void {
   if (leads && document.hidden) tell('hidden');
 }
 
-export function followVisibility(leads: () => boolean, askForLead: () => void): void {
+export function passLeadToVisibleTab(leads: () => boolean, askForLead: () => void): void {
   tell = joinChannel<Word>('jovimar-sight', (word) => {
     if (word === 'seen') offerLeadIfHidden(leads());
     else if (!document.hidden) askForLead();

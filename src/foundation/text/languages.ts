@@ -58,11 +58,11 @@ export function baseOf(code: string): 'ru' | 'en' | 'zh' {
   return code === 'ru' || code === 'zh' ? code : 'en';
 }
 
-export function serverLangOf(code: string): 'ru' | 'en' | 'zh' {
+export function getServerLanguage(code: string): 'ru' | 'en' | 'zh' {
   return LANGUAGES.get(code)?.server ?? 'en';
 }
 
 /** The page's language attribute: the locale without its region and script. */
-export function pageLang(code: string): string {
+export function getHtmlLang(code: string): string {
   return code === 'zh' ? 'zh-CN' : ((LOCALE[code] ?? code).split('-')[0] ?? code);
 }

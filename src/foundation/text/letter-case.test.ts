@@ -1,17 +1,23 @@
 import { expect, test } from 'vitest';
-import { forSearch, inCapitals, withCapital, withSmall } from './letter-case';
+import { normalizeForSearch, toLocalizedUpperCase, capitalizeFirstLetter, lowercaseFirstLetter } from './letter-case';
 
 test('capitals follow the language, and Georgian has none', () => {
-  expect([inCapitals('panika', 'az'), inCapitals('panika', 'pl'), withCapital('ispan', 'az')]).toEqual([
-    'PANİKA',
-    'PANIKA',
-    'İspan',
+  expect([
+    toLocalizedUpperCase('panika', 'az'),
+    toLocalizedUpperCase('panika', 'pl'),
+    capitalizeFirstLetter('ispan', 'az'),
+  ]).toEqual(['PANİKA', 'PANIKA', 'İspan']);
+  expect([toLocalizedUpperCase('პანიკა', 'ka'), capitalizeFirstLetter('ესპანური', 'ka')]).toEqual([
+    'პანიკა',
+    'ესპანური',
   ]);
-  expect([inCapitals('პანიკა', 'ka'), withCapital('ესპანური', 'ka')]).toEqual(['პანიკა', 'ესპანური']);
 });
 
 test('a label within a sentence begins small, and its nouns stay', () => {
-  expect([withSmall('Eigener Zeitraum', 'de'), withSmall('İllik', 'az')]).toEqual(['eigener Zeitraum', 'illik']);
+  expect([lowercaseFirstLetter('Eigener Zeitraum', 'de'), lowercaseFirstLetter('İllik', 'az')]).toEqual([
+    'eigener Zeitraum',
+    'illik',
+  ]);
 });
 
 test.each([
@@ -28,9 +34,9 @@ test.each([
   ['ԱՐԵՎ', 'արև'],
   ['货币', '显示货币'],
 ])('"%s" finds "%s"', (typed, text) => {
-  expect(forSearch(text)).toContain(forSearch(typed));
+  expect(normalizeForSearch(text)).toContain(normalizeForSearch(typed));
 });
 
 test('a letter that every keyboard has is no other one with a mark', () => {
-  expect(forSearch('Район')).not.toContain(forSearch('раио'));
+  expect(normalizeForSearch('Район')).not.toContain(normalizeForSearch('раио'));
 });

@@ -1,15 +1,15 @@
 /** Capitals by a language's own rules: Azerbaijani writes i as İ, and Georgian has capitals in Unicode only. */
 
-export function inCapitals(text: string, lang: string): string {
+export function toLocalizedUpperCase(text: string, lang: string): string {
   return lang === 'ka' ? text : text.toLocaleUpperCase(lang);
 }
 
-export function withCapital(text: string, lang: string): string {
-  return inCapitals(text.charAt(0), lang) + text.slice(1);
+export function capitalizeFirstLetter(text: string, lang: string): string {
+  return toLocalizedUpperCase(text.charAt(0), lang) + text.slice(1);
 }
 
 /** For a label within a sentence: German keeps the capitals of the nouns after the first word. */
-export function withSmall(text: string, lang: string): string {
+export function lowercaseFirstLetter(text: string, lang: string): string {
   return text.charAt(0).toLocaleLowerCase(lang) + text.slice(1);
 }
 
@@ -22,7 +22,7 @@ const PLAIN = new Map(
 const LACKED = new RegExp(`[${[...PLAIN.keys()].join('')}]`, 'g');
 
 /** As every search compares texts: capitals, marks and apostrophes don't matter, so "jezyk" finds "Język". */
-export function forSearch(text: string): string {
+export function normalizeForSearch(text: string): string {
   return (
     text
       .toLowerCase()

@@ -6,7 +6,7 @@ export class Markup {
   }
 }
 
-export type Part = Markup | string | number | null | undefined | false | readonly Part[];
+export type MarkupPart = Markup | string | number | null | undefined | false | readonly MarkupPart[];
 
 const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
@@ -14,7 +14,7 @@ export function esc(text: string): string {
   return String(text).replace(/[&<>"]/g, (char) => ENTITIES[char] ?? char);
 }
 
-function write(part: Part): string {
+function write(part: MarkupPart): string {
   if (part == null || part === false) return '';
   if (part instanceof Markup) return part.toString();
   if (Array.isArray(part)) return part.map(write).join('');
@@ -26,7 +26,7 @@ const OPEN_STYLE = /(?:^|\s)(?:style|fill|stroke|stop-color)="[^"]*$/;
 const ONE_VALUE = /^(?:(?:rgba?|hsla?|var)\(|url\(#|[\w .,%#)+-])*$/;
 
 /** Escaping doesn't help inside a style: whatever is more than one plain value stays out. */
-function writeInStyle(part: Part): string {
+function writeInStyle(part: MarkupPart): string {
   if (Array.isArray(part)) return part.map(writeInStyle).join('');
   const text = write(part);
   return part instanceof Markup || ONE_VALUE.test(text) ? text : '';
@@ -48,7 +48,7 @@ function writers(strings: TemplateStringsArray): (typeof write)[] {
  * Markup text whose values escape themselves; attribute values stand between double quotes. A hole inside `style`, `fill`
  * or `stroke` takes one value: a measure or a `Color`, as in `style="--c:${color};width:${share}%"`.
  */
-export function html(strings: TemplateStringsArray, ...parts: readonly Part[]): Markup {
+export function html(strings: TemplateStringsArray, ...parts: readonly MarkupPart[]): Markup {
   const fill = writers(strings);
   let text = strings[0] ?? '';
   for (let i = 0; i < parts.length; i++) text += (fill[i] ?? write)(parts[i]) + (strings[i + 1] ?? '');
@@ -56,7 +56,7 @@ export function html(strings: TemplateStringsArray, ...parts: readonly Part[]): 
 }
 
 /** Marks text of the app's own (an SVG path, say) as markup. Never for text from people or from outside. */
-export function trusted(text: string): Markup {
+export function trustAsHtml(text: string): Markup {
   return new Markup(text);
 }
 

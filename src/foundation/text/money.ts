@@ -1,5 +1,14 @@
 import { i18n } from '../i18n';
-import { billionMark, type Figure, fmtPrice, fmtPriceShort, latin, MINUS, num, type NumberOptions } from './numbers';
+import {
+  getBillionSuffix,
+  type OptionalNumber,
+  fmtPrice,
+  fmtPriceShort,
+  latin,
+  MINUS,
+  num,
+  type NumberOptions,
+} from './numbers';
 
 const NBSP = '\u00a0';
 
@@ -82,7 +91,7 @@ export function curSmall(code: string): boolean {
   return CUR_SMALL.has(code);
 }
 
-export function curDec(code: string, value: Figure): number {
+export function curDec(code: string, value: OptionalNumber): number {
   if (code === 'BTC') return 6;
   return curSmall(code) && Math.abs(value ?? 0) >= 100_000 ? 0 : 2;
 }
@@ -91,7 +100,7 @@ export interface MoneyOptions extends NumberOptions {
   dec?: number;
 }
 
-export function moneyText(value: Figure, code = 'USD', options: MoneyOptions = {}): string {
+export function formatMoney(value: OptionalNumber, code = 'USD', options: MoneyOptions = {}): string {
   const text = num(value, options.dec ?? curDec(code, value), options);
   if (text === '—') return text;
   if (!curFirst(code)) return text + NBSP + curSym(code);
@@ -100,22 +109,22 @@ export function moneyText(value: Figure, code = 'USD', options: MoneyOptions = {
 }
 
 /** A written number as dollars. */
-export function inDollars(text: string): string {
+export function addDollarSign(text: string): string {
   if (!latin() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }
 
 /** A dollar price, with decimals by its size, or by that of a price like it. */
-export function usdText(price: Figure, short = false, like: Figure = price): string {
-  return inDollars(short ? fmtPriceShort(price) : fmtPrice(price, like));
+export function formatUsd(price: OptionalNumber, short = false, like: OptionalNumber = price): string {
+  return addDollarSign(short ? fmtPriceShort(price) : fmtPrice(price, like));
 }
 
 /** 1,23M, 12,3K. */
-export function compact(value: Figure, code?: string): string {
+export function compact(value: OptionalNumber, code?: string): string {
   if (value == null || !Number.isFinite(value)) return '—';
   const size = Math.abs(value);
   let text: string;
-  if (size >= 1e9) text = num(value / 1e9, 2) + billionMark();
+  if (size >= 1e9) text = num(value / 1e9, 2) + getBillionSuffix();
   else if (size >= 1e6) text = `${num(value / 1e6, 2)}M`;
   else if (size >= 10_000) text = `${num(value / 1000, 1)}K`;
   else text = num(value, size >= 100 ? 0 : 2);

@@ -1,7 +1,7 @@
 import { LOCALE } from './languages';
-import { withCapital } from './letter-case';
+import { capitalizeFirstLetter } from './letter-case';
 
-export type NameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONTHS_NOM' | 'WEEKDAYS';
+export type CalendarNameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONTHS_NOM' | 'WEEKDAYS';
 type Names = Record<string, readonly string[]>;
 
 const list = (names: string): readonly string[] => names.split(', ');
@@ -21,7 +21,7 @@ const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, De
  * MONTHS and MONTHS_SHORT stand next to a day, MONTHS_AXIS and MONTHS_NOM alone.
  * Lists made with the platform's help are added on first use.
  */
-export const NAMES: Readonly<Record<NameKind, Names>> = {
+export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: table({
     ru: list('января, февраля, марта, апреля, мая, июня, июля, августа, сентября, октября, ноября, декабря'),
     en: EN_FULL,
@@ -80,7 +80,7 @@ const FALLBACK_SHORT = table({
 });
 
 /** As written: names for languages that many platforms write no dates in. */
-export const FALLBACK: Readonly<Record<NameKind, Names>> = {
+export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
   MONTHS_SHORT: FALLBACK_SHORT,
   MONTHS_AXIS: table({
@@ -89,7 +89,10 @@ export const FALLBACK: Readonly<Record<NameKind, Names>> = {
   }),
   MONTHS_NOM: table({
     ...Object.fromEntries(
-      Object.entries(FALLBACK_MONTHS).map(([code, names]) => [code, names.map((name) => withCapital(name, code))]),
+      Object.entries(FALLBACK_MONTHS).map(([code, names]) => [
+        code,
+        names.map((name) => capitalizeFirstLetter(name, code)),
+      ]),
     ),
     be: list(
       'Студзень, Люты, Сакавік, Красавік, Май, Чэрвень, Ліпень, Жнівень, Верасень, Кастрычнік, Лістапад, Снежань',
@@ -113,7 +116,7 @@ export const FALLBACK: Readonly<Record<NameKind, Names>> = {
 const dated = new Map<string, boolean>();
 
 /** Whether the platform really writes dates in the language; some answer in English or with bare numbers. */
-export function writesDates(code: string): boolean {
+export function hasIntlDateSupport(code: string): boolean {
   const before = dated.get(code);
   if (before !== undefined) return before;
   let answer = false;
@@ -132,7 +135,7 @@ function bare(name: string): string {
   return name.replace(/\.$/, '');
 }
 
-function platformNames(kind: NameKind, code: string): readonly string[] {
+function platformNames(kind: CalendarNameKind, code: string): readonly string[] {
   const locale = LOCALE[code] ?? code;
   if (kind === 'WEEKDAYS') {
     const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' });
@@ -144,17 +147,17 @@ function platformNames(kind: NameKind, code: string): readonly string[] {
   return Array.from({ length: 12 }, (_, i) => {
     const date = Date.UTC(2023, i, 15);
     if (!besideDay)
-      return kind === 'MONTHS_NOM' ? withCapital(bare(format.format(date)), code) : bare(format.format(date));
+      return kind === 'MONTHS_NOM' ? capitalizeFirstLetter(bare(format.format(date)), code) : bare(format.format(date));
     return bare(format.formatToParts(date).find((part) => part.type === 'month')?.value ?? String(i + 1));
   });
 }
 
-export function namesOf(kind: NameKind, code: string): readonly string[] {
+export function getCalendarNames(kind: CalendarNameKind, code: string): readonly string[] {
   const own = NAMES[kind][code];
   if (own) return own;
   const english = NAMES[kind]['en'] ?? [];
   let names = FALLBACK[kind][code] ?? english;
-  if (writesDates(code)) {
+  if (hasIntlDateSupport(code)) {
     try {
       names = platformNames(kind, code);
     } catch {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { i18n } from '../i18n';
-import { compact, curSym, moneyText, usdText } from './money';
+import { compact, curSym, formatMoney, formatUsd } from './money';
 import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, num, pct } from './numbers';
 
 /** No-break spaces, written so that a failing test can be read. */
@@ -37,12 +37,12 @@ describe('in Russian', () => {
     [pct(0.0123, 2, false), '1,23%'],
     [pct(0), '0,00%'],
     [pct(null), '—'],
-    [usdText(82050.1), '82 050,10 $'],
-    [usdText(null), '— $'],
-    [moneyText(150000, 'RUB'), '150 000 ₽'],
-    [moneyText(99999.5, 'RUB'), '99 999,50 ₽'],
-    [moneyText(0.5, 'BTC'), '0,500000 ₿'],
-    [moneyText(null), '—'],
+    [formatUsd(82050.1), '82 050,10 $'],
+    [formatUsd(null), '— $'],
+    [formatMoney(150000, 'RUB'), '150 000 ₽'],
+    [formatMoney(99999.5, 'RUB'), '99 999,50 ₽'],
+    [formatMoney(0.5, 'BTC'), '0,500000 ₿'],
+    [formatMoney(null), '—'],
     [compact(999_999), '1 000,0K'],
     [compact(12345), '12,3K'],
     [compact(150), '150'],
@@ -56,12 +56,12 @@ describe('in English', () => {
   beforeEach(() => i18n.set('en'));
   test.each([
     [() => num(1234567.891), '1,234,567.89'],
-    [() => usdText(-5.2), '−$5.20'],
-    [() => usdText(null), '— $'],
-    [() => moneyText(-1234.5), '−$1,234.50'],
-    [() => moneyText(12, 'EUR', { sign: true }), '+€12.00'],
-    [() => moneyText(10, 'RUB'), '10.00 ₽'],
-    [() => moneyText(12, 'UZS'), '12.00 UZS'],
+    [() => formatUsd(-5.2), '−$5.20'],
+    [() => formatUsd(null), '— $'],
+    [() => formatMoney(-1234.5), '−$1,234.50'],
+    [() => formatMoney(12, 'EUR', { sign: true }), '+€12.00'],
+    [() => formatMoney(10, 'RUB'), '10.00 ₽'],
+    [() => formatMoney(12, 'UZS'), '12.00 UZS'],
     [() => compact(-2.5e6, 'USD'), '$−2.50M'],
   ])('%s', (text, expected) => expect(plain(text())).toBe(expected));
 });

@@ -1,6 +1,6 @@
 import { i18n } from '../i18n';
 
-export type Figure = number | null | undefined;
+export type OptionalNumber = number | null | undefined;
 
 export const MINUS = '\u2212';
 const NBSP = '\u00a0';
@@ -22,7 +22,7 @@ const THOUSAND_MILLIONS: Readonly<Record<string, string>> = {
 };
 
 /** The letters after a count of thousand millions. */
-export function billionMark(): string {
+export function getBillionSuffix(): string {
   return THOUSAND_MILLIONS[i18n.lang] ?? 'B';
 }
 
@@ -34,13 +34,13 @@ export interface NumberOptions {
 }
 
 /** In plain digits: `toFixed` gives up on large numbers. */
-export function plainDigits(value: number, decimals: number): string {
+export function toFixedWithoutExponent(value: number, decimals: number): string {
   return Math.abs(value) < 1e21 ? value.toFixed(decimals) : String(BigInt(value));
 }
 
-export function num(value: Figure, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
+export function num(value: OptionalNumber, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
   if (value == null || !Number.isFinite(value)) return MISSING;
-  const [whole = '', fraction = ''] = plainDigits(Math.abs(value), decimals).split('.');
+  const [whole = '', fraction = ''] = toFixedWithoutExponent(Math.abs(value), decimals).split('.');
   const group = latin() ? ',' : NBSP;
   const shown = trim ? fraction.replace(/0+$/, '') : fraction;
   const text = whole.replace(/\B(?=(\d{3})+$)/g, group) + (shown && (latin() ? '.' : ',') + shown);
@@ -50,14 +50,14 @@ export function num(value: Figure, decimals = 2, { trim = false, sign = false }:
 }
 
 /** Eight decimals, and more where those would leave less than four digits. */
-export function smallDec(size: number): number {
+export function getSmallNumberDecimals(size: number): number {
   return size > 0 && size < 1e-5 ? Math.min(20, 3 - Math.floor(Math.log10(size))) : 8;
 }
 
 export function priceDec(price: number): number {
   // One that was turned into another currency and back is still one.
   const size = Math.abs(price);
-  return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : smallDec(size);
+  return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : getSmallNumberDecimals(size);
 }
 
 export function qtyDec(quantity: number): number {
@@ -66,34 +66,38 @@ export function qtyDec(quantity: number): number {
 }
 
 /** With `like`, the decimals of that price: a difference is written as the prices beside it. */
-export function fmtPrice(price: Figure, like: Figure = price, options: NumberOptions = {}): string {
+export function fmtPrice(price: OptionalNumber, like: OptionalNumber = price, options: NumberOptions = {}): string {
   const decimals = priceDec(like ?? 0);
-  return num(price, decimals < 8 ? decimals : Math.max(decimals, smallDec(Math.abs(price ?? 0))), options);
+  return num(
+    price,
+    decimals < 8 ? decimals : Math.max(decimals, getSmallNumberDecimals(Math.abs(price ?? 0))),
+    options,
+  );
 }
 
-export function fmtPriceShort(price: Figure): string {
+export function fmtPriceShort(price: OptionalNumber): string {
   return num(price, Math.abs(price ?? 0) >= 1000 ? 0 : priceDec(price ?? 0));
 }
 
-export function fmtQty(quantity: Figure): string {
+export function fmtQty(quantity: OptionalNumber): string {
   return num(quantity, qtyDec(quantity ?? 0), { trim: true });
 }
 
 /** For rows of lists: four significant digits for small amounts. */
-export function fmtQtyShort(quantity: Figure): string {
+export function fmtQtyShort(quantity: OptionalNumber): string {
   const size = Math.abs(quantity ?? 0);
   if (quantity === 0) return '0';
   const small = Math.min(8, Math.max(2, 3 - Math.floor(Math.log10(size))));
   return num(quantity, size >= 100 ? 1 : size >= 1 ? 3 : small, { trim: true });
 }
 
-export function pct(fraction: Figure, decimals = 2, sign = true): string {
+export function pct(fraction: OptionalNumber, decimals = 2, sign = true): string {
   const text = num(fraction == null ? null : fraction * 100, decimals, { sign });
   return text === MISSING ? text : `${text}%`;
 }
 
 /** The sign of a figure as it is written: a change that rounds to zero is no gain and no loss. */
-export function shownSign(text: string): -1 | 0 | 1 {
+export function getFormattedNumberSign(text: string): -1 | 0 | 1 {
   if (!/[1-9]/.test(text)) return 0;
   return text.includes(MINUS) ? -1 : 1;
 }

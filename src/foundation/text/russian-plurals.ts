@@ -18,13 +18,16 @@ const COUNTED = new RegExp(`(?<!(?:из|от|больше) )\\{(\\w+)\\} (${Obje
 const RULES = new Intl.PluralRules('ru');
 
 /** The noun beside this count. A word of another language stays as it is. */
-export function nounFor(count: unknown, noun: string): string {
+export function getRussianNounForm(count: unknown, noun: string): string {
   const digits = String(count).replace(/\s/g, '');
   const form = /^\d+$/.test(digits) ? RULES.select(Number(digits)) : 'many';
   return form === 'one' || form === 'few' ? (NOUNS[noun]?.[form] ?? noun) : noun;
 }
 
 /** The phrase with its nouns as these values need them. */
-export function agreeing(phrase: string, values: Readonly<Record<string, unknown>>): string {
-  return phrase.replace(COUNTED, (_, name: string, noun: string) => `{${name}} ${nounFor(values[name], noun)}`);
+export function inflectRussianNouns(phrase: string, values: Readonly<Record<string, unknown>>): string {
+  return phrase.replace(
+    COUNTED,
+    (_, name: string, noun: string) => `{${name}} ${getRussianNounForm(values[name], noun)}`,
+  );
 }

@@ -1,5 +1,5 @@
 /** Times of day are shown in the zone that the user chose; days of the diary stay the device's. */
-import { textOr } from '../untrusted';
+import { stringOrEmpty } from '../type-guards';
 import { isoDate } from './days';
 import { MINUTE } from './durations';
 import { pad } from '../helpers';
@@ -14,7 +14,7 @@ const offsets = new Map<string, number>();
 /** The chosen zone, or the empty text for the device's own. */
 export function tz(): string {
   const zone: unknown = QZ.engine?.get()?.settings.tz;
-  return textOr(zone);
+  return stringOrEmpty(zone);
 }
 
 function wallClock(ms: number, zone: string): number {

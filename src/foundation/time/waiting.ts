@@ -11,7 +11,7 @@ export function withJitter(ms: number): number {
 }
 
 /** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */
-export function painted(): Promise<void> {
+export function waitForPaint(): Promise<void> {
   return new Promise((done) => {
     requestAnimationFrame(() => setTimeout(done));
     setTimeout(done, 100);
@@ -19,7 +19,7 @@ export function painted(): Promise<void> {
 }
 
 /** The wait before the next try: the first one, doubled so many times, and never above the longest. */
-export function backOff(firstMs: number, doublings: number, longestMs: number): number {
+export function getBackoffDelay(firstMs: number, doublings: number, longestMs: number): number {
   return Math.min(longestMs, firstMs * 2 ** doublings);
 }
 
@@ -36,7 +36,7 @@ export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
 }
 
 /** The work's outcome; it fails when it takes longer. The work itself goes on. */
-export function withTimeLimit<Outcome>(
+export function withTimeout<Outcome>(
   work: Promise<Outcome>,
   ms: number,
   failure = (): Error => new Error('timeout'),

@@ -1,14 +1,14 @@
 import { i18n, T } from '../i18n';
 import { icon } from '../pictures/icon';
 import { loadChineseFont } from '../text/fonts';
-import { html, type Markup, type Part } from '../text/markup';
+import { html, type Markup, type MarkupPart } from '../text/markup';
 import type { MenuItem } from './menus/menus';
 import './choices.css';
 
 /** The value, its label (a text already translated, or markup), and an icon before it. */
-export type Choice = readonly [value: string | number, label: Part, icon?: string];
+export type ChoiceOption = readonly [value: string | number, label: MarkupPart, icon?: string];
 
-function choiceButtons(items: readonly Choice[], active: unknown, attr: string, cls: string): Markup[] {
+function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: string, cls: string): Markup[] {
   return items.map(([value, label, name]) => {
     const on = value === active;
     return html`<button type="button" class="${cls} ${on && 'active'}" aria-pressed="${String(on)}" data-${attr}="${value}">${name && icon(name)}${label}</button>`;
@@ -16,11 +16,11 @@ function choiceButtons(items: readonly Choice[], active: unknown, attr: string, 
 }
 
 /** A segmented control. */
-export function seg(items: readonly Choice[], active: unknown, attr: string): Markup {
+export function seg(items: readonly ChoiceOption[], active: unknown, attr: string): Markup {
   return html`<div class="seg" role="group">${choiceButtons(items, active, attr, '')}</div>`;
 }
 
-export function chips(items: readonly Choice[], active: unknown, attr: string, cls = ''): Markup {
+export function chips(items: readonly ChoiceOption[], active: unknown, attr: string, cls = ''): Markup {
   return html`<div class="chips ${cls}" role="group">${choiceButtons(items, active, attr, 'chip')}</div>`;
 }
 
@@ -35,7 +35,7 @@ export function switchRow(on: boolean, attr: string, title: string, note?: strin
 }
 
 /** Turns a switch over and gives its new state. */
-export function flip(button: Element): boolean {
+export function toggleSwitch(button: Element): boolean {
   const on = button.classList.toggle('on');
   button.setAttribute('aria-checked', String(on));
   return on;

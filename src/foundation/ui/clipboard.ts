@@ -30,7 +30,7 @@ export async function copyText(text: string): Promise<boolean> {
 }
 
 /** Says `done` when it is copied; else the text itself is shown, to be taken by hand. Not for a secret. */
-export async function copyOrShow(text: string, done: string): Promise<void> {
+export async function copyTextOrShow(text: string, done: string): Promise<void> {
   if (await copyText(text)) toast(done, 'ok');
   else toast(text);
 }

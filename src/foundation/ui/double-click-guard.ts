@@ -4,8 +4,8 @@
  * Else a question is answered before anybody has read it. Enter goes to whatever is in front, as a finger to its place.
  */
 import { isIdentityAttribute } from './markup-pieces';
-import { timePopOpen } from './menus/time-picker';
-import { changedAt, topSheet } from './sheets/stack';
+import { isTimePickerOpen } from './menus/time-picker';
+import { changedAt, getTopSheet } from './sheets/stack';
 
 const AGAIN_MS = 500;
 /** Nobody reads a question sooner. Whoever has typed a code still looks at the keys, and presses Enter from habit. */
@@ -84,8 +84,8 @@ function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean
 
 /** A sheet is answered at its foot. All else that it shows is pressed as quickly as one likes. */
 function answersUnread({ target, timeStamp }: Event): boolean {
-  const sheet = topSheet();
-  return sheet !== null && timeStamp - sheet.cameAt < UNREAD_MS && sheet.foot.contains(target as Node);
+  const sheet = getTopSheet();
+  return sheet !== null && timeStamp - sheet.openedAt < UNREAD_MS && sheet.foot.contains(target as Node);
 }
 
 /** A mouse's presses are counted by the system, as quick as its owner has set. Safari on a phone tells of each that it is the first. */
@@ -99,7 +99,7 @@ function drop(event: Event): void {
 }
 
 /** What Enter goes to. */
-const front = (): unknown => (timePopOpen() ? 'time' : topSheet());
+const front = (): unknown => (isTimePickerOpen() ? 'time' : getTopSheet());
 
 let unfollowed: Press | null = null;
 

@@ -43,11 +43,11 @@ export function haptic(): void {
 }
 
 /** How many pixels of the top aren't the page's: a camera is there, or the buttons of the program's window. */
-export function topInset(): number {
+export function getTopInset(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--above')) || 0;
 }
 
 /** A mouse or another fine pointer: a computer. */
-export function finePointer(): boolean {
+export function hasFinePointer(): boolean {
   return matchMedia('(pointer: fine)').matches;
 }

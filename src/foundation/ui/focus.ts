@@ -5,17 +5,17 @@ function takesFocus(element: HTMLElement): boolean {
 }
 
 /** The dialog itself takes the focus, so that a screen reader names it and no phone opens its keyboard. */
-export function takeFocus(dialog: HTMLElement): void {
+export function focusDialog(dialog: HTMLElement): void {
   dialog.focus({ preventScroll: true });
 }
 
 /** For a sheet that has opened: never out of a field in which the person types already. */
-export function offerFocus(field: HTMLElement | null): void {
+export function focusUnlessTyping(field: HTMLElement | null): void {
   if (!document.activeElement?.matches('input, textarea')) field?.focus({ preventScroll: true });
 }
 
 /** Long text with no control in it becomes a stop of its own, or keys could not scroll it. */
-export function scrollByKeys(part: HTMLElement): void {
+export function makeKeyboardScrollable(part: HTMLElement): void {
   if (part.scrollHeight > part.clientHeight && !part.querySelector(FOCUSABLE)) part.tabIndex = 0;
 }
 
@@ -28,7 +28,7 @@ function inFront(): HTMLElement | null {
  * Back to where the user was, unless the focus has moved on to something else meanwhile. Where that has gone, as a row that
  * was deleted, the next Tab begins in what it stood in.
  */
-export function giveFocusBack(dialog: Element, opener: Element | null): void {
+export function restoreFocus(dialog: Element, opener: Element | null): void {
   const now = document.activeElement;
   if (now && now !== document.body && !dialog.contains(now)) return;
   if (!(opener instanceof HTMLElement)) return;
@@ -38,13 +38,13 @@ export function giveFocusBack(dialog: Element, opener: Element | null): void {
 }
 
 /** Tab goes round inside the dialog. */
-export function keepFocusIn(dialog: HTMLElement, event: KeyboardEvent): void {
+export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
   const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesFocus);
   const first = stops[0];
   const last = stops.at(-1);
   if (!first || !last) {
     event.preventDefault();
-    takeFocus(dialog);
+    focusDialog(dialog);
     return;
   }
   const now = document.activeElement;
@@ -59,7 +59,7 @@ export function keepFocusIn(dialog: HTMLElement, event: KeyboardEvent): void {
  * For a place that is drawn anew: call it before, and the answered function after. The focus comes back to the element
  * that stands where the focused one stood.
  */
-export function keepFocus(place: string): () => void {
+export function preserveFocus(place: string): () => void {
   const stops = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`${place} :is(${FOCUSABLE})`)];
   const before = document.activeElement;
   const at = before && before !== document.body ? stops().findIndex((stop) => stop === before) : -1;

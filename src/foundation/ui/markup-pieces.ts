@@ -2,7 +2,7 @@
  * Markup cut at its tags: texts at even places, tags at odd ones. Our templates escape every value, so a "<" always
  * begins a tag and a ">" always ends it.
  */
-export function pieces(text: string): string[] {
+export function splitMarkupAtTags(text: string): string[] {
   return text.split(/(<[^>]*>)/);
 }
 
@@ -28,7 +28,7 @@ export function isIdentityAttribute(name: string): boolean {
 }
 
 /** The attributes that differ between two tags; null when the second one begins another element, or says it in another way. */
-export function tagChanges(before: string, after: string): [name: string, value: string][] | null {
+export function diffTagAttributes(before: string, after: string): [name: string, value: string][] | null {
   const [old, next] = [attributes(before), attributes(after)];
   const changes: [string, string][] = [];
   if (old.size !== next.size || [...old.keys()].join() !== [...next.keys()].join()) return null;

@@ -1,5 +1,5 @@
 import { type Markup, setInnerHtml } from '../text/markup';
-import { pieces, unescapeHtml, tagChanges, isIdentityAttribute } from './markup-pieces';
+import { splitMarkupAtTags, unescapeHtml, diffTagAttributes, isIdentityAttribute } from './markup-pieces';
 
 interface Written {
   text: string;
@@ -132,7 +132,7 @@ function renewChildren(before: Node, after: Node, live: Element): void {
 
 /** Null when the parser made something else of the markup than it says. */
 function cut({ text, shape }: Written): Written['cut'] {
-  const parts = pieces(text);
+  const parts = splitMarkupAtTags(text);
   const walker = document.createTreeWalker(shape);
   const nodes: (Node | null)[] = [];
   for (const [i, part] of parts.entries()) {
@@ -147,7 +147,7 @@ function cut({ text, shape }: Written): Written['cut'] {
 /** Where only texts and looks have changed there is nothing to parse. False when more has. */
 function rewrite(before: Written, text: string): boolean {
   before.cut ??= cut(before);
-  const parts = pieces(text);
+  const parts = splitMarkupAtTags(text);
   if (!before.cut || before.cut.parts.length !== parts.length) return false;
   const { parts: old, nodes } = before.cut;
   const changed: [node: Node, changes: string | Changes][] = [];
@@ -155,7 +155,7 @@ function rewrite(before: Written, text: string): boolean {
     const was = old[i] ?? '';
     if (part === was) continue;
     const node = nodes[i];
-    const changes = i % 2 === 0 ? unescapeHtml(part) : tagChanges(was, part);
+    const changes = i % 2 === 0 ? unescapeHtml(part) : diffTagAttributes(was, part);
     if (!node || changes === null || part === '') return false;
     changed.push([node, changes]);
   }

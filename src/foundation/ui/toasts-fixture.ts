@@ -1,5 +1,5 @@
 /** For tests: what the toasts say, without showing them. */
-export function noteToasts(): string[] {
+export function captureToasts(): string[] {
   const texts: string[] = [];
   let root = document.getElementById('toast-root');
   if (!root) {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emit } from '../bus';
 import { QZ } from '../qz';
 import { SECOND } from '../time/durations';
-import { toast, toastOfNow } from './toasts';
+import { toast, showStatusToast } from './toasts';
 
 let isLocked = false;
 
@@ -23,7 +23,7 @@ test('what was told under the lock, or just before it closed, is told once it op
   toast('read');
   vi.advanceTimersByTime(4 * SECOND);
   toast('covered');
-  toastOfNow('as it is now', '', 4 * SECOND);
+  showStatusToast('as it is now', '', 4 * SECOND);
   isLocked = true;
   toast('sent');
   for (const price of ['BTC 1', 'BTC 2']) toast(price, 'alert');

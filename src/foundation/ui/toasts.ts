@@ -59,7 +59,7 @@ export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, pres
 }
 
 /** Says how things stand now: it doesn't wait for a lock to open, since then they may stand otherwise. */
-export function toastOfNow(message: string, kind: ToastKind, ms: number): void {
+export function showStatusToast(message: string, kind: ToastKind, ms: number): void {
   show(message, kind, ms, undefined, false);
 }
 

@@ -1,21 +1,21 @@
 /** A Binance key's rights, and what its spot wallet holds. */
-import { recordOr } from '../../foundation/untrusted';
+import { recordOrEmpty } from '../../foundation/type-guards';
 import { EPS, hold, totals } from '../link/coins';
-import { badAnswer, isRefusal } from '../link/errors';
-import { codeOf, numberOf, type Row, rowsOf, textOf } from '../link/fields';
+import { createBadResponseError, isRefusal } from '../link/errors';
+import { toCoinCode, parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
 import { get } from './get';
 import { type PairPrices, usd } from './pairs';
 
-async function account(ask: SignedFetch): Promise<Row> {
-  return recordOr(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
+async function account(ask: SignedFetch): Promise<ResponseRow> {
+  return recordOrEmpty(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
 }
 
 /** Null when Binance refuses to tell, as it does to some brokers' keys. A time-out must not let in a key that may withdraw. */
-async function restrictions(ask: SignedFetch): Promise<Row | null> {
+async function restrictions(ask: SignedFetch): Promise<ResponseRow | null> {
   try {
-    const told = recordOr(await get(ask, '/sapi/v1/account/apiRestrictions'));
-    if (typeof told['enableWithdrawals'] !== 'boolean') throw badAnswer(200);
+    const told = recordOrEmpty(await get(ask, '/sapi/v1/account/apiRestrictions'));
+    if (typeof told['enableWithdrawals'] !== 'boolean') throw createBadResponseError(200);
     return told;
   } catch (error) {
     if (isRefusal(error)) return null;
@@ -31,7 +31,7 @@ export async function check(ask: SignedFetch): Promise<KeyPermissions> {
     withdraw: may('enableWithdrawals'),
     trade: ['enableSpotAndMarginTrading', 'enableFutures', 'enableMargin'].some(may),
     ip: may('ipRestrict'),
-    uid: textOf(uid),
+    uid: toText(uid),
   };
 }
 
@@ -42,9 +42,12 @@ function outOfEarn(code: string, px: PairPrices): string {
 
 export async function holdings(ask: SignedFetch, prices: PairPrices | Promise<PairPrices> = null): Promise<Holding[]> {
   const [{ balances }, px] = await Promise.all([account(ask), prices]);
-  if (!Array.isArray(balances)) throw badAnswer(200);
-  const rows = rowsOf(balances)
-    .map(({ asset, free, locked }) => [outOfEarn(codeOf(asset), px), numberOf(free) + numberOf(locked)] as const)
+  if (!Array.isArray(balances)) throw createBadResponseError(200);
+  const rows = toRows(balances)
+    .map(
+      ({ asset, free, locked }) =>
+        [outOfEarn(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,
+    )
     .filter(([code, qty]) => /^[A-Z0-9]{1,20}$/.test(code) && Math.abs(qty) > EPS);
   return [...totals(rows)].map(([code, qty]) => ({
     ...hold(code, qty, `${code}USDT`, 'binance'),

@@ -1,15 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { ApiLink } from '../../diary/types';
-import { day, exchange, type Reply, Status, trade } from '../fixture';
+import type { AccountLink } from '../../diary/types';
+import { day, exchange, type Reply, HttpReply, trade } from '../fixture';
 import { LinkError } from '../link/errors';
 import { check, holdings } from './account';
-import { pagesOfTrades, snapshot } from './snapshot';
+import { createTradePageLimiter, snapshot } from './snapshot';
 import { avgCost } from './trades';
 
 afterEach(() => void vi.useRealTimers());
 
 const prices = new Map(Object.entries({ BTCUSDT: 100, ETHUSDT: 10, ETHBTC: 0.1, LDOUSDT: 2, ODDBTC: 0.5 }));
-const REFUSED = new Status(401, { code: -2015 });
+const REFUSED = new HttpReply(401, { code: -2015 });
 const balances = (units: Record<string, number>) => () => ({
   balances: Object.entries(units).map(([asset, free]) => ({ asset, free })),
 });
@@ -17,8 +17,8 @@ const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, 
 
 function account(replies: Record<string, Reply>) {
   const { ask, asked } = exchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
-  const source = { ask, prices, refused: {}, turn: pagesOfTrades() };
-  async function read(link: ApiLink, deep = false, at = day(10)) {
+  const source = { ask, prices, refused: {}, turn: createTradePageLimiter() };
+  async function read(link: AccountLink, deep = false, at = day(10)) {
     const found = await snapshot(source, link, at, deep);
     found.commit?.(link);
     return found;
@@ -26,7 +26,7 @@ function account(replies: Record<string, Reply>) {
   return { ask, asked, read };
 }
 
-const synced = (more: Partial<ApiLink> = {}): ApiLink => ({
+const synced = (more: Partial<AccountLink> = {}): AccountLink => ({
   ex: 'binance',
   since: day(1),
   lastOk: day(5),
@@ -41,11 +41,11 @@ test.each<[answer: unknown, outcome: unknown]>([
   ],
   [REFUSED, { known: false }],
   [new LinkError('', 'timeout'), { code: 'timeout' }],
-  [new Status(403), { code: 'bad' }],
-  [new Status(403, { message: 'Forbidden' }), { code: 'binance' }],
-  [new Status(408, { code: -1007 }), { code: 'binance-1007' }],
-  [new Status(200, {}), { code: 'bad' }],
-  [new Status(429, { code: -1003 }), { code: 'binance-1003' }],
+  [new HttpReply(403), { code: 'bad' }],
+  [new HttpReply(403, { message: 'Forbidden' }), { code: 'binance' }],
+  [new HttpReply(408, { code: -1007 }), { code: 'binance-1007' }],
+  [new HttpReply(200, {}), { code: 'bad' }],
+  [new HttpReply(429, { code: -1003 }), { code: 'binance-1003' }],
 ])('rights answered with %j give %j', async (answer, outcome) => {
   expect(await check(account({ apiRestrictions: () => answer }).ask).catch((error: unknown) => error)).toMatchObject(
     outcome as object,
@@ -86,7 +86,7 @@ test('a withdrawal stands where it was applied for; the funding wallet and a lon
 
 test('moves that do not come fail a whole reading; an ordinary one asks for their span again', async () => {
   let down = true;
-  const { read } = account({ hisrec: () => (down ? new Status(503) : [deposit({ insertTime: day(4) })]) });
+  const { read } = account({ hisrec: () => (down ? new HttpReply(503) : [deposit({ insertTime: day(4) })]) });
   const link = synced();
   await expect(read(link, true)).rejects.toMatchObject({ status: 503 });
   await read(link);
@@ -110,7 +110,7 @@ test('a refused list of transfers rests, and nothing is asked while the app is o
 
 test('a coin bought and sold between two readings is found, and a trade from during the reading is taken', async () => {
   const rows = [8, 11].map((n) => ({ id: n, time: day(n), qty: '1', price: '10', isBuyer: n === 8 }));
-  const myTrades: Reply = (query) => (query.get('symbol') === 'ETHUSDT' ? rows : new Status(400, { code: -1121 }));
+  const myTrades: Reply = (query) => (query.get('symbol') === 'ETHUSDT' ? rows : new HttpReply(400, { code: -1121 }));
   const { read, asked } = account({ myTrades });
   const link = synced({ cur: { ETHUSDT: 7, ETHBTC: 3, BTCUSDT: -1, LDOUSDT: 1 } });
   expect((await read(link)).trades.map(({ ts }) => ts)).toEqual([day(8), day(10)]);
@@ -185,7 +185,7 @@ test('many pairs are read within the minute’s allowance, also by two readings,
   await readings;
   expect(calm.asked('myTrades')).toHaveLength(360);
 
-  const busy = account({ myTrades: () => new Status(429) });
+  const busy = account({ myTrades: () => new HttpReply(429) });
   await expect(busy.read(synced({ cur }))).rejects.toMatchObject({ status: 429 });
   await vi.runAllTimersAsync();
   expect(busy.asked('myTrades')).toHaveLength(3);

@@ -1,8 +1,8 @@
 /** One answer of Binance, and its refusals in the person's words. */
 import { T } from '../../foundation/i18n';
-import { recordOr } from '../../foundation/untrusted';
-import { badAnswer, errorCode, LinkError } from '../link/errors';
-import { numberOf, textOf } from '../link/fields';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { createBadResponseError, getLinkErrorCode, LinkError } from '../link/errors';
+import { parseNumberOrZero, toText } from '../link/parse-fields';
 import type { SignedFetch } from '../link/types';
 
 /** The main one, to which the vault sends by itself, and the one that is tried when that can't be reached. */
@@ -35,26 +35,26 @@ const BN_ERR = new Map([
 const OF_THE_KEY = new Set([-2014, -2015, -2008, -1022, -1002]);
 
 export function bnErr(answer: unknown, status: number): LinkError {
-  const { code, msg } = recordOr(answer);
-  const phrase = BN_ERR.get(status) ?? BN_ERR.get(numberOf(code));
-  return new LinkError(phrase ? T(phrase) : textOf(msg, `HTTP ${status}`), `binance${textOf(code)}`, {
+  const { code, msg } = recordOrEmpty(answer);
+  const phrase = BN_ERR.get(status) ?? BN_ERR.get(parseNumberOrZero(code));
+  return new LinkError(phrase ? T(phrase) : toText(msg, `HTTP ${status}`), `binance${toText(code)}`, {
     status,
-    auth: status === 401 || OF_THE_KEY.has(numberOf(code)),
+    auth: status === 401 || OF_THE_KEY.has(parseNumberOrZero(code)),
     geo: status === 451,
   });
 }
 
-export function saysNo(answer: unknown, status: number): boolean {
-  return status >= 400 || numberOf(recordOr(answer)['code']) < 0;
+export function isErrorResponse(answer: unknown, status: number): boolean {
+  return status >= 400 || parseNumberOrZero(recordOrEmpty(answer)['code']) < 0;
 }
 
 export async function get(ask: SignedFetch, path: string, query = ''): Promise<object> {
   const { status, json } = await ask({ path, query }).catch((error: unknown) => {
-    if (errorCode(error) !== 'net') throw error;
+    if (getLinkErrorCode(error) !== 'net') throw error;
     return ask({ path, query, host: HOSTS[1] });
   });
   // A page of a firewall on the way is no word of Binance about this key.
-  if (saysNo(json, status) && (json || BN_ERR.has(status) || status >= 500)) throw bnErr(json, status);
-  if (typeof json !== 'object' || json === null) throw badAnswer(status);
+  if (isErrorResponse(json, status) && (json || BN_ERR.has(status) || status >= 500)) throw bnErr(json, status);
+  if (typeof json !== 'object' || json === null) throw createBadResponseError(status);
   return json;
 }

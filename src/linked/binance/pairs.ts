@@ -1,15 +1,15 @@
 /** Binance's spot pairs with their prices: they tell which pairs a coin has, and stand in for a quote that the app lacks. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { USD_LIKE } from '../link/coins';
-import { numberOf } from '../link/fields';
+import { parseNumberOrZero } from '../link/parse-fields';
 
 /** The coins against which pairs are read. None ends another, so a symbol tells its two coins. */
 export const QUOTES = ['USDT', 'USDC', 'FDUSD', 'BTC', 'BNB', 'ETH'];
 
-export interface Pair {
+export interface TradingPair {
   sym: string;
   b: string;
   q: string;
@@ -19,14 +19,14 @@ export interface Pair {
 export type PairPrices = ReadonlyMap<string, number> | null;
 
 const KEPT_MS = 6 * HOUR;
-let known: { at: Ms; px: PairPrices } = { at: 0, px: null };
+let known: { at: EpochMilliseconds; px: PairPrices } = { at: 0, px: null };
 
 /** Never fails. */
 export async function market(): Promise<typeof known> {
   if (known.px && !isOlderThan(known.at, KEPT_MS)) return known;
   try {
     const listed = await ex.guarded('binance', () => ex.adapters.binance.symbols());
-    const px = new Map(listed.map(({ sym, p }) => [sym.toUpperCase(), numberOf(p)]));
+    const px = new Map(listed.map(({ sym, p }) => [sym.toUpperCase(), parseNumberOrZero(p)]));
     if (px.size > 0) known = { at: Date.now(), px };
   } catch {
     // The old list is better than none, and the next reading asks again.
@@ -34,14 +34,14 @@ export async function market(): Promise<typeof known> {
   return known;
 }
 
-export function pairs(code: string, px: PairPrices): Pair[] {
+export function pairs(code: string, px: PairPrices): TradingPair[] {
   if (code === 'USDT') return [];
   const all = QUOTES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));
   return all.filter(({ sym, q }) => (px ? px.has(sym) : q === 'USDT'));
 }
 
 /** None for what is no symbol of a pair that is read. */
-export function pairOf(sym: string): Pair[] {
+export function parsePairSymbol(sym: string): TradingPair[] {
   const q = /^[A-Z0-9]+$/.test(sym) && QUOTES.find((quote) => sym.endsWith(quote) && sym !== quote);
   return q ? [{ sym, b: sym.slice(0, -q.length), q }] : [];
 }

@@ -1,18 +1,18 @@
 /** One reading of a Binance account. Its cursors live in the link, so they travel with the portfolio. */
-import type { ApiLink, Ms } from '../../diary/types';
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
-import { dustOf, EPS } from '../link/coins';
-import { errorCode, isTransient } from '../link/errors';
-import { numbersOf, positive } from '../link/fields';
-import { LONGEST_TRANSIT, readsFrom } from '../link/link';
+import { getDustThreshold, EPS } from '../link/coins';
+import { getLinkErrorCode, isTransient } from '../link/errors';
+import { toNumberMap, parseNonNegativeNumber } from '../link/parse-fields';
+import { MAX_TRANSIT_TIME, getReadingStart } from '../link/link';
 import { createRateLimiter, poolFailFast } from '../link/rate-limit';
-import type { SignedFetch, Holding, Snapshot, Trade } from '../link/types';
+import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
 import { holdings } from './account';
-import { moves, movesDeep } from './moves';
+import { moves, movesDeep } from './deposits-withdrawals';
 import { discoverCoins } from './discover-coins';
-import { type Pair, pairOf, type PairPrices, pairs } from './pairs';
+import { type TradingPair, parsePairSymbol, type PairPrices, pairs } from './pairs';
 import { avgCost, trades } from './trades';
-import { type Refusals, transfers } from './transfers';
+import { type RefusedLists, transfers } from './transfers';
 
 /** A page of trades weighs 20 of the 6,000 that an address may spend in a minute, and the app's quotes want theirs. */
 const PAGES_A_MINUTE = 200;
@@ -20,12 +20,12 @@ const UNKNOWN_KEPT = 300;
 /** Since an earlier reading, money may have come, been traded and left again: the balances then say nothing of it. */
 const AWAY = 15 * MINUTE;
 
-export const pagesOfTrades = (): (() => Promise<void>) => createRateLimiter(PAGES_A_MINUTE, MINUTE);
+export const createTradePageLimiter = (): (() => Promise<void>) => createRateLimiter(PAGES_A_MINUTE, MINUTE);
 
 export interface BinanceSource {
   ask: SignedFetch;
   prices: PairPrices | Promise<PairPrices>;
-  refused?: Refusals;
+  refused?: RefusedLists;
   /** The wait before each page of trades. All readings of a device share it, as Binance counts by address. */
   turn?: () => Promise<void>;
   /** Hears which part of the pairs has been read. */
@@ -34,15 +34,17 @@ export interface BinanceSource {
 
 /** The coins whose quantity isn't that of the last reading. */
 function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number>): string[] {
-  const changed = held.filter(({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > dustOf(qty));
+  const changed = held.filter(
+    ({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > getDustThreshold(qty),
+  );
   const gone = [...before].filter(([code, qty]) => qty > EPS && !held.some((holding) => holding.code === code));
   return [...changed.map(({ code }) => code), ...gone.map(([code]) => code)];
 }
 
 /** Moves the cursors on, and adds to the symbols that Binance doesn't know. */
 async function newTrades(
-  { ask, turn = pagesOfTrades(), progress }: BinanceSource,
-  wanted: readonly Pair[],
+  { ask, turn = createTradePageLimiter(), progress }: BinanceSource,
+  wanted: readonly TradingPair[],
   cursors: Map<string, number>,
   unknown: Set<string>,
 ): Promise<Trade[]> {
@@ -60,7 +62,7 @@ async function newTrades(
       );
       return list;
     } catch (error) {
-      if (errorCode(error) !== 'binance-1121') throw error;
+      if (getLinkErrorCode(error) !== 'binance-1121') throw error;
       unknown.add(pair.sym);
       return [];
     }
@@ -69,12 +71,12 @@ async function newTrades(
 }
 
 /** Trades are given from the first one on, moves are not: the history begins with coins whose purchase is known. */
-function costsBefore(all: readonly Trade[], from: Ms): Map<string, number> {
+function costsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);
   return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
 }
 
-async function wholeMoves({ ask, refused }: BinanceSource, at: Ms) {
+async function wholeMoves({ ask, refused }: BinanceSource, at: EpochMilliseconds) {
   const { moves: own, refused: sentBack, from, ok } = await movesDeep(ask, at);
   const between = (await transfers(ask, from, at, refused)).moves;
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
@@ -83,13 +85,13 @@ async function wholeMoves({ ask, refused }: BinanceSource, at: Ms) {
 /** When Binance doesn't answer for them just now, the balances still count: `unread` makes the next reading ask again. */
 async function recentMoves(
   { ask, refused }: BinanceSource,
-  since: Ms,
-  at: Ms,
-): Promise<Pick<Snapshot, 'moves' | 'refused'> & { unread?: Ms }> {
-  let own: Pick<Snapshot, 'moves' | 'refused'> = { moves: [] };
+  since: EpochMilliseconds,
+  at: EpochMilliseconds,
+): Promise<Pick<LinkedAccountSnapshot, 'moves' | 'refused'> & { unread?: EpochMilliseconds }> {
+  let own: Pick<LinkedAccountSnapshot, 'moves' | 'refused'> = { moves: [] };
   try {
     // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
-    own = await moves(ask, since - LONGEST_TRANSIT, at);
+    own = await moves(ask, since - MAX_TRANSIT_TIME, at);
     const between = (await transfers(ask, since, at, refused)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
@@ -98,12 +100,17 @@ async function recentMoves(
   }
 }
 
-export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, deep: boolean): Promise<Snapshot> {
+export async function snapshot(
+  source: BinanceSource,
+  link: AccountLink,
+  at: EpochMilliseconds,
+  deep: boolean,
+): Promise<LinkedAccountSnapshot> {
   const [held, px] = await Promise.all([holdings(source.ask, source.prices), source.prices]);
   const whole = deep ? await wholeMoves(source, at) : null;
-  const changed = movedCoins(held, numbersOf(link.bal));
-  const since = Math.min(readsFrom(link), positive(link.unread) || Infinity);
-  const isDue = changed.length > 0 || link.unread || at - positive(link.lastOk) > AWAY;
+  const changed = movedCoins(held, toNumberMap(link.bal));
+  const since = Math.min(getReadingStart(link), parseNonNegativeNumber(link.unread) || Infinity);
+  const isDue = changed.length > 0 || link.unread || at - parseNonNegativeNumber(link.lastOk) > AWAY;
   const due = !whole && since > 0 && isDue;
   const recent = due ? await recentMoves(source, since, at) : null;
   // A coin that was bought and withdrawn between two readings is in neither balance.
@@ -113,9 +120,9 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
     : [...changed, ...passed];
 
   // A coin that was bought and sold between two readings shows only in what paid for it.
-  const traded = [...numbersOf(link.cur)].flatMap(([sym, last]) => (last >= 0 ? pairOf(sym) : []));
+  const traded = [...toNumberMap(link.cur)].flatMap(([sym, last]) => (last >= 0 ? parsePairSymbol(sym) : []));
   const wanted = [...moved.flatMap((code) => pairs(code, px)), ...traded.filter(({ q }) => deep || moved.includes(q))];
-  const cursors = numbersOf(deep ? null : link.cur);
+  const cursors = toNumberMap(deep ? null : link.cur);
   const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
   const found = await newTrades(source, wanted, cursors, unknown);
 

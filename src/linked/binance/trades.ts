@@ -1,32 +1,39 @@
 /** Binance gives trades only pair by pair, from a trade's number on. */
 import { EPS, USD_LIKE } from '../link/coins';
-import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
+import {
+  toCoinCode,
+  parseNumberOrZero,
+  parseNonNegativeNumber,
+  type ResponseRow,
+  toRows,
+  toText,
+} from '../link/parse-fields';
 import type { SignedFetch, Trade } from '../link/types';
 import { get } from './get';
-import type { Pair } from './pairs';
+import type { TradingPair } from './pairs';
 
 const PAGE = 1000;
 const MOST_PAGES = 30;
 
-function tradeOf({ sym, b, q }: Pair, row: Row): Trade {
+function tradeOf({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   return {
-    id: `b${sym}-${textOf(row['id'])}`,
-    n: numberOf(row['id']),
-    ts: numberOf(row['time']),
+    id: `b${sym}-${toText(row['id'])}`,
+    n: parseNumberOrZero(row['id']),
+    ts: parseNumberOrZero(row['time']),
     base: b,
     quote: q,
     side: row['isBuyer'] === true ? 'buy' : 'sell',
-    qty: positive(row['qty']),
-    px: positive(row['price']),
-    fee: positive(row['commission']),
-    feeCcy: codeOf(row['commissionAsset']),
+    qty: parseNonNegativeNumber(row['qty']),
+    px: parseNonNegativeNumber(row['price']),
+    fee: parseNonNegativeNumber(row['commission']),
+    feeCcy: toCoinCode(row['commissionAsset']),
   };
 }
 
-export async function trades(ask: SignedFetch, pair: Pair, fromId = 0): Promise<Trade[]> {
+export async function trades(ask: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
   const all: Trade[] = [];
   for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MOST_PAGES; read++) {
-    const page = rowsOf(await get(ask, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));
+    const page = toRows(await get(ask, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));
     all.push(...page.map((row) => tradeOf(pair, row)));
     if (page.length < PAGE) break;
     from = (all.at(-1)?.n ?? 0) + 1;

@@ -1,14 +1,14 @@
 /** What the spot wallet gave to, and got from, a broker's other accounts and the account's own other wallets. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
-import { recordOr } from '../../foundation/untrusted';
-import { errorCode, isRefusal } from '../link/errors';
-import { codeOf, positive, type Row, rowsOf, textOf } from '../link/fields';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { getLinkErrorCode, isRefusal } from '../link/errors';
+import { toCoinCode, parseNonNegativeNumber, type ResponseRow, toRows, toText } from '../link/parse-fields';
 import { poolFailFast } from '../link/rate-limit';
 import type { AccountMove, SignedFetch } from '../link/types';
 import { get } from './get';
-import { spanQuery, utc, within } from './moves';
+import { buildTimeRangeQuery, utc, within } from './deposits-withdrawals';
 
 const XFER_DAYS = 30;
 const MOST_WINDOWS = 24;
@@ -46,29 +46,29 @@ const BROKER = {
 } as const;
 
 /** When each list was last refused to a key: it isn't asked again for a day. */
-export type Refusals = Partial<Record<'sub' | 'uni', Ms>>;
+export type RefusedLists = Partial<Record<'sub' | 'uni', EpochMilliseconds>>;
 
 /** The newest first. */
-function windows(since: Ms, until: Ms): string[] {
+function windows(since: EpochMilliseconds, until: EpochMilliseconds): string[] {
   const spans: string[] = [];
   for (let to = until; to > since && spans.length < MOST_WINDOWS; to -= XFER_DAYS * DAY)
-    spans.push(spanQuery(Math.max(since, to - XFER_DAYS * DAY), to));
+    spans.push(buildTimeRangeQuery(Math.max(since, to - XFER_DAYS * DAY), to));
   return spans;
 }
 
 async function withBroker(ask: SignedFetch, kind: Kind, span: string): Promise<AccountMove[]> {
   const { type, side, master, other } = BROKER[kind];
-  const rows = rowsOf(await get(ask, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`));
+  const rows = toRows(await get(ask, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`));
   return rows
-    .filter((row) => textOf(row['status'], 'SUCCESS') === 'SUCCESS' && textOf(row[side], 'SPOT') === 'SPOT')
+    .filter((row) => toText(row['status'], 'SUCCESS') === 'SUCCESS' && toText(row[side], 'SPOT') === 'SPOT')
     .map(({ tranId, time, asset, qty, counterParty }) => ({
-      id: `s${textOf(tranId, time)}`,
+      id: `s${toText(tranId, time)}`,
       ts: utc(time),
-      code: codeOf(asset),
+      code: toCoinCode(asset),
       kind,
-      qty: positive(qty),
+      qty: parseNonNegativeNumber(qty),
       fee: 0,
-      note: textOf(counterParty, 'master') === 'master' ? master : other,
+      note: toText(counterParty, 'master') === 'master' ? master : other,
     }));
 }
 
@@ -77,32 +77,37 @@ async function betweenWallets(
   [type, kind, note]: (typeof XFER_TYPES)[number],
   span: string,
 ): Promise<AccountMove[]> {
-  const rows: Row[] = [];
+  const rows: ResponseRow[] = [];
   for (let page = 1; page <= MOST_PAGES && rows.length === (page - 1) * PAGE; page++) {
     const body = await get(ask, '/sapi/v1/asset/transfer', `type=${type}&${span}&size=${PAGE}&current=${page}`);
-    rows.push(...rowsOf(recordOr(body)['rows']));
+    rows.push(...toRows(recordOrEmpty(body)['rows']));
   }
   return rows
-    .filter(({ status }) => textOf(status, 'CONFIRMED') === 'CONFIRMED')
+    .filter(({ status }) => toText(status, 'CONFIRMED') === 'CONFIRMED')
     .map(({ tranId, timestamp, asset, amount }) => ({
-      id: `u${textOf(tranId, timestamp)}`,
+      id: `u${toText(tranId, timestamp)}`,
       ts: utc(timestamp),
-      code: codeOf(asset),
+      code: toCoinCode(asset),
       kind,
-      qty: positive(amount),
+      qty: parseNonNegativeNumber(amount),
       fee: 0,
       note,
     }));
 }
 
 /** A refused list is told by its flag; a failure that passes is thrown. */
-export async function transfers(ask: SignedFetch, since: Ms, until: Ms, refused: Refusals = {}) {
+export async function transfers(
+  ask: SignedFetch,
+  since: EpochMilliseconds,
+  until: EpochMilliseconds,
+  refused: RefusedLists = {},
+) {
   const found: AccountMove[] = [];
 
   /** Answers whether all of the list was read. */
   async function walk(
-    list: keyof Refusals,
-    from: Ms,
+    list: keyof RefusedLists,
+    from: EpochMilliseconds,
     read: (span: string) => Promise<AccountMove[]>,
   ): Promise<boolean> {
     if (!isOlderThan(refused[list], DAY)) return false;
@@ -110,7 +115,7 @@ export async function transfers(ask: SignedFetch, since: Ms, until: Ms, refused:
       for (const span of windows(from, until)) found.push(...(await read(span)));
       return true;
     } catch (error) {
-      if (!isRefusal(error) && errorCode(error) !== 'denied') throw error;
+      if (!isRefusal(error) && getLinkErrorCode(error) !== 'denied') throw error;
       refused[list] = Date.now();
       return false;
     }

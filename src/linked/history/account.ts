@@ -1,36 +1,40 @@
 /** One snapshot beside the diary that it fills: the assets of its coins, their prices, and the ids of its operations. */
 import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
 import { fundName } from '../../diary/document/categories';
-import type { ApiLink, Asset, Day, Diary, Ms, Op } from '../../diary/types';
+import type { AccountLink, Asset, Day, Diary, EpochMilliseconds, Operation } from '../../diary/types';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
 import { FIAT_CODES, STABLE, USD_LIKE } from '../link/coins';
 import { catOf, srcOf, symOf } from '../link/exchanges';
-import { positive } from '../link/fields';
-import type { Holding, Snapshot } from '../link/types';
+import { parseNonNegativeNumber } from '../link/parse-fields';
+import type { Holding, LinkedAccountSnapshot } from '../link/types';
 
-export type IdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
+export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
 
 /** A candle that opened longer before a moment says nothing about it. */
 const CLOSE_HOLDS = 3 * DAY;
 
 /** Made of the source's own id, so that every device that reads the account makes the same operations. */
-export function opId(link: ApiLink, kind: IdKind, source: string): string {
+export function opId(link: AccountLink, kind: OpIdKind, source: string): string {
   return `api-${link.ex}-${kind}-${source.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
 
-export function shortId(link: ApiLink, { id }: Op): string {
+export function getOpIdSuffix(link: AccountLink, { id }: Operation): string {
   return id.slice(`api-${link.ex}-`.length);
 }
 
 /** In the time zone of the settings. */
-export function stamp(op: Omit<Op, 'd' | 't'>, t: Ms): Op {
+export function stamp(op: Omit<Operation, 'd' | 't'>, t: EpochMilliseconds): Operation {
   return Object.assign(op, { t, d: isoAt(t), time: fmtTime(t, false) });
 }
 
 /** The asset of an account's coin, made when the coin is first met. */
-export function assetFor(doc: Diary, link: ApiLink, { code, sym }: Pick<Holding, 'code'> & Partial<Holding>): Asset {
+export function assetFor(
+  doc: Diary,
+  link: AccountLink,
+  { code, sym }: Pick<Holding, 'code'> & Partial<Holding>,
+): Asset {
   const known = doc.assets.find(({ api }) => api?.ex === link.ex && api.code === code);
   const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : catOf(link);
   const asset =
@@ -42,7 +46,7 @@ export function assetFor(doc: Diary, link: ApiLink, { code, sym }: Pick<Holding,
 }
 
 /** Dollars and stablecoins lie in the fund, any other coin in its own category. */
-export function coinCategory(asset: Asset, fund: string): string {
+export function getCoinCategory(asset: Asset, fund: string): string {
   return isStable(asset) ? fund : asset.cat || fund;
 }
 
@@ -52,12 +56,12 @@ export class Account {
   private readonly today: Day;
   private readonly assets = new Map<string, Asset>();
   /** When something came or went at a price that nobody has told yet. */
-  private readonly unpriced: ReadonlySet<Ms>;
+  private readonly unpriced: ReadonlySet<EpochMilliseconds>;
 
   constructor(
     readonly doc: Diary,
-    readonly link: ApiLink,
-    readonly snapshot: Snapshot,
+    readonly link: AccountLink,
+    readonly snapshot: LinkedAccountSnapshot,
     /** The app's quote of an asset now. */
     private readonly livePrice: (id: string) => number | undefined,
   ) {
@@ -83,20 +87,20 @@ export class Account {
   }
 
   cat(asset: Asset): string {
-    return coinCategory(asset, this.fund);
+    return getCoinCategory(asset, this.fund);
   }
 
   /** In dollars; 0 when nobody knows. */
   pxNow(code: string): number {
     if (USD_LIKE.has(code)) return 1;
-    const told = positive(this.byCode.get(code)?.px);
+    const told = parseNonNegativeNumber(this.byCode.get(code)?.px);
     if (told) return told;
     const asset = this.doc.assets.find(({ api }) => api?.code === code);
-    return asset ? positive(this.livePrice(asset.id)) || positive(asset.apiPx?.p) : 0;
+    return asset ? parseNonNegativeNumber(this.livePrice(asset.id)) || parseNonNegativeNumber(asset.apiPx?.p) : 0;
   }
 
   /** Of a day that is over; 0 when it isn't known. What is older than the market itself takes its first close. */
-  closeOn(code: string, moment: Ms): number {
+  closeOn(code: string, moment: EpochMilliseconds): number {
     if (isoAt(moment) >= this.today) return 0;
     const candles = this.snapshot.closes?.get(code) ?? [];
     const candle = candles.findLast(({ t }) => t <= moment) ?? candles[0];
@@ -108,7 +112,7 @@ export class Account {
    * 0 when the market didn't answer: then the diary finds the close of the day by itself, and goes on doing so when the
    * market has no candles of the coin any more.
    */
-  pxOn(code: string, moment: Ms): number {
+  pxOn(code: string, moment: EpochMilliseconds): number {
     const { closes } = this.snapshot;
     const isEarlier = !USD_LIKE.has(code) && isoAt(moment) < this.today;
     const isUntold = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(moment));

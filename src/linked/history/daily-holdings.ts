@@ -1,24 +1,24 @@
 /** What the account held at each day's last sync. A later rebuild learns from it how long a coin was still there. */
-import type { ApiLink, DayMark } from '../../diary/types';
+import type { AccountLink, SyncedHoldings } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 import { EPS } from '../link/coins';
 import { isWallet } from '../link/exchanges';
-import type { Snapshot } from '../link/types';
+import type { LinkedAccountSnapshot } from '../link/types';
 
 const MOST = 370;
 const DIGITS = 12;
 
-export function dailyHoldingsOf({ marks }: ApiLink): DayMark[] {
+export function dailyHoldingsOf({ marks }: AccountLink): SyncedHoldings[] {
   const listed: unknown[] = Array.isArray(marks) ? marks : [];
-  return listed.filter((one): one is DayMark => Array.isArray(one) && one[0] > 0 && isRecord(one[1]));
+  return listed.filter((one): one is SyncedHoldings => Array.isArray(one) && one[0] > 0 && isRecord(one[1]));
 }
 
-export function recordDailyHoldings(link: ApiLink, { at, holdings }: Snapshot): void {
+export function recordDailyHoldings(link: AccountLink, { at, holdings }: LinkedAccountSnapshot): void {
   if (isWallet(link)) return;
   const held = holdings.filter(({ qty }) => qty > EPS).map(({ code, qty }) => [code, Number(qty.toPrecision(DIGITS))]);
   const marks = dailyHoldingsOf(link).filter(([moment]) => moment < at);
   const newest = marks.at(-1);
   if (newest && isoAt(newest[0]) === isoAt(at)) marks.pop();
-  link.marks = [...marks, [at, Object.fromEntries(held)] satisfies DayMark].slice(-MOST);
+  link.marks = [...marks, [at, Object.fromEntries(held)] satisfies SyncedHoldings].slice(-MOST);
 }

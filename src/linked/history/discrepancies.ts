@@ -2,27 +2,27 @@
  * A correction stores the quantity that the account had. What it has found is the difference to the diary of its moment:
  * that stays when the journal before it changes, and the quantity follows.
  */
-import { amounts, copyAlloc } from '../../diary/document/book';
-import { DocIndex } from '../../diary/document/doc-index';
-import { applyOp } from '../../diary/ledger/apply';
-import { isCorrection } from '../../diary/ledger/resolve-corrections';
+import { createAmounts, copyAllocation } from '../../diary/document/computed-diary';
+import { DiaryIndex } from '../../diary/document/diary-index';
+import { applyOp } from '../../diary/ledger/apply-operation';
+import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
 import { opsSorted } from '../../diary/ledger/ledger';
-import type { Amounts, Diary, LedgerState, Op } from '../../diary/types';
-import { dustOf } from '../link/coins';
+import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
+import { getDustThreshold } from '../link/coins';
 
 /** The units that the account had more than the diary, by the correction's id; in the ledger's order. */
-export type Discrepancies = Map<Op['id'], number>;
+export type Discrepancies = Map<Operation['id'], number>;
 
-function walk(doc: Diary, ops: Op[], meet: (correction: Op, held: number) => Op): LedgerState {
-  const index = new DocIndex({ ...doc, ops });
-  const state = { q: amounts(), alloc: copyAlloc({}) };
+function walk(doc: Diary, ops: Operation[], meet: (correction: Operation, held: number) => Operation): LedgerState {
+  const index = new DiaryIndex({ ...doc, ops });
+  const state = { q: createAmounts(), alloc: copyAllocation({}) };
   for (const op of opsSorted(index.doc))
-    applyOp(index, isCorrection(op) ? meet(op, state.q[op.asset ?? ''] ?? 0) : op, state);
+    applyOp(index, isAccountCorrection(op) ? meet(op, state.q[op.asset ?? ''] ?? 0) : op, state);
   return state;
 }
 
 /** With the units that the diary comes to. */
-export function discrepanciesOf(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
+export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
   const found: Discrepancies = new Map();
   const { q: units } = walk(doc, ops, (op, held) => {
     found.set(op.id, Number(op.value) - held);
@@ -32,13 +32,13 @@ export function discrepanciesOf(doc: Diary, ops = doc.ops): { found: Discrepanci
 }
 
 /** The operations, with the quantities that make each correction find what it is said to have found. */
-export function withDiscrepancies(doc: Diary, ops: Op[], found: Discrepancies): Op[] {
-  if (!ops.some(isCorrection)) return ops;
-  const anew = new Map<Op, Op>();
+export function applyDiscrepancies(doc: Diary, ops: Operation[], found: Discrepancies): Operation[] {
+  if (!ops.some(isAccountCorrection)) return ops;
+  const anew = new Map<Operation, Operation>();
   walk(doc, ops, (op, held) => {
     const value = held + (found.get(op.id) ?? NaN);
     // A rest of the arithmetic is no other quantity.
-    if (!(Math.abs(value - Number(op.value)) > dustOf(value))) return op;
+    if (!(Math.abs(value - Number(op.value)) > getDustThreshold(value))) return op;
     const correction = { ...op, value };
     anew.set(op, correction);
     return correction;
@@ -50,10 +50,10 @@ export function withDiscrepancies(doc: Diary, ops: Op[], found: Discrepancies): 
  * A correction also says what it has found, so that a journal which another device has changed meanwhile can be told from
  * a real difference. An earlier version's doesn't.
  */
-export function recordDiscrepancies(ops: Op[], found: Discrepancies): Op[] {
+export function recordDiscrepancies(ops: Operation[], found: Discrepancies): Operation[] {
   return ops.map((op) => {
     const qty = found.get(op.id);
-    if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= dustOf(qty)) return op;
+    if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= getDustThreshold(qty)) return op;
     return { ...op, qty };
   });
 }

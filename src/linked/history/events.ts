@@ -1,12 +1,12 @@
 /** The operations of an account's trades, deposits and withdrawals. */
-import type { Op } from '../../diary/types';
+import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { EPS, STABLE, USD_LIKE } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import type { AccountMove, Trade } from '../link/types';
 import { type Account, opId, stamp } from './account';
 
-type Unstamped = Omit<Op, 'd' | 't'>;
+type Unstamped = Omit<Operation, 'd' | 't'>;
 
 function forDollars(account: Account, id: string, trade: Trade): Unstamped {
   const { base, quote, side, qty, px, fee, feeCcy, ts } = trade;
@@ -57,7 +57,7 @@ function coinForCoin(account: Account, id: string, trade: Trade): Unstamped {
   };
 }
 
-function tradeOp(account: Account, trade: Trade): Op {
+function tradeOp(account: Account, trade: Trade): Operation {
   const op = (USD_LIKE.has(trade.quote) ? forDollars : coinForCoin)(
     account,
     opId(account.link, 'trade', trade.id),
@@ -68,7 +68,7 @@ function tradeOp(account: Account, trade: Trade): Op {
 }
 
 /** The move itself, then its fee. A transfer to oneself has only the fee. */
-function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Op[] {
+function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Operation[] {
   const { link } = account;
   const coin = account.asset(code);
   const of = { asset: coin.id, cat: account.cat(coin) };
@@ -85,21 +85,25 @@ function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: A
   return ops.map((op) => stamp(op, ts));
 }
 
-const RANKS: Partial<Record<Op['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
+const RANKS: Partial<Record<Operation['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
 
 /** At one moment money comes in before it is spent, and a fee follows its withdrawal. */
-export function inOrder(ops: readonly Op[]): Op[] {
+export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
   return ops.toSorted((a, b) => a.t - b.t || (RANKS[a.type] ?? 2) - (RANKS[b.type] ?? 2));
 }
 
 /** The operations of the events in a span, in their order. One whose id is taken, or that the exchange gave twice, is left out. */
-export function eventOps(account: Account, within: (ts: number) => boolean, known: readonly Op[]): Op[] {
+export function createEventOps(
+  account: Account,
+  within: (ts: number) => boolean,
+  known: readonly Operation[],
+): Operation[] {
   const { trades, moves } = account.snapshot;
   const taken = new Set(known.map(({ id }) => id));
   const ops = [
     ...trades.filter(({ ts }) => within(ts)).map((trade) => tradeOp(account, trade)),
     ...moves.filter(({ ts }) => within(ts)).flatMap((move) => moveOps(account, move)),
   ];
-  const isNew = ({ id }: Op): boolean => taken.size < taken.add(id).size;
-  return inOrder(ops.filter(isNew));
+  const isNew = ({ id }: Operation): boolean => taken.size < taken.add(id).size;
+  return sortOpsByTime(ops.filter(isNew));
 }

@@ -3,13 +3,13 @@
  * that of the request, but what the account held meanwhile says something else: the correction that missed the money,
  * and the one that found it again, both go back to what else they had found. A refused withdrawal never was.
  */
-import { isCorrection } from '../../diary/ledger/resolve-corrections';
-import type { Asset, Ms, Op } from '../../diary/types';
-import { dustOf } from '../link/coins';
-import { positive } from '../link/fields';
-import { LONGEST_TRANSIT } from '../link/link';
+import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
+import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
+import { getDustThreshold } from '../link/coins';
+import { parseNonNegativeNumber } from '../link/parse-fields';
+import { MAX_TRANSIT_TIME } from '../link/link';
 import { type Account, opId } from './account';
-import { recordDiscrepancies, type Discrepancies, discrepanciesOf, withDiscrepancies } from './discrepancies';
+import { recordDiscrepancies, type Discrepancies, findDiscrepancies, applyDiscrepancies } from './discrepancies';
 
 /** Stands for the correction that this reading would make. */
 const NOW = 'now';
@@ -19,10 +19,10 @@ interface Transit {
   /** Of the operation that moved them. */
   id: string;
   asset: string | undefined;
-  from: Ms;
+  from: EpochMilliseconds;
   units: number;
   /** Those of a refused withdrawal: once its money is back, they go. */
-  ops: readonly Op[];
+  ops: readonly Operation[];
   /** This reading is the first to tell of it. */
   isNew?: boolean;
 }
@@ -42,13 +42,13 @@ const NEARLY = 0.05;
 const gain = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
 
 class Readings {
-  private readonly corrections: ReadonlyMap<string, Op>;
+  private readonly corrections: ReadonlyMap<string, Operation>;
 
   constructor(
-    ops: readonly Op[],
+    ops: readonly Operation[],
     private readonly found: Discrepancies,
   ) {
-    this.corrections = new Map(ops.filter(isCorrection).map((op) => [op.id, op]));
+    this.corrections = new Map(ops.filter(isAccountCorrection).map((op) => [op.id, op]));
   }
 
   private units(id: string): number {
@@ -56,11 +56,11 @@ class Readings {
   }
 
   /** The readings after a moment that corrected a coin, and this one, when it counts. */
-  private after(asset: string | undefined, moment: Ms): string[] {
+  private after(asset: string | undefined, moment: EpochMilliseconds): string[] {
     const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
     const later = all.toSorted((a, b) => a.t - b.t);
     // Money that came at last was found by the next reading, whenever that was.
-    const last = later.findIndex(({ t }) => t > moment + LONGEST_TRANSIT);
+    const last = later.findIndex(({ t }) => t > moment + MAX_TRANSIT_TIME);
     const ids = last < 0 ? [...later.map(({ id }) => id), NOW + asset] : later.slice(0, last + 1).map(({ id }) => id);
     return ids.filter((id) => this.found.has(id));
   }
@@ -97,13 +97,13 @@ class Readings {
     }
     // Its money is back, unless nothing has changed yet: as much may have been lost meanwhile.
     const now = NOW + asset;
-    const isBack = isTaken && Math.abs(this.units(now)) > dustOf(units);
+    const isBack = isTaken && Math.abs(this.units(now)) > getDustThreshold(units);
     return best ?? (isBack ? { transit, missed: undefined, found: now, nearer: 0 } : null);
   }
 
   /** The likeliest first: two amounts may be much alike. Answers the operations that never were. */
-  settle(transits: readonly Transit[]): Op[] {
-    const gone: Op[] = [];
+  settle(transits: readonly Transit[]): Operation[] {
+    const gone: Operation[] = [];
     for (let left = transits; ;) {
       const explained = left.flatMap((transit) => this.explain(transit) ?? []);
       const [best] = explained.toSorted((a, b) => b.nearer - a.nearer);
@@ -122,7 +122,7 @@ class Readings {
    * A correction from another device's history may have set its quantity against other operations: then the next reading
    * found the opposite, and takes both.
    */
-  contradicts({ id, asset, t, qty }: Op): boolean {
+  contradicts({ id, asset, t, qty }: Operation): boolean {
     const ids = this.after(asset, t);
     const next = ids[ids.indexOf(id) + 1] ?? '';
     const [units, opposite] = [this.units(id), this.units(next)];
@@ -133,14 +133,18 @@ class Readings {
   }
 }
 
-function transitsOf({ link, snapshot }: Account, coins: ReadonlyMap<string, Asset>, ops: readonly Op[]): Transit[] {
+function transitsOf(
+  { link, snapshot }: Account,
+  coins: ReadonlyMap<string, Asset>,
+  ops: readonly Operation[],
+): Transit[] {
   const byId = new Map(ops.map((op) => [op.id, op]));
   const refused = (snapshot.refused ?? []).flatMap(({ id, ts, code, qty, fee }): Transit[] => {
     const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(opId(link, kind, id)) ?? []);
     const coin = coins.get(code);
     return coin ? [{ id: opId(link, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }] : [];
   });
-  const since = snapshot.deep ? (snapshot.from ?? 0) : positive(link.last) - LONGEST_TRANSIT;
+  const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumber(link.last) - MAX_TRANSIT_TIME;
   const known = ops.filter(({ api, t }) => api === 'move' && t > since);
   const moved = known.map(({ id, type, asset, t, qty = 0 }): Transit => {
     const fee = byId.get(id.replace('-wd-', '-wdfee-'))?.qty ?? 0;
@@ -150,16 +154,16 @@ function transitsOf({ link, snapshot }: Account, coins: ReadonlyMap<string, Asse
 }
 
 /** Without the findings that were money on its transit. `come`: what this reading is the first to give; null when it doesn't count. */
-function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] {
-  const since = positive(account.link.since);
+function settled(account: Account, ops: Operation[], come: readonly Operation[] | null): Operation[] {
+  const since = parseNonNegativeNumber(account.link.since);
   const coins = new Map(account.coins());
   const transits = transitsOf(account, coins, ops);
   const first = transits.reduce((earliest, { from }) => Math.min(earliest, from), Infinity);
-  const isForeign = (op: Op): boolean => op.t < since && op.run !== since;
-  const corrections = ops.filter((op) => isCorrection(op) && (op.t >= first || isForeign(op)));
+  const isForeign = (op: Operation): boolean => op.t < since && op.run !== since;
+  const corrections = ops.filter((op) => isAccountCorrection(op) && (op.t >= first || isForeign(op)));
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
-  const { found, units } = discrepanciesOf(account.doc, ops);
+  const { found, units } = findDiscrepancies(account.doc, ops);
   if (come) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
   const before = new Map(found);
   const readings = new Readings(ops, found);
@@ -168,13 +172,13 @@ function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] 
   const news = transits.filter(({ id }) => late.has(id)).map((transit) => ({ ...transit, isNew: true }));
   const gone = new Set([...readings.settle(news), ...readings.settle(transits.filter(({ id }) => !late.has(id)))]);
   for (const op of corrections) {
-    const isIdle = Math.abs(found.get(op.id) ?? 0) <= dustOf(Number(op.value));
+    const isIdle = Math.abs(found.get(op.id) ?? 0) <= getDustThreshold(Number(op.value));
     if (isIdle || (isForeign(op) && readings.contradicts(op))) gone.add(op);
   }
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
   const left = isSame
     ? ops
-    : withDiscrepancies(
+    : applyDiscrepancies(
         account.doc,
         ops.filter((op) => !gone.has(op)),
         found,
@@ -183,13 +187,13 @@ function settled(account: Account, ops: Op[], come: readonly Op[] | null): Op[] 
 }
 
 /** For a whole history that trusts nothing found before it. */
-export function withoutRefused({ link, snapshot }: Account, ops: readonly Op[]): Op[] {
+export function removeRefusedWithdrawals({ link, snapshot }: Account, ops: readonly Operation[]): Operation[] {
   const refused = snapshot.refused ?? [];
   const ids = new Set(refused.flatMap(({ id }) => [opId(link, 'wd', id), opId(link, 'wdfee', id)]));
   return ops.filter(({ id }) => !ids.has(id));
 }
 
-export function mergeNewOps(account: Account, stay: Op[], come: readonly Op[]): Op[] {
+export function mergeNewOps(account: Account, stay: Operation[], come: readonly Operation[]): Operation[] {
   if (come.length === 0) return settled(account, stay, come);
   // Two devices that met agree first on what both had.
   return settled(account, [...settled(account, stay, null), ...come], come);

@@ -1,20 +1,20 @@
 /** What the person has said about the inflow holds on when a history read anew no longer has the operation that it was said of. */
-import { DocIndex } from '../../diary/document/doc-index';
+import { DiaryIndex } from '../../diary/document/diary-index';
 import { inflowEdits } from '../../diary/ledger/flows';
-import { walkLedger } from '../../diary/ledger/ledger';
-import type { Diary, Op } from '../../diary/types';
+import { replayLedger } from '../../diary/ledger/ledger';
+import type { Diary, Operation } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 
-const keyOf = ({ id }: Op): string => `op:${id}`;
+const keyOf = ({ id }: Operation): string => `op:${id}`;
 
 /** Its money is in the opening balances now: the difference becomes a correction of its day. `before`: the operations until now. */
-export function keepInflowEdits(doc: Diary, before: Op[], at: number): void {
+export function keepInflowEdits(doc: Diary, before: Operation[], at: number): void {
   const { items, extra } = inflowEdits(doc);
   if (Object.keys(items).length === 0) return;
   const stay = new Set(doc.ops.map(({ id }) => id));
   const gone = before.filter((op) => Object.hasOwn(items, keyOf(op)) && !stay.has(op.id));
   if (gone.length === 0) return;
-  const { steps } = walkLedger(new DocIndex({ ...doc, ops: before }), isoAt(at));
+  const { steps } = replayLedger(new DiaryIndex({ ...doc, ops: before }), isoAt(at));
   const flows = new Map(steps.flatMap(({ entries }) => entries.map(({ op, flow }) => [op.id, flow])));
   for (const op of gone) {
     const { id, d, t, note = '' } = op;

@@ -1,8 +1,8 @@
 /** An account tells what all that it holds now has cost. What was there before its history has cost something else. */
-import { rebuildBook } from '../../diary/days/rebuild';
-import { avgPrice } from '../../diary/figures/costs';
-import { NO_MARKET } from '../../diary/rates/market-now';
-import type { Op } from '../../diary/types';
+import { computeDiary } from '../../diary/days/compute-diary';
+import { avgPrice } from '../../diary/figures/cost-basis';
+import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
+import type { Operation } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 import type { Account } from './account';
 
@@ -13,12 +13,12 @@ const LEAST_LEFT = 0.1;
  * Corrects the openings that stand at the account's average price, so that the diary comes to that price after all
  * that has happened since: each purchase moves it only as far as the opening's cost is still in it.
  */
-export function fitCosts({ doc, snapshot }: Account, ops: readonly Op[]): void {
+export function adjustOpeningCosts({ doc, snapshot }: Account, ops: readonly Operation[]): void {
   const openings = ops.filter(({ api, cost }) => api === 'open' && cost);
   if (openings.length === 0) return;
   const averages = (times: number): number[] => {
     const tried = ops.map((op) => (op.cost ? { ...op, cost: op.cost * times } : op));
-    const book = rebuildBook({ ...doc, ops: tried, days: [] }, NO_MARKET, isoAt(snapshot.at));
+    const book = computeDiary({ ...doc, ops: tried, days: [] }, EMPTY_MARKET_SNAPSHOT, isoAt(snapshot.at));
     return openings.map(({ asset = '' }) => avgPrice(book, asset) ?? 0);
   };
   const [once, twice] = [averages(1), averages(2)];

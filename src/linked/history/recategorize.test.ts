@@ -1,12 +1,12 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { copyOf, doc, op, unlistedCategories } from '../../account/merge/fixture';
+import { createTestBackup, doc, op, findUnlistedCategories } from '../../account/merge/fixture';
 import { merge } from '../../account/merge/merge';
-import { category, categoryCalled, renameCategory } from '../../diary/document/categories';
+import { category, findOrCreateCategory, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
-import { applyChange, holdingsOf } from '../../forms/holdings/change';
-import { categoryDeletion } from '../../forms/holdings/delete-category';
-import { moveUnits, partsIn } from '../../forms/holdings/moves';
+import { applyChange, calculateAllocation } from '../../forms/holdings/change';
+import { prepareCategoryDeletion } from '../../forms/holdings/delete-category';
+import { prepareMove, getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
 import { recategorize } from './recategorize';
 
@@ -26,21 +26,21 @@ function put(diary: Diary, coin: number, cat: string): void {
 }
 
 function remove(diary: Diary, cat: string, heir: string, n: number): void {
-  applyChange(diary, categoryDeletion(standing(diary, n), cat, heir, 'move'));
+  applyChange(diary, prepareCategoryDeletion(standing(diary, n), cat, heir, 'move'));
   recategorize(diary);
 }
 
 function moveHalf(diary: Diary, cat: string, to: string, n: number): void {
-  const part = partsIn(holdingsOf(standing(diary, n)), cat)[0];
-  if (part && cat !== to) applyChange(diary, moveUnits(standing(diary, n), { ...part, q: part.q / 2 }, to));
+  const part = getHoldingsInCategory(calculateAllocation(standing(diary, n)), cat)[0];
+  if (part && cat !== to) applyChange(diary, prepareMove(standing(diary, n), { ...part, q: part.q / 2 }, to));
 }
 
 /** What each category holds of the first coin. */
 function held(diary: Diary): Record<string, number> {
-  const alloc = holdingsOf(standing(diary, 99));
+  const alloc = calculateAllocation(standing(diary, 99));
   return Object.fromEntries(
     diary.categories.flatMap(({ name }) =>
-      partsIn(alloc, name).flatMap(({ id, q }) => (id === 'coin of X' ? [[name, q]] : [])),
+      getHoldingsInCategory(alloc, name).flatMap(({ id, q }) => (id === 'coin of X' ? [[name, q]] : [])),
     ),
   );
 }
@@ -58,7 +58,7 @@ test('the heir of a deleted category has been in its place from the start, and i
   remove(diary, 'X', 'Fund', 3);
   expect(held(diary)).toEqual({ Fund: 8 });
   expect(moves(diary)).toEqual([]);
-  put(diary, 0, categoryCalled(diary, 'X').name);
+  put(diary, 0, findOrCreateCategory(diary, 'X').name);
   expect(held(diary)).toEqual({ X: 8 });
 });
 
@@ -91,7 +91,7 @@ const CHANGES: Record<string, (diary: Diary, cat: string, other: string, pick: n
   },
   put: (diary, cat, _, pick) => put(diary, pick % 2, cat),
   move: (diary, cat, other, _, n) => moveHalf(diary, cat, other, n),
-  found: (diary, _, __, pick) => categoryCalled(diary, NAMES[pick % 3] ?? ''),
+  found: (diary, _, __, pick) => findOrCreateCategory(diary, NAMES[pick % 3] ?? ''),
   rename(diary, cat, _, pick) {
     const to = NAMES[pick % 3] ?? '';
     if (!category(diary, to)) renameCategory(diary, cat, to);
@@ -108,7 +108,7 @@ function after(from: Diary, list: Changes, since: number) {
     const [cat = '', other = ''] = [pick, to].map((at) => diary.categories[at % diary.categories.length]?.name);
     change(diary, cat, other, pick, since + place);
   }
-  return copyOf(diary);
+  return createTestBackup(diary);
 }
 
 test('whatever two devices do to the categories of an account, no coin is left without one', () => {
@@ -119,7 +119,7 @@ test('whatever two devices do to the categories of an account, no coin is left w
       const { db } = merge(base, local, remote);
       const both = [local.db, db, deepCopy(db)];
       recategorize(both[2]);
-      expect(both.flatMap((diary) => unlistedCategories(diary))).toEqual([]);
+      expect(both.flatMap((diary) => findUnlistedCategories(diary))).toEqual([]);
     }),
     { numRuns: Number(process.env['RUNS'] ?? 300) },
   );

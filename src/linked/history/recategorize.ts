@@ -1,17 +1,17 @@
 /** A coin of the account takes its whole history along to another category. */
-import { category, fundName, takeOver } from '../../diary/document/categories';
+import { category, fundName, reassignCategoryHistory } from '../../diary/document/categories';
 import { opsSorted } from '../../diary/ledger/ledger';
-import { bringsIn, takesOut } from '../../diary/ledger/operations';
-import type { Diary, Op } from '../../diary/types';
+import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
+import type { Diary, Operation } from '../../diary/types';
 import { isApi } from '../link/link';
-import { coinCategory } from './account';
+import { getCoinCategory } from './account';
 
 /** The category of each asset. */
 type Places = ReadonlyMap<string | undefined, string>;
-type Put = (op: Op, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
+type Put = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
 /** The oldest first. */
-function movesByHand(doc: Diary): Op[] {
+function movesByHand(doc: Diary): Operation[] {
   return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
 }
 
@@ -21,7 +21,7 @@ function movesByHand(doc: Diary): Op[] {
  */
 function endDeletions(doc: Diary): void {
   for (const { fromCat, toCat } of movesByHand(doc).toReversed()) {
-    if (fromCat && toCat && !category(doc, fromCat)) takeOver(doc, fromCat, toCat);
+    if (fromCat && toCat && !category(doc, fromCat)) reassignCategoryHistory(doc, fromCat, toCat);
   }
   // Between two categories that have become one nothing was moved.
   const idle = new Set(movesByHand(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
@@ -48,7 +48,7 @@ function followHandMoves(doc: Diary, places: Places, put: Put): void {
 export function recategorize(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);
-  const places: Places = new Map(doc.assets.map((asset) => [asset.id, coinCategory(asset, fund)]));
+  const places: Places = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
   let changed = 0;
   const put: Put = (op, field, coin) => {
     const wanted = places.get(coin);
@@ -59,7 +59,7 @@ export function recategorize(doc: Diary | null | undefined): number {
   for (const op of doc.ops) {
     if (!op.api) continue;
     if (op.type === 'transfer') put(op, 'toCat', op.toAsset);
-    else if (bringsIn(op.type) || takesOut(op.type)) put(op, 'cat', op.asset);
+    else if (isIncomingType(op.type) || isOutgoingType(op.type)) put(op, 'cat', op.asset);
   }
   endDeletions(doc);
   followHandMoves(doc, places, put);

@@ -1,19 +1,19 @@
 /** What still differs between the account and the diary is corrected, at most once a day for a coin that rests. */
-import type { ApiLink, Op } from '../../diary/types';
+import type { AccountLink, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
-import { dustOf } from '../link/coins';
+import { getDustThreshold } from '../link/coins';
 import { ex, isWallet, linkName } from '../link/exchanges';
-import { positive } from '../link/fields';
+import { parseNonNegativeNumber } from '../link/parse-fields';
 import { type Account, opId, stamp } from './account';
-import { stateAfter } from './whole-history';
+import { calculateStateAfter } from './whole-history';
 
 /** A difference worth fewer dollars is left alone. */
 const HALF_A_CENT = 0.005;
 /** No coin earns more in a night. */
 const INTEREST = 0.001;
 
-function noteOf(link: ApiLink, asFlow: boolean): string {
+function noteOf(link: AccountLink, asFlow: boolean): string {
   if (isWallet(link)) return T('Изменение баланса адреса: пополнение или вывод');
   const values = { ex: linkName(link) };
   return asFlow
@@ -25,9 +25,13 @@ function noteOf(link: ApiLink, asFlow: boolean): string {
  * What had gone before any reading saw it, as what Binance's Convert had bought, counts for what it went at: at the price of
  * now it would have earned, or lost, all that the coin has done since. `last` took it out.
  */
-function priceOf({ asset = '', qty: found = 0, price: now = 0 }: Op, held: number, last: Op | undefined): number {
+function priceOf(
+  { asset = '', qty: found = 0, price: now = 0 }: Operation,
+  held: number,
+  last: Operation | undefined,
+): number {
   const gone = Math.min(found, -held);
-  const then = positive(last?.prices?.[asset]) || positive(last?.price);
+  const then = parseNonNegativeNumber(last?.prices?.[asset]) || parseNonNegativeNumber(last?.price);
   const isTold = then > 0 && (now > 0 || gone === found);
   return gone > 0 && isTold ? (gone * then + (found - gone) * now) / found : now;
 }
@@ -36,15 +40,15 @@ function priceOf({ asset = '', qty: found = 0, price: now = 0 }: Op, held: numbe
  * All of it was gone in the evening, and as much is there again: that answer had missed it. So it had after a week in which
  * nobody asked, unless coins may come and go without a word.
  */
-function isBack(link: ApiLink, gone: Op, { t, qty: found = 0, asFlow }: Op): boolean {
+function isBack(link: AccountLink, gone: Operation, { t, qty: found = 0, asFlow }: Operation): boolean {
   const isNext = t - gone.t < DAY || (!asFlow && gone.t === link.last);
   return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * INTEREST;
 }
 
 /** The last operation on each asset. */
-function lastOps(ops: readonly Op[]): Map<string | undefined, Op> {
-  const last = new Map<string | undefined, Op>();
-  const note = (id: string | undefined, op: Op): void => {
+function lastOps(ops: readonly Operation[]): Map<string | undefined, Operation> {
+  const last = new Map<string | undefined, Operation>();
+  const note = (id: string | undefined, op: Operation): void => {
     const known = last.get(id);
     if (!known || (op.d === known.d ? op.t >= known.t : op.d > known.d)) last.set(id, op);
   };
@@ -59,16 +63,16 @@ function lastOps(ops: readonly Op[]): Map<string | undefined, Op> {
  * The corrections that make these operations end with the account's quantities. One that has the id of an earlier one
  * takes its place. A correction sets a quantity, so an event that is later put in before it isn't counted twice.
  */
-export function reconcile(account: Account, ops: Op[]): Op[] {
+export function reconcile(account: Account, ops: Operation[]): Operation[] {
   const { link, snapshot } = account;
   for (const holding of snapshot.holdings) account.notePx(holding);
-  const have = stateAfter(account, ops).q;
+  const have = calculateStateAfter(account, ops).q;
   let last: ReturnType<typeof lastOps> | undefined;
   const asFlow = ex(link.ex)?.flow ?? false;
   return account.coins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.held(code), account.pxNow(code)];
     const qty = value - (have[asset] ?? 0);
-    if (Math.abs(qty) <= dustOf(value) || (price > 0 && Math.abs(qty) * price < HALF_A_CENT)) return [];
+    if (Math.abs(qty) <= getDustThreshold(value) || (price > 0 && Math.abs(qty) * price < HALF_A_CENT)) return [];
     const id = opId(link, 'adj', `${asset}-${snapshot.at}`);
     const note = noteOf(link, asFlow);
     const fresh = stamp({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);

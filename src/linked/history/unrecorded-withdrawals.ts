@@ -3,18 +3,18 @@
  * first right before the deposits that brought the coin back, the rest at the earliest moment from which the coin
  * always holds it, and never before a sync that still saw it. So no balance ever goes below zero.
  */
-import { copyState } from '../../diary/document/book';
-import type { DocIndex } from '../../diary/document/doc-index';
-import { DUST, eachUnitChange } from '../../diary/ledger/allocation';
-import { applyOp } from '../../diary/ledger/apply';
-import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
+import { copyLedgerState } from '../../diary/document/computed-diary';
+import type { DiaryIndex } from '../../diary/document/diary-index';
+import { UNIT_EPSILON, forEachUnitChange } from '../../diary/ledger/allocation';
+import { applyOp } from '../../diary/ledger/apply-operation';
+import type { Amounts, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { dustOf } from '../link/coins';
+import { getDustThreshold } from '../link/coins';
 import { linkName } from '../link/exchanges';
-import { numberOf, positive } from '../link/fields';
-import { type Account, opId, shortId, stamp } from './account';
-import { inOrder } from './events';
-import { reconciledSince } from './earlier-readings';
+import { parseNumberOrZero, parseNonNegativeNumber } from '../link/parse-fields';
+import { type Account, opId, getOpIdSuffix, stamp } from './account';
+import { sortOpsByTime } from './events';
+import { getReconciledSince } from './earlier-readings';
 import { dailyHoldingsOf } from './daily-holdings';
 
 const CENT = 0.01;
@@ -23,7 +23,7 @@ const SOON_MS = 1000;
 
 /** An operation that changed a coin's balance. */
 interface Change {
-  op: Op;
+  op: Operation;
   before: number;
   after: number;
   /** What has been withdrawn up to it. */
@@ -36,38 +36,38 @@ interface Surplus {
   units: number;
   changes: Change[];
   /** By then it had gone. */
-  until: Ms;
+  until: EpochMilliseconds;
 }
 
-type Leave = (units: number, moment: Ms, key: string, beside: Op) => void;
+type Leave = (units: number, moment: EpochMilliseconds, key: string, beside: Operation) => void;
 
 function surpluses(account: Account, walked: Readonly<Amounts>): Surplus[] {
   return account.coins().flatMap(([code, asset]) => {
     const total = walked[asset.id] ?? 0;
     const units = total - account.held(code);
     const worth = units * account.pxNow(code);
-    return units > dustOf(total) && !(worth > 0 && worth < CENT)
+    return units > getDustThreshold(total) && !(worth > 0 && worth < CENT)
       ? { code, asset, units, changes: [], until: account.snapshot.at }
       : [];
   });
 }
 
-function replay(index: DocIndex, state: LedgerState, all: readonly Op[], coins: readonly Surplus[]): void {
+function replay(index: DiaryIndex, state: LedgerState, all: readonly Operation[], coins: readonly Surplus[]): void {
   const byId = new Map(coins.map(({ asset, changes }) => [asset.id, changes]));
-  for (const op of inOrder(all)) {
-    eachUnitChange(applyOp(index, op, state).moves, (id, change) => {
+  for (const op of sortOpsByTime(all)) {
+    forEachUnitChange(applyOp(index, op, state).moves, (id, change) => {
       const after = state.q[id] ?? 0;
-      if (Math.abs(change) > DUST) byId.get(id)?.push({ op, before: after - change, after, gone: 0 });
+      if (Math.abs(change) > UNIT_EPSILON) byId.get(id)?.push({ op, before: after - change, after, gone: 0 });
     });
   }
 }
 
 /** What left since the account was connected was found by the next reading. The rest had left before, if it was there. */
-function beforeConnected(coin: Surplus, connected: Ms): Surplus {
+function beforeConnected(coin: Surplus, connected: EpochMilliseconds): Surplus {
   if (connected === Infinity) return coin;
   const changes = coin.changes.filter(({ op }) => op.t <= connected);
   const had = changes.at(-1)?.after ?? 0;
-  return had < coin.units - dustOf(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };
+  return had < coin.units - getDustThreshold(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };
 }
 
 /** For each place in a list, the least value from there on. */
@@ -85,7 +85,7 @@ function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
     const { op, before, after } = change;
     const previous = changes[k - 1];
     const take = Math.min(units, before, least[k] ?? 0) - gone;
-    if (previous && op.type === 'deposit' && after > before && take > dustOf(units)) {
+    if (previous && op.type === 'deposit' && after > before && take > getDustThreshold(units)) {
       gone += take;
       leave(take, Math.max(op.t - 1, previous.op.t), 'b', op);
     }
@@ -95,11 +95,16 @@ function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
 }
 
 /** The last sync after a moment that still found the rest on the account; 0 when none did. */
-function lastSeen(account: Account, { code, changes, until }: Surplus, rest: number, after: Ms): Ms {
+function lastSeen(
+  account: Account,
+  { code, changes, until }: Surplus,
+  rest: number,
+  after: EpochMilliseconds,
+): EpochMilliseconds {
   const saw = dailyHoldingsOf(account.link).filter(([moment, held]) => {
     if (moment <= after || moment >= until || !Object.hasOwn(held, code)) return false;
     const then = changes.findLast(({ op }) => op.t <= moment);
-    return numberOf(held[code]) >= (then ? then.after - then.gone : 0) - rest / 2;
+    return parseNumberOrZero(held[code]) >= (then ? then.after - then.gone : 0) - rest / 2;
   });
   return Math.max(0, ...saw.map(([moment]) => moment));
 }
@@ -108,9 +113,9 @@ function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): v
   const { changes, units } = coin;
   // The balance after each change, less all that leaves before the next one.
   const least = leastFrom(changes.map((change, k) => change.after - (changes[k + 1] ?? change).gone));
-  const earliest = least.findIndex((held) => held >= rest - dustOf(units));
+  const earliest = least.findIndex((held) => held >= rest - getDustThreshold(units));
   let j = earliest < 0 ? changes.length - 1 : earliest;
-  const momentOf = (k: number): Ms => changes[k]?.op.t ?? Infinity;
+  const momentOf = (k: number): EpochMilliseconds => changes[k]?.op.t ?? Infinity;
   const seen = lastSeen(account, coin, rest, momentOf(j));
   while (momentOf(j + 1) <= seen) j++;
   const soon = Math.max(momentOf(j), seen) + SOON_MS;
@@ -122,32 +127,32 @@ function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): v
 /** `all` goes from the holdings `start` to the units `walked`, the opening balances aside. */
 export function inferWithdrawals(
   account: Account,
-  index: DocIndex,
+  index: DiaryIndex,
   start: LedgerState,
-  all: readonly Op[],
+  all: readonly Operation[],
   walked: Readonly<Amounts>,
-): Op[] {
+): Operation[] {
   const { link, snapshot } = account;
   const coins = surpluses(account, walked);
-  if (coins.length > 0) replay(index, copyState(start), all, coins);
+  if (coins.length > 0) replay(index, copyLedgerState(start), all, coins);
   const ex = linkName(link);
   const note =
     link.ex === 'okx'
       ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
       : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
-  const made: Op[] = [];
-  for (const coin of coins.map((one) => beforeConnected(one, reconciledSince(account)))) {
+  const made: Operation[] = [];
+  for (const coin of coins.map((one) => beforeConnected(one, getReconciledSince(account)))) {
     const { code, asset, units, changes } = coin;
     const leave: Leave = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);
-      const id = opId(link, 'gapout', `${code}-${key}${shortId(link, beside)}`);
-      const price = account.pxOn(code, t) || positive(changes[0]?.op.price);
+      const id = opId(link, 'gapout', `${code}-${key}${getOpIdSuffix(link, beside)}`);
+      const price = account.pxOn(code, t) || parseNonNegativeNumber(changes[0]?.op.price);
       made.push(
         stamp({ id, type: 'withdraw', asset: asset.id, qty, price, cat: account.cat(asset), api: 'gapout', note }, t),
       );
     };
     const rest = units - beforeDeposits(coin, leave);
-    if (rest > dustOf(units) && changes.length > 0) theRest(account, coin, rest, leave);
+    if (rest > getDustThreshold(units) && changes.length > 0) theRest(account, coin, rest, leave);
   }
   return made;
 }

@@ -2,37 +2,37 @@
  * A whole history, walked by the ledger's own rules. What its events can't explain is made up: the balance before
  * them, money that came without a record, and on an exchange what left without one.
  */
-import { copyState } from '../../diary/document/book';
-import { DocIndex } from '../../diary/document/doc-index';
-import { applyOp } from '../../diary/ledger/apply';
-import { finalState } from '../../diary/ledger/ledger';
-import type { Amounts, ApiLink, Asset, LedgerState, Ms, Op } from '../../diary/types';
+import { copyLedgerState } from '../../diary/document/computed-diary';
+import { DiaryIndex } from '../../diary/document/diary-index';
+import { applyOp } from '../../diary/ledger/apply-operation';
+import { computeFinalState } from '../../diary/ledger/ledger';
+import type { Amounts, AccountLink, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { usdText } from '../../foundation/text/money';
+import { formatUsd } from '../../foundation/text/money';
 import { isoAt } from '../../foundation/time/clock';
 import { MINUTE } from '../../foundation/time/durations';
 import { hasHistory } from '../link/chains';
-import { dustOf, EPS } from '../link/coins';
+import { getDustThreshold, EPS } from '../link/coins';
 import { isWallet, linkName } from '../link/exchanges';
-import { positive } from '../link/fields';
-import { type Account, opId, shortId, stamp } from './account';
-import { eventOps, inOrder } from './events';
-import { type Discrepancies, withDiscrepancies } from './discrepancies';
-import { reconciledSince } from './earlier-readings';
+import { parseNonNegativeNumber } from '../link/parse-fields';
+import { type Account, opId, getOpIdSuffix, stamp } from './account';
+import { createEventOps, sortOpsByTime } from './events';
+import { type Discrepancies, applyDiscrepancies } from './discrepancies';
+import { getReconciledSince } from './earlier-readings';
 import { inferWithdrawals } from './unrecorded-withdrawals';
-import { fitCosts } from './opening-costs';
+import { adjustOpeningCosts } from './opening-costs';
 
 /** A lack worth fewer dollars is rounding, not a deposit. */
 const CENT = 0.01;
 
 /** The holdings that these operations leave. */
-export function stateAfter({ doc, snapshot }: Account, ops: Op[]): LedgerState {
-  return finalState(new DocIndex({ ...doc, ops }), isoAt(snapshot.at));
+export function calculateStateAfter({ doc, snapshot }: Account, ops: Operation[]): LedgerState {
+  return computeFinalState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
 
 class Walk {
   /** The events, and the deposits that they needed. */
-  readonly ops: Op[] = [];
+  readonly ops: Operation[] = [];
   /** What must have been there before the first event. */
   readonly lacks = new Map<Asset, number>();
   readonly firstPrices = new Map<string, number>();
@@ -40,7 +40,7 @@ class Walk {
 
   constructor(
     private readonly account: Account,
-    private readonly index: DocIndex,
+    private readonly index: DiaryIndex,
     private readonly state: LedgerState,
     private readonly found: Discrepancies,
   ) {}
@@ -50,20 +50,20 @@ class Walk {
   }
 
   /** Whatever the quantity is now, a correction finds what it had found. */
-  private asFound(op: Op): Op {
+  private asFound(op: Operation): Operation {
     const found = this.found.get(op.id);
     return found === undefined ? op : { ...op, value: (this.units[op.asset ?? ''] ?? 0) + found };
   }
 
-  step(given: Op): void {
+  step(given: Operation): void {
     const op = this.asFound(given);
     const { type, asset = '', price } = op;
     if ((type === 'buy' || type === 'sell') && price && !this.firstPrices.has(asset))
       this.firstPrices.set(asset, price);
     for (const { id } of applyOp(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
-      const lacking = units < -dustOf(units) && this.index.asset(id);
-      if (lacking && op.t <= reconciledSince(this.account)) this.makeGood(lacking, -units, op);
+      const lacking = units < -getDustThreshold(units) && this.index.asset(id);
+      if (lacking && op.t <= getReconciledSince(this.account)) this.makeGood(lacking, -units, op);
     }
     this.ops.push(op);
   }
@@ -72,19 +72,19 @@ class Walk {
     this.lacks.set(asset, (this.lacks.get(asset) ?? 0) + units);
   }
 
-  private priceIn(op: Op, { id, kind, api }: Asset): number {
+  private priceIn(op: Operation, { id, kind, api }: Asset): number {
     if (kind === 'cash') return 1;
     return (
-      positive(op.prices?.[id]) ||
-      (op.asset === id && positive(op.price)) ||
+      parseNonNegativeNumber(op.prices?.[id]) ||
+      (op.asset === id && parseNonNegativeNumber(op.price)) ||
       (api ? this.account.pxOn(api.code, op.t) : 0)
     );
   }
 
-  private makeGood(asset: Asset, qty: number, op: Op): void {
+  private makeGood(asset: Asset, qty: number, op: Operation): void {
     const { link, snapshot } = this.account;
     const price = this.priceIn(op, asset);
-    const id = opId(link, 'gap', `${asset.id}-${shortId(link, op)}`);
+    const id = opId(link, 'gap', `${asset.id}-${getOpIdSuffix(link, op)}`);
     const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(link) });
     const gap = stamp(
       { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.cat(asset), api: 'gap', note },
@@ -102,18 +102,18 @@ function openingNote({ link }: Account, cost = 0): string {
   const ex = linkName(link);
   const ofAddress = hasHistory(link.chain) ? T('Остаток до начала истории адреса') : T('Баланс адреса при подключении');
   const note = isWallet(link) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
-  const average = T('{a}: {b}', { a: T('средняя цена — по данным {ex}', { ex }), b: usdText(cost) });
+  const average = T('{a}: {b}', { a: T('средняя цена — по данным {ex}', { ex }), b: formatUsd(cost) });
   return cost > 0 ? `${note} · ${average}` : note;
 }
 
 /** Later openings of a coin are counted: every device that reads the account anew gives them the same ids. */
-function openingId(link: ApiLink, code: string, taken: ReadonlySet<string>): string {
+function openingId(link: AccountLink, code: string, taken: ReadonlySet<string>): string {
   let id = opId(link, 'open', code);
   for (let nth = 2; taken.has(id); nth++) id = opId(link, 'open', `${code}-${nth}`);
   return id;
 }
 
-function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[]): Op[] {
+function openings(account: Account, walk: Walk, moment: EpochMilliseconds, kept: readonly Operation[]): Operation[] {
   const { link } = account;
   const taken = new Set(kept.map(({ id }) => id));
   return [...walk.lacks].flatMap(([asset, qty]) => {
@@ -134,59 +134,65 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
 
 /** In dollars; 0 when nobody knows. */
 function costBefore({ snapshot: { costs }, byCode }: Account, code: string): number {
-  return positive(costs ? costs.get(code) : byCode.get(code)?.avg);
+  return parseNonNegativeNumber(costs ? costs.get(code) : byCode.get(code)?.avg);
 }
 
-export interface History {
-  ops: Op[];
+export interface AccountHistory {
+  ops: Operation[];
   /** The moment of the opening balances. */
-  from: Ms;
+  from: EpochMilliseconds;
   /** How many deposits had to be made up. */
   gaps: number;
 }
 
 /** What earlier readings took in the span stays as it was taken. */
-function withTaken(given: readonly Op[], taken: readonly Op[], from: Ms): Op[] {
+function withTaken(given: readonly Operation[], taken: readonly Operation[], from: EpochMilliseconds): Operation[] {
   const byId = new Map(given.map((op) => [op.id, op]));
   for (const op of taken) {
     // Only a price that nobody could tell then is taken now.
     const isUnpriced = op.api === 'move' && !op.price;
     if (op.t >= from && !(isUnpriced && byId.has(op.id))) byId.set(op.id, op);
   }
-  return inOrder([...byId.values()]);
+  return sortOpsByTime([...byId.values()]);
 }
 
 /**
  * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
  * Those of `taken` that lie in the span are walked with the events that are new.
  */
-export function historyOps(account: Account, kept: Op[], taken: readonly Op[], found: Discrepancies): History {
+export function historyOps(
+  account: Account,
+  kept: Operation[],
+  taken: readonly Operation[],
+  found: Discrepancies,
+): AccountHistory {
   const { at, from = at, holdings } = account.snapshot;
-  const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
+  const given = createEventOps(account, (ts) => from <= ts && ts <= at, kept);
   const events = taken.length > 0 ? withTaken(given, taken, from) : given;
-  const start = stateAfter(account, kept);
-  const index = new DocIndex(account.doc);
-  const walk = new Walk(account, index, copyState(start), found);
+  const start = calculateStateAfter(account, kept);
+  const index = new DiaryIndex(account.doc);
+  const walk = new Walk(account, index, copyLedgerState(start), found);
   for (const op of events) walk.step(op);
   for (const { code } of holdings) account.asset(code);
   for (const [code, asset] of account.coins()) {
     const qty = account.held(code);
     const beyond = qty - (walk.units[asset.id] ?? 0);
-    if (beyond > dustOf(qty)) walk.lack(asset, beyond);
+    if (beyond > getDustThreshold(qty)) walk.lack(asset, beyond);
   }
 
-  const walked = inOrder(walk.ops);
+  const walked = sortOpsByTime(walk.ops);
   // Never later than until now: days that were there would be gone.
   const earlier = account.doc.ops.flatMap(({ api, t }) => (api === 'open' && t >= from ? t : []));
   const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
   // Never before what was kept: a correction there would set the quantity over it.
   const opened = kept.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = openings(account, walk, opened, kept);
-  const settled = (ops: Op[]): Op[] => withDiscrepancies(account.doc, [...kept, ...ops], found).slice(kept.length);
+  const settled = (ops: Operation[]): Operation[] =>
+    applyDiscrepancies(account.doc, [...kept, ...ops], found).slice(kept.length);
   const all = settled([...opening, ...walked]);
   const gone = isWallet(account.link) ? [] : inferWithdrawals(account, index, start, all, walk.units);
-  const ops = settled([...opening, ...inOrder([...all.slice(opening.length), ...gone])]);
-  if (!account.snapshot.costs) fitCosts(account, ops);
+  const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);
+  if (!account.snapshot.costs) adjustOpeningCosts(account, ops);
   for (const op of ops) if (op.api === 'open') op.note = openingNote(account, op.cost);
   return { ops, from: opened, gaps: walk.gaps };
 }

@@ -42,7 +42,7 @@ export function chainName(id: string | null | undefined): string {
   return chain(id)?.name ?? id ?? '';
 }
 
-export function chainCat(id: unknown): string {
+export function getChainCategory(id: unknown): string {
   const known = chain(id);
   return known ? (known.cat ?? known.name) : 'Wallet';
 }

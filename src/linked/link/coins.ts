@@ -14,7 +14,7 @@ export const FIAT_CODES: ReadonlySet<string> = new Set(
 export const EPS = 1e-9;
 
 /** Less than this, beside so many units, is the rest of a division. */
-export function dustOf(units: number): number {
+export function getDustThreshold(units: number): number {
   return EPS * Math.max(1, Math.abs(units));
 }
 

@@ -17,11 +17,11 @@ export class LinkError extends Error {
   }
 }
 
-export function errorCode(error: unknown): string {
+export function getLinkErrorCode(error: unknown): string {
   return error instanceof LinkError ? error.code : '';
 }
 
-export function badAnswer(status: number): LinkError {
+export function createBadResponseError(status: number): LinkError {
   return new LinkError(`${T('Некорректный ответ биржи')} (${status})`, 'bad');
 }
 

@@ -1,7 +1,7 @@
 /** What a portfolio can be connected to, and how each is called. */
-import type { ApiLink } from '../../diary/types';
+import type { AccountLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { chainCat, chainName } from './chains';
+import { getChainCategory, chainName } from './chains';
 
 export interface Connection {
   id: 'okx' | 'binance' | 'wallet';
@@ -28,7 +28,7 @@ export const EXCHANGES: readonly Connection[] = [
 /** Connections of earlier versions: their portfolios stay, and are never read again. */
 export const RETIRED = new Map([['tiger', 'Tiger']]);
 
-type Named = Partial<Pick<ApiLink, 'ex' | 'chain'>> | null | undefined;
+type Named = Partial<Pick<AccountLink, 'ex' | 'chain'>> | null | undefined;
 
 export function keyed(): Connection[] {
   return EXCHANGES.filter(({ noKey }) => !noKey);
@@ -67,14 +67,14 @@ export function pfLabel(entry: Named): string {
 }
 
 /** The category in which a link's coins land first, by its first name. */
-export function catOf(link: ApiLink): string {
-  return isWallet(link) ? chainCat(link.chain) : (ex(link.ex)?.cat ?? 'API');
+export function catOf(link: AccountLink): string {
+  return isWallet(link) ? getChainCategory(link.chain) : (ex(link.ex)?.cat ?? 'API');
 }
 
-export function symOf(link: ApiLink, code: string): string {
+export function symOf(link: AccountLink, code: string): string {
   return link.ex === 'okx' ? `${code}-USDT` : `${code}USDT`;
 }
 
-export function srcOf(link: ApiLink): string {
+export function srcOf(link: AccountLink): string {
   return isWallet(link) ? 'mexc' : link.ex;
 }

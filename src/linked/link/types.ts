@@ -1,5 +1,5 @@
 /** What one reading of an exchange account or a wallet address gives. */
-import type { ApiLink, Ms } from '../../diary/types';
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 
 export interface Holding {
   code: string;
@@ -15,7 +15,7 @@ export interface Holding {
 
 export interface Trade {
   id: string;
-  ts: Ms;
+  ts: EpochMilliseconds;
   base: string;
   quote: string;
   side: 'buy' | 'sell';
@@ -32,7 +32,7 @@ export interface Trade {
 /** A deposit, a withdrawal, or a transfer between the wallets of one owner. */
 export interface AccountMove {
   id: string;
-  ts: Ms;
+  ts: EpochMilliseconds;
   code: string;
   kind: 'in' | 'out';
   /** Without the fee. */
@@ -44,14 +44,14 @@ export interface AccountMove {
 }
 
 /** A day's candle: when it opened, and its close. */
-export interface Close {
-  t: Ms;
+export interface DailyClose {
+  t: EpochMilliseconds;
   c: number;
 }
 
-export interface Snapshot {
+export interface LinkedAccountSnapshot {
   /** When the sync began. */
-  at: Ms;
+  at: EpochMilliseconds;
   holdings: Holding[];
   trades: Trade[];
   moves: AccountMove[];
@@ -59,15 +59,15 @@ export interface Snapshot {
   refused?: AccountMove[];
   /** The whole history that the source gives was read, back to `from`. */
   deep?: boolean;
-  from?: Ms;
+  from?: EpochMilliseconds;
   /** By code, the dollars that a unit had cost on average at `from`, where its trades tell. */
   costs?: ReadonlyMap<string, number>;
   /** False when the key can't read the deposits. */
   movesOk?: boolean;
   /** By code, the oldest first: they price what came or went on an earlier day. */
-  closes?: ReadonlyMap<string, readonly Close[]>;
+  closes?: ReadonlyMap<string, readonly DailyClose[]>;
   /** Stores the reader's cursors. Called only once the snapshot has been applied. */
-  commit?(link: ApiLink): void;
+  commit?(link: AccountLink): void;
 }
 
 /** What a key may do. */

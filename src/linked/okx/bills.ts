@@ -1,5 +1,5 @@
 /** What came to the funding account, or left it, other than by a deposit, a withdrawal or a trade: no income, and no loss. */
-import { codeOf, numberOf, type Row, textOf } from '../link/fields';
+import { toCoinCode, parseNumberOrZero, type ResponseRow, toText } from '../link/parse-fields';
 import type { AccountMove } from '../link/types';
 
 const SUB_ACCOUNT = { in: 'Перевод с другого субсчёта', out: 'Перевод на другой субсчёт' };
@@ -13,11 +13,11 @@ const KINDS = new Map([
   ...['116', '117', '118'].map((type) => [type, P2P] as const),
 ]);
 
-export function ofBill(row: Row): AccountMove[] {
-  const notes = KINDS.get(textOf(row['type']));
-  const [code, change] = [codeOf(row['ccy']), numberOf(row['balChg'])];
+export function parseBill(row: ResponseRow): AccountMove[] {
+  const notes = KINDS.get(toText(row['type']));
+  const [code, change] = [toCoinCode(row['ccy']), parseNumberOrZero(row['balChg'])];
   if (!notes || !code || !change) return [];
   const kind = change > 0 ? 'in' : 'out';
-  const id = `b${textOf(row['billId'], row['ts'])}`;
-  return [{ id, ts: numberOf(row['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
+  const id = `b${toText(row['billId'], row['ts'])}`;
+  return [{ id, ts: parseNumberOrZero(row['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
 }

@@ -1,8 +1,8 @@
 /** One answer of OKX, and its refusals in the person's words. */
 import { T } from '../../foundation/i18n';
-import { isRecord, recordOr } from '../../foundation/untrusted';
-import { badAnswer, errorCode, isRefusal, LinkError } from '../link/errors';
-import { type Row, rowsOf, textOf } from '../link/fields';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import { createBadResponseError, getLinkErrorCode, isRefusal, LinkError } from '../link/errors';
+import { type ResponseRow, toRows, toText } from '../link/parse-fields';
 import type { SignedFetch } from '../link/types';
 
 const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
@@ -28,26 +28,26 @@ const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
 const OF_THE_KEY = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 export function okxErr(answer: unknown, status: number): LinkError {
-  const { code: told, msg } = recordOr(answer);
-  const code = textOf(told);
+  const { code: told, msg } = recordOrEmpty(answer);
+  const code = toText(told);
   const phrase = OKX_ERR.find((row) => row.includes(Number(code)))?.[0];
-  const message = phrase ? T(phrase) : textOf(msg, `HTTP ${status}`);
+  const message = phrase ? T(phrase) : toText(msg, `HTTP ${status}`);
   return new LinkError(message, `okx${code}`, { status, auth: OF_THE_KEY.test(code) });
 }
 
 /** A balance is `whole`: an answer without its list doesn't say that there is nothing. */
-export async function get(ask: SignedFetch, path: string, whole = false): Promise<Row[]> {
+export async function get(ask: SignedFetch, path: string, whole = false): Promise<ResponseRow[]> {
   const { status, json } = await ask({ path });
-  if (!isRecord(json)) throw badAnswer(status);
-  if (textOf(json['code']) !== '0') throw okxErr(json, status);
-  if (whole && !Array.isArray(json['data'])) throw badAnswer(status);
-  return rowsOf(json['data']);
+  if (!isRecord(json)) throw createBadResponseError(status);
+  if (toText(json['code']) !== '0') throw okxErr(json, status);
+  if (whole && !Array.isArray(json['data'])) throw createBadResponseError(status);
+  return toRows(json['data']);
 }
 
 /** A product that isn't open to this account, or to this host, has nothing. Any other failure stays one. */
-export function orNone<Nothing>(nothing: Nothing): (error: unknown) => Nothing {
+export function fallbackIfRefused<Nothing>(nothing: Nothing): (error: unknown) => Nothing {
   return (error) => {
-    if ((isRefusal(error) && !error.auth) || errorCode(error) === 'denied') return nothing;
+    if ((isRefusal(error) && !error.auth) || getLinkErrorCode(error) === 'denied') return nothing;
     throw error;
   };
 }

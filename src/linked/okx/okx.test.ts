@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { day, linked, okx, Status } from '../fixture';
-import { applySnapshot } from '../history/apply';
+import { day, linked, okx, HttpReply } from '../fixture';
+import { applySnapshot } from '../history/apply-snapshot';
 import { LinkError } from '../link/errors';
 import { check, holdings } from './account';
 import { snapshot } from './history';
 
 afterEach(() => void vi.useRealTimers());
 
-const refusal = (code: string, status = 200) => new Status(status, { code, msg: 'no' });
+const refusal = (code: string, status = 200) => new HttpReply(status, { code, msg: 'no' });
 
 test('a key whose rights are not told is not taken for one without any', async () => {
   await expect(check(okx({ config: () => [{ uid: '1' }] }).ask)).rejects.toMatchObject({ code: 'bad' });
@@ -35,11 +35,11 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ['savings/balance', refusal('50100'), 'okx50100'],
   ['savings/balance', refusal('50011', 429), 'okx50011'],
   ['savings/balance', new LinkError('', 'timeout'), 'timeout'],
-  ['savings/balance', new Status(403, { message: 'Forbidden' }), 'okx'],
+  ['savings/balance', new HttpReply(403, { message: 'Forbidden' }), 'okx'],
   ['convert/history', refusal('52901'), null],
   ['convert/history', refusal('50001', 503), 'okx50001'],
-  ['convert/history', new Status(200), 'bad'],
-  ['asset/balances', new Status(200, { code: '0' }), 'bad'],
+  ['convert/history', new HttpReply(200), 'bad'],
+  ['asset/balances', new HttpReply(200, { code: '0' }), 'bad'],
   ['account/balance', [], 'bad'],
 ])('unread is not empty: %s answering %j fails with %s', async (path, answer, fails) => {
   const reading = snapshot(okx({ [path]: () => answer }).ask, day(5), false, day(1));

@@ -1,9 +1,9 @@
 /** What became of an order, a cancel or a redemption: taken, refused, or nobody knows. */
 import { T } from '../../foundation/i18n';
-import { isRecord } from '../../foundation/untrusted';
-import { bnErr, saysNo } from '../binance/get';
+import { isRecord } from '../../foundation/type-guards';
+import { bnErr, isErrorResponse } from '../binance/get';
 import { LinkError } from '../link/errors';
-import { rowsOf, textOf } from '../link/fields';
+import { toRows, toText } from '../link/parse-fields';
 import { okxErr } from '../okx/get';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
@@ -16,7 +16,7 @@ const UNDECIDED = new Set([
 const TIMED_OUT = 408;
 
 /** The request may have been carried out, so it is never sent again. */
-export function unknownOutcome(): LinkError {
+export function createUnknownOutcomeError(): LinkError {
   return new LinkError(
     T('Биржа не ответила: запрос мог быть выполнен. Проверьте заявки и баланс, прежде чем повторять.'),
     'unknown',
@@ -24,23 +24,23 @@ export function unknownOutcome(): LinkError {
 }
 
 function ofOkx(answer: Record<string, unknown>, status: number): string | LinkError {
-  const [order = {}] = rowsOf(answer['data']);
-  const code = textOf(answer['code']);
-  if (textOf(order['sCode'], '0') !== '0')
-    return okxErr({ code: order['sCode'], msg: textOf(order['sMsg'], answer['msg']) }, status);
-  if (code === '0') return textOf(order['ordId'], order['clOrdId']);
-  return code || status >= 400 ? okxErr(answer, status) : unknownOutcome();
+  const [order = {}] = toRows(answer['data']);
+  const code = toText(answer['code']);
+  if (toText(order['sCode'], '0') !== '0')
+    return okxErr({ code: order['sCode'], msg: toText(order['sMsg'], answer['msg']) }, status);
+  if (code === '0') return toText(order['ordId'], order['clOrdId']);
+  return code || status >= 400 ? okxErr(answer, status) : createUnknownOutcomeError();
 }
 
 function ofBinance(answer: Record<string, unknown>, status: number): string | LinkError {
   // A redemption that wasn't made is told with status 200.
-  if (saysNo(answer, status) || answer['success'] === false) return bnErr(answer, status);
-  return textOf(answer['orderId'], answer['redeemId']);
+  if (isErrorResponse(answer, status) || answer['success'] === false) return bnErr(answer, status);
+  return toText(answer['orderId'], answer['redeemId']);
 }
 
 export function tradeAnswer(ex: string, status: number, answer: unknown): TradeResult {
-  if (status >= 500 || status === TIMED_OUT || !isRecord(answer)) throw unknownOutcome();
+  if (status >= 500 || status === TIMED_OUT || !isRecord(answer)) throw createUnknownOutcomeError();
   const id = (ex === 'okx' ? ofOkx : ofBinance)(answer, status);
-  if (id instanceof LinkError) throw UNDECIDED.has(id.code) ? unknownOutcome() : id;
+  if (id instanceof LinkError) throw UNDECIDED.has(id.code) ? createUnknownOutcomeError() : id;
   return { ok: true, id };
 }

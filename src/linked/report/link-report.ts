@@ -1,6 +1,6 @@
 /** What the server may know of a key: that it exists, and how it does. Nothing here leads back to the key. */
 import { hex } from '../../account/keys/cipher';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
 import { link } from '../link/link';
 import { keyFor, type VaultKey } from '../vault/keys';
@@ -10,11 +10,11 @@ export interface LinkReport {
   ex: string;
   fp: string;
   perms: string[];
-  since: Ms | null;
+  since: EpochMilliseconds | null;
   /** Only of the open portfolio's key. */
   kind?: 'spot';
-  lastSync?: Ms | null;
-  lastOk?: Ms | null;
+  lastSync?: EpochMilliseconds | null;
+  lastOk?: EpochMilliseconds | null;
   err?: string | null;
   /** The vault's id. It stays on the device. */
   key: string;
@@ -30,7 +30,7 @@ function shortCode(err: string | undefined): string | null {
   return /^[\w.:-]{1,40}$/.test(err) ? err : 'error';
 }
 
-export async function reportOf(key: VaultKey, device: string): Promise<LinkReport> {
+export async function createLinkReport(key: VaultKey, device: string): Promise<LinkReport> {
   const { id, ex, hint = '', pub, trade, created = null } = key;
   const of = link();
   const open = of && keyFor(of)?.id === id;
@@ -45,6 +45,6 @@ export async function reportOf(key: VaultKey, device: string): Promise<LinkRepor
   };
 }
 
-export function asSent(report: LinkReport): object {
+export function toReportBody(report: LinkReport): object {
   return Object.fromEntries(Object.entries(report).filter(([name, value]) => name !== 'key' && value !== null));
 }

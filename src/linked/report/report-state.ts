@@ -1,9 +1,9 @@
 /** What this device remembers of its reports. */
 import { hex, random } from '../../account/keys/cipher';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
-import { recordOr } from '../../foundation/untrusted';
-import { textOf } from '../link/fields';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { toText } from '../link/parse-fields';
 
 const FILE = 'qz-apilinks';
 
@@ -14,17 +14,17 @@ interface Memory {
   ack: string[];
   /** The last report that the server took: its signature, when, of whom, and whether it had links. */
   sig?: string | null;
-  at?: Ms;
+  at?: EpochMilliseconds;
   user?: string;
   had?: boolean;
 }
 
 let known: Memory | undefined;
 
-export function reportState(): Memory {
+export function loadReportState(): Memory {
   if (known) return known;
-  const stored = recordOr(store.loadAux(FILE));
-  const dev = textOf(stored['dev']);
+  const stored = recordOrEmpty(store.loadAux(FILE));
+  const dev = toText(stored['dev']);
   const ack = stored['ack'];
   known = { ...stored, dev: /^[0-9a-f]{8}$/.test(dev) ? dev : hex(random(4)), ack: Array.isArray(ack) ? ack : [] };
   // Before it is first sent: a report whose answer is lost would else leave its links on the server for good.
@@ -33,5 +33,5 @@ export function reportState(): Memory {
 }
 
 export function saveReportState(changes: Partial<Memory>): void {
-  store.saveAux(FILE, Object.assign(reportState(), changes));
+  store.saveAux(FILE, Object.assign(loadReportState(), changes));
 }

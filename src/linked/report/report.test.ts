@@ -3,8 +3,8 @@ import { authed } from '../../account/client/requests';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import type { VaultKey } from '../vault/keys';
-import { reportOf } from './link-report';
-import { reportState, saveReportState } from './report-state';
+import { createLinkReport } from './link-report';
+import { loadReportState, saveReportState } from './report-state';
 import { report } from './report';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 
@@ -12,7 +12,7 @@ vi.mock('../../app/app', () => ({ app: { rerender() {} } }));
 vi.mock('../../foundation/ui/sheets/stack', () => ({ sheetOpen: () => false }));
 vi.mock('../../foundation/ui/sheets/dialogs', () => ({ showAlert: vi.fn<() => void>() }));
 vi.mock('../../foundation/store', () => ({ store: { loadAux() {}, saveAux() {} } }));
-vi.mock('../../account/client/record', () => ({ signedIn: () => true, user: () => ({ id: 'u' }) }));
+vi.mock('../../account/client/account-record', () => ({ signedIn: () => true, user: () => ({ id: 'u' }) }));
 vi.mock('../../account/client/requests', () => ({ authed: vi.fn<() => unknown>() }));
 
 const KEY: VaultKey = { id: 'vault-id', ex: 'okx', hint: 'ab12…cd34', pub: { host: 'www.okx.com' } };
@@ -52,7 +52,7 @@ test('a report names nothing of the key, and goes again only with news or after 
 });
 
 test('a revoked key goes at once, and is confirmed until the server has heard it', async () => {
-  const { id } = await reportOf(KEY, reportState().dev);
+  const { id } = await createLinkReport(KEY, loadReportState().dev);
   let hears = false;
   vi.mocked(authed).mockImplementation(async (method) => {
     if (method === 'POST' && !hears) throw new Error('no connection');

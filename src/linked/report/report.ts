@@ -1,13 +1,13 @@
 /** Tells the server which keys this device has, when that is news, and hears which were turned off. */
-import { signedIn, user } from '../../account/client/record';
+import { signedIn, user } from '../../account/client/account-record';
 import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { recordOr } from '../../foundation/untrusted';
-import { rowsOf, textOf } from '../link/fields';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { toRows, toText } from '../link/parse-fields';
 import { keys } from '../vault/keys';
-import { asSent, reportOf } from './link-report';
-import { reportState, saveReportState } from './report-state';
+import { toReportBody, createLinkReport } from './link-report';
+import { loadReportState, saveReportState } from './report-state';
 import { removeRevokedKeys } from './revoked-keys';
 
 const AGAIN_AFTER = 30 * MINUTE;
@@ -16,16 +16,20 @@ let running: Promise<unknown> | null = null;
 
 async function send(force: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
-  const last = reportState();
-  const who = textOf(user()?.id);
+  const last = loadReportState();
+  const who = toText(user()?.id);
   const confirming = last.ack.length > 0;
   if (own.length === 0 && !(last.had && last.user === who) && !confirming) return null;
-  const links = await Promise.all(own.map((key) => reportOf(key, last.dev)));
+  const links = await Promise.all(own.map((key) => createLinkReport(key, last.dev)));
   const sig = `${who}|${links.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
   if (!force && !confirming && sig === last.sig && !isOlderThan(last.at, AGAIN_AFTER)) return null;
-  const answer = await authed('PUT', '/account/api-links', { full: true, scope: last.dev, links: links.map(asSent) });
+  const answer = await authed('PUT', '/account/api-links', {
+    full: true,
+    scope: last.dev,
+    links: links.map(toReportBody),
+  });
   saveReportState({ sig, at: Date.now(), user: who, had: links.length > 0 });
-  const revoked = rowsOf(recordOr(answer)['revoked']).map(({ id }) => textOf(id));
+  const revoked = toRows(recordOrEmpty(answer)['revoked']).map(({ id }) => toText(id));
   await removeRevokedKeys(revoked, links);
   return answer;
 }

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { exName } from '../link/exchanges';
 import { keys, removeKey } from '../vault/keys';
 import type { LinkReport } from './link-report';
-import { reportState, saveReportState } from './report-state';
+import { loadReportState, saveReportState } from './report-state';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
@@ -26,17 +26,17 @@ function tell(exchanges: readonly string[]): void {
 
 /** What doesn't arrive goes again with the next report. */
 async function confirm(): Promise<void> {
-  const ids = [...reportState().ack];
+  const ids = [...loadReportState().ack];
   if (ids.length === 0) return;
   await authed('POST', '/account/api-links/ack', { ids });
-  saveReportState({ ack: reportState().ack.filter((id) => !ids.includes(id)) });
+  saveReportState({ ack: loadReportState().ack.filter((id) => !ids.includes(id)) });
 }
 
 export async function removeRevokedKeys(revoked: readonly string[], links: readonly LinkReport[]): Promise<void> {
   const named = links.filter(({ id }) => revoked.includes(id));
   for (const { key } of named) removeKey(key);
   const gone = named.filter(({ key }) => !keys().some(({ id }) => id === key));
-  const waiting = new Set([...reportState().ack, ...gone.map(({ id }) => id)]);
+  const waiting = new Set([...loadReportState().ack, ...gone.map(({ id }) => id)]);
   saveReportState({ ack: [...waiting].filter((id) => revoked.includes(id)), ...(gone.length > 0 && { sig: null }) });
   if (gone.length > 0) {
     const ex = gone.map((one) => one.ex);

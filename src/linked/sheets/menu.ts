@@ -2,17 +2,17 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { resolveCorrections } from '../../diary/ledger/resolve-corrections';
-import type { ApiLink } from '../../diary/types';
+import type { AccountLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
 import { hasHistory } from '../link/chains';
-import { linkTitle, refresh } from './card/card';
-import { awaiting, isWritten, tellFailure } from './card/reading';
-import { noLongerServed } from './card/state';
-import { forgetUnused, stillOpen } from './connect/links-here';
+import { linkTitle, refresh } from './card/link-card';
+import { trackUserSync, isSyncSaved, showSyncError } from './card/user-sync';
+import { formatRetiredLinkText } from './card/card-status';
+import { forgetUnused, trackOpenLink } from './connect/device-links';
 import { earnSheet } from './trade/earn-sheet';
 import { tradeIntro } from './trade/intro';
 import { tradeSheet } from './trade/order-sheet';
@@ -44,22 +44,22 @@ async function forbidTrading(sheet: Sheet): Promise<void> {
   toast(T('Торговля этим ключом запрещена'), 'ok');
 }
 
-function trading(of: ApiLink): SheetButton[] {
+function trading(of: AccountLink): SheetButton[] {
   if (!api.tradeOn(of)) return [leading(T('Разрешить торговлю…'), 'zap', tradeIntro)];
   return [
     leading(T('Купить или продать'), 'zap', tradeSheet),
     leading(T('Earn и стейкинг'), 'coins', earnSheet),
-    { text: T('Запретить торговлю'), icon: 'lock', onClick: (sheet) => void forbidTrading(sheet).catch(tellFailure) },
+    { text: T('Запретить торговлю'), icon: 'lock', onClick: (sheet) => void forbidTrading(sheet).catch(showSyncError) },
   ];
 }
 
-async function readAnew(of: ApiLink): Promise<void> {
+async function readAnew(of: AccountLink): Promise<void> {
   const done = api.isWallet(of) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
-  if (isWritten(await awaiting(api.syncAfresh({ history: true })))) toast(done, 'ok');
+  if (isSyncSaved(await trackUserSync(api.syncAfresh({ history: true })))) toast(done, 'ok');
 }
 
 async function removeKey(sheet: Sheet): Promise<void> {
-  const linkNow = stillOpen();
+  const linkNow = trackOpenLink();
   const text = T(
     'Ключ будет удалён с этого устройства. Портфель и его операции останутся; чтобы снова обновлять его, ключ нужно будет ввести заново.',
   );
@@ -76,7 +76,7 @@ async function removeKey(sheet: Sheet): Promise<void> {
 }
 
 async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
-  const linkNow = stillOpen();
+  const linkNow = trackOpenLink();
   const [title, text] = wallet
     ? [
         T('Отключить кошелёк?'),
@@ -105,8 +105,8 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
   if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !wallet) forgetUnused();
 }
 
-function about(of: ApiLink): Markup {
-  if (api.retired(of.ex)) return html`<p class="sub">${noLongerServed(of)}.</p>`;
+function about(of: AccountLink): Markup {
+  if (api.retired(of.ex)) return html`<p class="sub">${formatRetiredLinkText(of)}.</p>`;
   const ex = api.exName(of.ex);
   if (!api.isWallet(of))
     return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;
@@ -128,7 +128,7 @@ export function menu(): void {
   const buttons = [leading(T('Категории'), 'layers', categories)];
   if (served && api.tradeSupported()) buttons.push(...trading(of));
   if (served || (wallet && hasHistory(of.chain)))
-    buttons.push(leading(T('Загрузить историю заново'), 'refresh', () => readAnew(of).catch(tellFailure)));
+    buttons.push(leading(T('Загрузить историю заново'), 'refresh', () => readAnew(of).catch(showSyncError)));
   if (keyHere)
     buttons.push({
       text: T('Удалить ключ с этого устройства'),

@@ -3,18 +3,18 @@ import { engine } from '../../diary/engine';
 import { emit } from '../../foundation/bus';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
-import { day, linked, type LinkedDiary, snap, whole } from '../fixture';
+import { day, linked, type LinkedDiary, snap, createFullSnapshot } from '../fixture';
 import { LinkError } from '../link/errors';
 import type { SignedFetch } from '../link/types';
 import { trade } from '../orders/trade';
-import { auto, start, stop } from './auto';
-import { read } from './read';
-import { busy, stopOthers, stopReading, sync, syncAfresh } from './sync';
+import { auto, start, stop } from './auto-sync';
+import { read } from './read-account';
+import { busy, stopOtherReadings, stopReading, sync, syncAfresh } from './sync';
 
 vi.mock('../../app/app', () => ({
   app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
 }));
-vi.mock('./read', () => ({ read: vi.fn<() => unknown>() }));
+vi.mock('./read-account', () => ({ read: vi.fn<() => unknown>() }));
 
 let doc: LinkedDiary;
 
@@ -26,7 +26,7 @@ beforeEach(() => {
   vi.spyOn(native, 'sync').mockReturnValue(JSON.stringify([{ id: 'k', ex: 'okx', hint: doc.api.hint, trade: true }]));
   vi.mocked(read)
     .mockReset()
-    .mockImplementation(async (_link, _key, at, deep) => (deep ? whole : snap)(at, { BTC: 1 }));
+    .mockImplementation(async (_link, _key, at, deep) => (deep ? createFullSnapshot : snap)(at, { BTC: 1 }));
 });
 
 afterEach(() => {
@@ -44,7 +44,7 @@ test('callers share a sync, and who wants the history waits for it and reads ane
 test('where the next reading goes on is noted only once the trades of this one are in the diary', async () => {
   const inDiary: number[] = [];
   vi.mocked(read).mockImplementationOnce(async (_link, _key, at) =>
-    Object.assign(whole(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
+    Object.assign(createFullSnapshot(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
   );
   await sync();
   expect(inDiary).toEqual([1]);
@@ -111,7 +111,7 @@ test('a long reading of a portfolio that was left doesn’t hold up the next one
   vi.mocked(read).mockReturnValueOnce(new Promise(() => {}));
   const left = sync();
   engine.set({ ...linked('okx', { hint: doc.api.hint }), pfId: 'another' });
-  stopOthers();
+  stopOtherReadings();
   expect(await left).toMatchObject({ skipped: true });
   expect((await sync()).history).toBe(true);
 });

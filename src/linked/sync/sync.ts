@@ -1,51 +1,51 @@
 /** Brings the open portfolio up to its account. One sync runs at a time; whoever asks meanwhile shares it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { ApiLink, Diary } from '../../diary/types';
+import type { AccountLink, Diary } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
-import { type Applied, applySnapshot } from '../history/apply';
-import { errorCode, LinkError, noKey } from '../link/errors';
+import { type ApplyResult, applySnapshot } from '../history/apply-snapshot';
+import { getLinkErrorCode, LinkError, noKey } from '../link/errors';
 import { isWallet } from '../link/exchanges';
-import { positive } from '../link/fields';
-import { link, mixed, needsHistory, readsFrom } from '../link/link';
-import type { Snapshot } from '../link/types';
+import { parseNonNegativeNumber } from '../link/parse-fields';
+import { link, mixed, needsHistory, getReadingStart } from '../link/link';
+import type { LinkedAccountSnapshot } from '../link/types';
 import { keyFor } from '../vault/keys';
-import { read } from './read';
+import { read } from './read-account';
 import { CancellableReading } from './cancellable-reading';
 
-export interface Synced extends Partial<Applied> {
+export interface SyncResult extends Partial<ApplyResult> {
   /** Another portfolio is open by now, or this one is no longer linked: nothing was written. */
   skipped?: true;
   /** The device couldn't write the diary, and has said so. */
   unsaved?: true;
 }
 
-const SKIPPED: Synced = { added: 0, updated: 0, skipped: true };
+const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 
 /** The exchanges' lists of an ordinary reading go back no further. */
 const TOLD = 89 * DAY;
 
 /** As after an old copy was restored: the money of the days that nobody tells would be the income of this one. */
-const hasRested = (of: ApiLink): boolean => !isWallet(of) && isOlderThan(readsFrom(of), TOLD);
-const isReadWhole = (of: ApiLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
+const hasRested = (of: AccountLink): boolean => !isWallet(of) && isOlderThan(getReadingStart(of), TOLD);
+const isReadWhole = (of: AccountLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
 
-let running: { done: Promise<Synced>; of: ApiLink; history: boolean; watch: CancellableReading } | null = null;
+let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
 /** The portfolio whose reading was stopped: the next one begins when the person asks for it, also after a look elsewhere. */
 let halted: string | null = null;
 const openId = (): string => engine.get()?.pfId ?? '';
 
 export const busy = (): boolean => running !== null;
 export const busyHistory = (): boolean => running?.history === true;
-export const partRead = (): number => running?.watch.part ?? 0;
+export const getReadingProgress = (): number => running?.watch.part ?? 0;
 /** Where the history was there already, the account's news go on coming. */
-export const isHalted = (of: ApiLink): boolean => halted === openId() && isReadWhole(of);
+export const isReadingStopped = (of: AccountLink): boolean => halted === openId() && isReadWhole(of);
 
 /** What another portfolio's reading gave would be thrown away, and the open one would wait for it. */
-export function stopOthers(): void {
+export function stopOtherReadings(): void {
   if (running && running.of !== link()) running.watch.stop();
 }
 
@@ -55,7 +55,7 @@ export function stopReading(): void {
 }
 
 /** Into the open portfolio. */
-export function apply(into: ApiLink, snapshot: Snapshot): Applied {
+export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): ApplyResult {
   const doc = engine.get();
   if (!doc) throw new Error('No diary is open');
   const applied = applySnapshot(doc, into, snapshot, (id) => app.prices[id]?.p);
@@ -63,21 +63,27 @@ export function apply(into: ApiLink, snapshot: Snapshot): Applied {
   return applied;
 }
 
-async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean, watch: CancellableReading): Promise<Synced> {
+async function run(
+  doc: Diary,
+  of: AccountLink,
+  keyId: string,
+  whole: boolean,
+  watch: CancellableReading,
+): Promise<SyncResult> {
   const at = Date.now();
   const { pfId } = doc;
   const { hint } = of;
   const isStillOpen = (): boolean => engine.get() === doc && doc.pfId === pfId && link(doc) === of && of.hint === hint;
-  let applied: Applied;
+  let applied: ApplyResult;
   try {
     const snapshot = await watch.over(read(of, keyId, at, whole, watch)).finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
     applied = apply(of, snapshot);
     snapshot.commit?.(of);
   } catch (error) {
-    if (errorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
+    if (getLinkErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
-      const code = errorCode(error);
+      const code = getLinkErrorCode(error);
       const err = code === 'nokey' || code === 'stopped' ? code : errorMessage(error);
       Object.assign(of, { err, errAt: Date.now() });
       app.save();
@@ -85,13 +91,13 @@ async function run(doc: Diary, of: ApiLink, keyId: string, whole: boolean, watch
     emit('api:error', error);
     throw error;
   }
-  Object.assign(of, { lastOk: at, err: '', n: positive(of.n) + 1 });
-  const result: Synced = (await app.afterDataChange()) ? applied : { ...applied, unsaved: true };
+  Object.assign(of, { lastOk: at, err: '', n: parseNonNegativeNumber(of.n) + 1 });
+  const result: SyncResult = (await app.afterDataChange()) ? applied : { ...applied, unsaved: true };
   emit('api:synced', result);
   return result;
 }
 
-export function sync({ history = false }: { history?: boolean } = {}): Promise<Synced> {
+export function sync({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
   if (running) return running.done;
   const doc = engine.get();
   const of = link();
@@ -121,7 +127,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
 }
 
 /** A sync of the open portfolio that begins now, or after the one that runs: that may be another portfolio's, or older news. */
-export async function syncAfresh(options?: { history?: boolean }): Promise<Synced> {
+export async function syncAfresh(options?: { history?: boolean }): Promise<SyncResult> {
   const of = link();
   for (let other = running; other; other = running) await other.done.catch(() => {});
   return link() === of ? sync(options) : SKIPPED;

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { check as checkBinance } from '../binance/account';
 import type { KeyPermissions } from '../link/types';
 import { check as checkOkx } from '../okx/account';
-import { askWith } from './call';
+import { createSignedFetch } from './call';
 import type { VaultKey } from './keys';
 
 export interface KeyCheck {
@@ -16,7 +16,7 @@ export interface KeyCheck {
 /** Fails when the rights can't be read just now. */
 export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
   if (ex !== 'okx' && ex !== 'binance') return { ok: false, error: T('Эта биржа пока не поддерживается') };
-  const info = await (ex === 'okx' ? checkOkx : checkBinance)(askWith(id));
+  const info = await (ex === 'okx' ? checkOkx : checkBinance)(createSignedFetch(id));
   if (info.withdraw) {
     const error =
       ex === 'okx'

@@ -1,11 +1,11 @@
 /** The host's vault. The page names a key by the vault's id and never sees a secret; it keeps no copy of the list either. */
-import type { ApiLink, Ms } from '../../diary/types';
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 import { isWallet } from '../link/exchanges';
-import { parsed } from '../link/fields';
+import { parsed } from '../link/parse-fields';
 import { link } from '../link/link';
 
 export interface KeyFields {
@@ -22,7 +22,7 @@ export interface VaultKey {
   ex: string;
   hint?: string;
   pub?: unknown;
-  created?: Ms;
+  created?: EpochMilliseconds;
   /** Trading with it is allowed on this device. */
   trade?: boolean;
   wallet?: true;
@@ -74,7 +74,7 @@ export function removeKey(id: string): boolean {
 }
 
 /** This device's key of a link. A wallet's address is its key. */
-export function keyFor(of: ApiLink | null | undefined): VaultKey | null {
+export function keyFor(of: AccountLink | null | undefined): VaultKey | null {
   if (!of) return null;
   if (isWallet(of)) return of.addr ? { id: 'wallet', ex: 'wallet', hint: of.hint, wallet: true } : null;
   return keys().find(({ ex, hint }) => ex === of.ex && hint === of.hint) ?? null;

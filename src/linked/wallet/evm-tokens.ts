@@ -1,5 +1,5 @@
 /** The six networks on which one EVM address is read, and the tokens that are looked for. The link's memory goes by their places. */
-import type { NodeId } from './nodes';
+import type { NodeId } from './node-client';
 
 export interface EvmNetwork {
   id: NodeId;

@@ -1,10 +1,10 @@
 /** One address on six networks. A coin is never taken for gone because a node was down. */
-import type { ApiLink } from '../../diary/types';
-import { recordOr } from '../../foundation/untrusted';
-import { positive, rowsOf } from '../link/fields';
-import { type Balance, type NetworkReading, unitsOf } from './balances';
+import type { AccountLink } from '../../diary/types';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { parseNonNegativeNumber, toRows } from '../link/parse-fields';
+import { type CoinBalance, type NetworkReading, fromSmallestUnits } from './balances';
 import { EVM, type EvmNetwork } from './evm-tokens';
-import { anyOf, nodeError, type Nodes } from './nodes';
+import { anyOf, createNodeError, type NodeClient } from './node-client';
 
 const COIN_DECIMALS = 18;
 /** The call that asks a token's contract what an address holds. */
@@ -13,32 +13,42 @@ const BALANCE_OF = '0x70a08231';
 /** The coin, then each token; null for a token that the node didn't tell. */
 type Amounts = readonly (number | null)[];
 
-function evmNet(nodes: Nodes, { id, name, tokens }: EvmNetwork, address: string): Promise<Amounts> {
+function evmNet(nodes: NodeClient, { id, name, tokens }: EvmNetwork, address: string): Promise<Amounts> {
   const data = BALANCE_OF + address.slice(2).toLowerCase().padStart(64, '0');
   const batch = [
     { method: 'eth_getBalance', params: [address, 'latest'] },
     ...tokens.map(([, to]) => ({ method: 'eth_call', params: [{ to, data }, 'latest'] })),
   ].map((call, place) => ({ jsonrpc: '2.0', id: place, ...call }));
   return anyOf(nodes.of(id), async (node) => {
-    const entries = new Map(rowsOf(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]));
+    const entries = new Map(toRows(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]));
     const amounts = [COIN_DECIMALS, ...tokens.map((token) => token[2])].map((decimals, place) => {
       const { result, error } = entries.get(place) ?? {};
-      return !error && typeof result === 'string' && /^0x[0-9a-f]*$/i.test(result) ? unitsOf(result, decimals) : null;
+      return !error && typeof result === 'string' && /^0x[0-9a-f]*$/i.test(result)
+        ? fromSmallestUnits(result, decimals)
+        : null;
     });
-    if (amounts[0] === null) throw nodeError(name, recordOr(entries.get(0)?.['error'])['message']);
+    if (amounts[0] === null) throw createNodeError(name, recordOrEmpty(entries.get(0)?.['error'])['message']);
     return amounts;
   });
 }
 
 /** What wasn't told keeps its last amount. */
-function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknown): Balance[] {
+function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknown): CoinBalance[] {
   const before = (place: number): unknown => (Array.isArray(last) && Array.isArray(last[place]) ? last[place][1] : 0);
   const rows = [[coin, null] as const, ...tokens.map(([code, , , pricedAs = null]) => [code, pricedAs] as const)];
-  return rows.map(([code, pricedAs], place) => [code, amounts[place] ?? positive(before(place)), pricedAs]);
+  return rows.map(([code, pricedAs], place) => [
+    code,
+    amounts[place] ?? parseNonNegativeNumber(before(place)),
+    pricedAs,
+  ]);
 }
 
-export async function evmSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<NetworkReading> {
-  const last = recordOr(link.wb);
+export async function evmSnap(
+  nodes: NodeClient,
+  link: Pick<AccountLink, 'wb'>,
+  address: string,
+): Promise<NetworkReading> {
+  const last = recordOrEmpty(link.wb);
   const answers = await Promise.allSettled(EVM.map((network) => evmNet(nodes, network, address)));
   const someAnswered = answers.some(({ status }) => status === 'fulfilled');
   const read = EVM.map((network, place) => {

@@ -1,31 +1,31 @@
 /** One reading of a public address. Nothing is signed, so every device gets the same. */
-import type { ApiLink, Ms } from '../../diary/types';
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../link/chains';
-import type { Snapshot } from '../link/types';
-import { type NetworkReading, holdingsOf } from './balances';
+import type { LinkedAccountSnapshot } from '../link/types';
+import { type NetworkReading, toHoldings } from './balances';
 import { utxoSnap } from './esplora';
 import { evmSnap } from './evm';
-import { type Nodes, nodesNow } from './nodes';
+import { type NodeClient, createNodeClient } from './node-client';
 import { solSnap } from './solana';
 import { tonSnap } from './ton';
 import { tronSnap } from './tron';
 
-type WalletLink = Pick<ApiLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
+type WalletLink = Pick<AccountLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
 /** `since`: from when an ordinary reading looks for transactions. */
 export async function snapshot(
   link: WalletLink | null,
-  at: Ms,
+  at: EpochMilliseconds,
   deep = false,
-  since: Ms = 0,
-  given?: Nodes,
-): Promise<Snapshot> {
+  since: EpochMilliseconds = 0,
+  given?: NodeClient,
+): Promise<LinkedAccountSnapshot> {
   const network = chain(link?.chain);
   if (link?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
   if (!link || !network || !valid(network.id, link.addr)) throw new Error(T('Неверный адрес кошелька'));
   const address = norm(link.addr);
-  const nodes = given ?? (await nodesNow());
+  const nodes = given ?? (await createNodeClient());
   const readers: Record<ChainId, () => Promise<NetworkReading>> = {
     btc: () => utxoSnap(nodes, link, { id: 'btc', address, at, deep, since }),
     ltc: () => utxoSnap(nodes, link, { id: 'ltc', address, at, deep, since }),
@@ -35,7 +35,7 @@ export async function snapshot(
     ton: () => tonSnap(nodes, link, address),
   };
   const { balances, moves = [], commit } = await readers[network.id]();
-  const read = { at, holdings: holdingsOf(balances), trades: [], moves, commit };
+  const read = { at, holdings: toHoldings(balances), trades: [], moves, commit };
   // The history of a network that tells only balances begins now.
   return deep ? { ...read, deep, movesOk: true, from: Math.min(at, ...moves.map(({ ts }) => ts)) } : read;
 }

@@ -1,7 +1,7 @@
-import { recordOr } from '../../foundation/untrusted';
-import { rowsOf, textOf } from '../link/fields';
-import { type Balance, type NetworkReading, isFigure, unitsOf } from './balances';
-import { anyOf, nodeError, type Nodes } from './nodes';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { toRows, toText } from '../link/parse-fields';
+import { type CoinBalance, type NetworkReading, isNumericText, fromSmallestUnits } from './balances';
+import { anyOf, createNodeError, type NodeClient } from './node-client';
 
 const DECIMALS = 9;
 const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
@@ -17,19 +17,24 @@ const SOL_MINTS = new Map([
 ]);
 
 /** The `value` of a call's result. */
-function rpc1(nodes: Nodes, method: string, params: unknown[], isSound: (value: unknown) => boolean): Promise<unknown> {
+function rpc1(
+  nodes: NodeClient,
+  method: string,
+  params: unknown[],
+  isSound: (value: unknown) => boolean,
+): Promise<unknown> {
   return anyOf(nodes.of('sol'), async (node) => {
-    const { result, error } = recordOr(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
-    const { value } = recordOr(result);
-    if (error || !isSound(value)) throw nodeError('Solana', recordOr(error)['message']);
+    const { result, error } = recordOrEmpty(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
+    const { value } = recordOrEmpty(result);
+    if (error || !isSound(value)) throw createNodeError('Solana', recordOrEmpty(error)['message']);
     return value;
   });
 }
 
-export async function solSnap(nodes: Nodes, address: string): Promise<NetworkReading> {
+export async function solSnap(nodes: NodeClient, address: string): Promise<NetworkReading> {
   const commitment = 'confirmed';
   const [coin, accounts] = await Promise.all([
-    rpc1(nodes, 'getBalance', [address, { commitment }], isFigure),
+    rpc1(nodes, 'getBalance', [address, { commitment }], isNumericText),
     rpc1(
       nodes,
       'getTokenAccountsByOwner',
@@ -37,14 +42,14 @@ export async function solSnap(nodes: Nodes, address: string): Promise<NetworkRea
       Array.isArray,
     ),
   ]);
-  const tokens = rowsOf(accounts).flatMap((row): Balance[] => {
+  const tokens = toRows(accounts).flatMap((row): CoinBalance[] => {
     const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce(
-      (outer, key) => recordOr(outer[key]),
+      (outer, key) => recordOrEmpty(outer[key]),
       row,
     );
-    const code = SOL_MINTS.get(textOf(mint));
-    const { amount, decimals } = recordOr(tokenAmount);
-    return code ? [[code, unitsOf(amount, decimals)]] : [];
+    const code = SOL_MINTS.get(toText(mint));
+    const { amount, decimals } = recordOrEmpty(tokenAmount);
+    return code ? [[code, fromSmallestUnits(amount, decimals)]] : [];
   });
-  return { balances: [['SOL', unitsOf(coin, DECIMALS)], ...tokens] };
+  return { balances: [['SOL', fromSmallestUnits(coin, DECIMALS)], ...tokens] };
 }

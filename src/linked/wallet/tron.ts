@@ -1,8 +1,8 @@
 import { sum } from '../../foundation/lists';
-import { recordOr } from '../../foundation/untrusted';
-import { numberOf, rowsOf } from '../link/fields';
-import { type Balance, type NetworkReading, unitsOf } from './balances';
-import { anyOf, nodeError, type Nodes } from './nodes';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { parseNumberOrZero, toRows } from '../link/parse-fields';
+import { type CoinBalance, type NetworkReading, fromSmallestUnits } from './balances';
+import { anyOf, createNodeError, type NodeClient } from './node-client';
 
 const DECIMALS = 6;
 
@@ -11,23 +11,28 @@ const TRC20 = new Map([
   ['TEkxiTehnzSmSe2XqrBj4w32RUN966rdz8', 'USDC'],
 ]);
 
-export function tronSnap(nodes: Nodes, address: string): Promise<NetworkReading> {
+export function tronSnap(nodes: NodeClient, address: string): Promise<NetworkReading> {
   return anyOf(nodes.of('tron'), async (node) => {
-    const { success, data, error } = recordOr(await nodes.get(`${node}/v1/accounts/${address}`));
-    if (success === false || !Array.isArray(data)) throw nodeError('Tron', error);
+    const { success, data, error } = recordOrEmpty(await nodes.get(`${node}/v1/accounts/${address}`));
+    if (success === false || !Array.isArray(data)) throw createNodeError('Tron', error);
     // An address that was never used has no account.
-    const account = recordOr(data[0]);
-    const all = (list: string, field: string): number => sum(rowsOf(account[list]), (row) => numberOf(row[field]));
-    const forEnergy = recordOr(recordOr(account['account_resource'])['frozen_balance_for_energy'])['frozen_balance'];
+    const account = recordOrEmpty(data[0]);
+    const all = (list: string, field: string): number =>
+      sum(toRows(account[list]), (row) => parseNumberOrZero(row[field]));
+    const forEnergy = recordOrEmpty(recordOrEmpty(account['account_resource'])['frozen_balance_for_energy'])[
+      'frozen_balance'
+    ];
     // Coins that are staked, or on their way back, are still the owner's.
     const staked =
       all('frozenV2', 'amount') +
       all('unfrozenV2', 'unfreeze_amount') +
       all('frozen', 'frozen_balance') +
-      numberOf(forEnergy);
-    const tokens = rowsOf(account['trc20']).flatMap((row) =>
-      [...TRC20].map(([contract, code]): Balance => [code, unitsOf(row[contract], DECIMALS)]),
+      parseNumberOrZero(forEnergy);
+    const tokens = toRows(account['trc20']).flatMap((row) =>
+      [...TRC20].map(([contract, code]): CoinBalance => [code, fromSmallestUnits(row[contract], DECIMALS)]),
     );
-    return { balances: [['TRX', unitsOf(numberOf(account['balance']) + staked, DECIMALS)], ...tokens] };
+    return {
+      balances: [['TRX', fromSmallestUnits(parseNumberOrZero(account['balance']) + staked, DECIMALS)], ...tokens],
+    };
   });
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ApiLink } from '../../diary/types';
+import type { AccountLink } from '../../diary/types';
 import { detect } from '../link/chains';
 import { txMove } from './esplora';
-import type { Nodes } from './nodes';
+import type { NodeClient } from './node-client';
 import { snapshot } from './snapshot';
 
 const BTC = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4';
@@ -12,7 +12,7 @@ const TON = `0:${'f'.repeat(64)}`;
 const SOL = 'S'.repeat(44);
 
 /** Every network has the nodes "<id>1" and "<id>2". */
-function nodes(answer: (url: string, body: never) => unknown): Nodes {
+function nodes(answer: (url: string, body: never) => unknown): NodeClient {
   const ask = async (url: string, body?: unknown) => answer(url, body as never);
   return { of: (id) => [`${id}1`, `${id}2`], get: ask, post: ask };
 }
@@ -21,7 +21,7 @@ function down(): never {
   throw new Error('down');
 }
 
-async function unitsOf(link: ApiLink, given: Nodes) {
+async function unitsOf(link: AccountLink, given: NodeClient) {
   const read = await snapshot(link, 1, false, 0, given);
   read.commit?.(link);
   return Object.fromEntries(read.holdings.map(({ code, qty }) => [code, qty]));
@@ -63,7 +63,7 @@ test('Bitcoin’s pages are read down to the last sync, and a block ahead of the
     const from = all.findIndex(({ txid }) => txid === last) + 1;
     return all.slice(from, from + 25);
   });
-  const link: ApiLink = { ex: 'wallet', chain: 'btc', addr: BTC };
+  const link: AccountLink = { ex: 'wallet', chain: 'btc', addr: BTC };
   const recent = await snapshot(link, 1_999_500, false, 1_800_000, given);
   expect([recent.moves.length, recent.moves.at(-1)?.ts]).toEqual([200, 1_999_500]);
   recent.commit?.(link);
@@ -80,7 +80,7 @@ test('an EVM network or token that does not answer keeps its last amounts, unles
         id === 0 ? { result: ONE } : url.startsWith('eth') && id === 5 ? token : { result: '0x' };
       return calls.map(({ id }) => ({ id, ...of(id) })).toReversed();
     });
-  const link: ApiLink = { ex: 'wallet', chain: 'evm', addr: EVM };
+  const link: AccountLink = { ex: 'wallet', chain: 'evm', addr: EVM };
   const all = { ETH: 4, WETH: 1, BNB: 1, POL: 1 };
   await expect(unitsOf(link, evm(/bsc/, { result: ONE }))).rejects.toThrow('down');
   expect(await unitsOf(link, evm(/1$/, { result: ONE }))).toEqual(all);
@@ -115,7 +115,7 @@ test('Tron counts what is staked, Solana and TON only tokens that are known', as
   }));
   expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: SOL }, solana)).toEqual({ JUP: 2.5 });
 
-  const link: ApiLink = { ex: 'wallet', chain: 'ton', addr: TON };
+  const link: AccountLink = { ex: 'wallet', chain: 'ton', addr: TON };
   expect(
     await unitsOf(
       link,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { Archive } from './archive';
+import { CandleArchive } from './archive';
 import { KEEP, type BaseTimeframe } from '../bars/timeframes';
 import type { CandleRow } from '../types';
 
@@ -48,7 +48,7 @@ afterEach(() => {
 describe('storing candles', () => {
   it('keeps a series across days, months and restarts', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     archive.merge(KEY, '1m', rows(at('2024-03-04T23:58'), 4));
     archive.merge(KEY, '1m', [[at('2024-03-05T00:00'), 2, 2, 2, 2, '' as unknown as null]]);
     archive.flush();
@@ -58,7 +58,7 @@ describe('storing candles', () => {
       'qz-cidx',
     ]);
 
-    const again = new Archive(disk);
+    const again = new CandleArchive(disk);
     expect(times(again.rows(KEY, '1m'))).toEqual(['03-04T23:58', '03-04T23:59', '03-05T00:00', '03-05T00:01']);
     expect(again.rows(KEY, '1m', at('2024-03-05T00:00'), at('2024-03-05T00:01'))).toEqual([
       [at('2024-03-05T00:00'), 2, 2, 2, 2, null],
@@ -73,7 +73,7 @@ describe('storing candles', () => {
 
   it('drops what left the window by whole chunks', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     const oldest = now - KEEP['1m'];
     archive.merge(KEY, '1m', [...rows(oldest - 1, 1), ...rows(oldest, 2)]);
     archive.flush();
@@ -92,7 +92,7 @@ describe('storing candles', () => {
 
   it('spreads many writes and names them in the index last', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     archive.merge(KEY, '1m', rows(now - 3 * DAY, 4, DAY));
     archive.flush();
     archive.flush();
@@ -111,7 +111,7 @@ describe('storing candles', () => {
 
   it('writes nothing where there is no room for it', () => {
     const disk = Object.assign(new Disk(), { available: false });
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     archive.merge(KEY, '1h', rows(now - 2 * HOUR, 2, HOUR));
     archive.flush(true);
     expect(disk.writes).toEqual([]);
@@ -120,7 +120,7 @@ describe('storing candles', () => {
 
   it('keeps what a full device could not take, and writes it once there is room', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     // More than stay in memory once they are written.
     const keys = Array.from({ length: 400 }, (_, i) => `aggregate:C${i}USDT`);
     const store = (day: number): void => {
@@ -128,21 +128,21 @@ describe('storing candles', () => {
       archive.flush();
       vi.runAllTimers();
     };
-    const days = (of: Archive): Set<number> => new Set(keys.map((key) => of.rows(key, '1D').length));
+    const days = (of: CandleArchive): Set<number> => new Set(keys.map((key) => of.rows(key, '1D').length));
     store(now - 3 * DAY);
     disk.room = 0;
     store(now - 2 * DAY);
     expect([days(archive), archive.saveFailed]).toEqual([new Set([2]), true]);
-    expect(new Archive(disk).checked(keys[0] ?? '', '1D').last).toBe(now - 3 * DAY);
+    expect(new CandleArchive(disk).checked(keys[0] ?? '', '1D').last).toBe(now - 3 * DAY);
     disk.room = Infinity;
     store(now - DAY);
     expect([days(archive), archive.saveFailed]).toEqual([new Set([3]), false]);
-    expect(days(new Archive(disk))).toEqual(new Set([3]));
+    expect(days(new CandleArchive(disk))).toEqual(new Set([3]));
   });
 
   it('forgets an instrument a month after anybody held it, and none that somebody holds', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     const [held, lately, sold] = [KEY, 'aggregate:ETHUSDT', 'aggregate:LUNAUSDT'];
     for (const [key, days] of Object.entries({ [held]: 31, [lately]: 29, [sold]: 31 })) {
       archive.merge(key, '1D', rows(now - 2 * DAY, 2, DAY));
@@ -153,19 +153,19 @@ describe('storing candles', () => {
     archive.dropUnused(new Set([held]));
     archive.flush(true);
     expect([...disk.files.keys()].filter((name) => name.includes('LUNA'))).toEqual([]);
-    const again = new Archive(disk);
+    const again = new CandleArchive(disk);
     expect(again.stats().instruments).toBe(2);
     expect([held, lately].map((key) => again.rows(key, '1D').length)).toEqual([2, 2]);
   });
 
   it('forgets everything when cleared', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     archive.merge(KEY, '1D', rows(now - DAY, 1));
     archive.flush(true);
     archive.clear();
     expect([...disk.files.keys()]).toEqual(['qz-cidx']);
-    expect(new Archive(disk).rows(KEY, '1D')).toEqual([]);
+    expect(new CandleArchive(disk).rows(KEY, '1D')).toEqual([]);
   });
 });
 
@@ -173,9 +173,9 @@ describe('an archive cut off between two writes', () => {
   const tf: BaseTimeframe = '1m';
 
   /** Stores a day and a half, then more of it, of which only so many writes arrive. */
-  function cutAfter(writes: number): { disk: Disk; archive: Archive } {
+  function cutAfter(writes: number): { disk: Disk; archive: CandleArchive } {
     const disk = new Disk();
-    const first = new Archive(disk);
+    const first = new CandleArchive(disk);
     first.merge(KEY, tf, rows(at('2024-03-04T23:50'), 15));
     first.flush(true);
     disk.room = writes;
@@ -183,7 +183,7 @@ describe('an archive cut off between two writes', () => {
     first.merge(KEY, tf, rows(at('2024-03-03T12:00'), 5));
     first.flush(true);
     disk.room = Infinity;
-    return { disk, archive: new Archive(disk) };
+    return { disk, archive: new CandleArchive(disk) };
   }
 
   it.each([0, 1, 2, 3])('loses nothing for good after %i writes', (writes) => {
@@ -200,17 +200,17 @@ describe('an archive cut off between two writes', () => {
 
   it('says nothing of days that a full device never took, nor of those after them, and asks for all of them anew', () => {
     const disk = new Disk();
-    const archive = new Archive(disk);
+    const archive = new CandleArchive(disk);
     archive.merge(KEY, '1D', rows(at('2023-12-20T00:00'), 70, DAY));
     archive.series(KEY, '1D').sync = now;
     archive.flush(true);
-    expect(new Archive(disk).settledTo(KEY, '1D')).toBe(now);
+    expect(new CandleArchive(disk).getSettledTime(KEY, '1D')).toBe(now);
     disk.files.set(
       'qz-c-aggregate_BTCUSDT-1D-2023',
       JSON.stringify({ v: 2, rows: rows(at('2023-12-20T00:00'), 5, DAY) }),
     );
-    const again = new Archive(disk);
-    expect(again.settledTo(KEY, '1D')).toBe(at('2023-12-24T00:00'));
+    const again = new CandleArchive(disk);
+    expect(again.getSettledTime(KEY, '1D')).toBe(at('2023-12-24T00:00'));
     expect([again.checked(KEY, '1D').last, again.rows(KEY, '1D').length]).toEqual([at('2023-12-24T00:00'), 5]);
   });
 
@@ -219,8 +219,8 @@ describe('an archive cut off between two writes', () => {
     const name = 'qz-c-aggregate_BTCUSDT-1m-20240305';
     archive.flush();
     disk.files.set(name, JSON.stringify({ v: 2, rows: rows(at('2024-03-05T00:00'), 2) }));
-    expect(new Archive(disk).checked(KEY, tf).last).toBe(at('2024-03-05T00:01'));
+    expect(new CandleArchive(disk).checked(KEY, tf).last).toBe(at('2024-03-05T00:01'));
     disk.files.delete(name);
-    expect(new Archive(disk).checked(KEY, tf).last).toBe(at('2024-03-04T23:59'));
+    expect(new CandleArchive(disk).checked(KEY, tf).last).toBe(at('2024-03-04T23:59'));
   });
 });

@@ -1,13 +1,13 @@
 /** The storage of the candle archive: chunks of rows, the index that lists them, and what is written when. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { byChunk, chunkFile, periodOf, type ChunkId } from './chunks';
-import { between, mergeInto, volume, type StoredRow } from '../bars/rows';
+import { groupByChunk, getChunkFileName, getChunkPeriod, type ChunkId } from './chunks';
+import { sliceRowsByTime, mergeCandleRows, volume, type StoredRow } from '../bars/candle-rows';
 import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
-import type { InstrumentKey, Split } from '../types';
+import type { InstrumentKey, ShareSplit } from '../types';
 
 /** Where the archive is kept; when it isn't available the archive lives in memory. */
-export interface Files {
+export interface ArchiveStorage {
   readonly available: boolean;
   load(name: string): unknown;
   /** False when it could not be written. */
@@ -16,7 +16,7 @@ export interface Files {
 }
 
 /** What is known of one instrument in one base timeframe. */
-export interface Series {
+export interface ArchivedSeries {
   /** Chunks and their numbers of rows. */
   c: Record<ChunkId, number>;
   n?: number;
@@ -31,7 +31,7 @@ export interface Series {
   err?: string | null;
   via?: string;
   /** Of a share's days. Missing until they were asked for. */
-  splits?: Split[];
+  splits?: ShareSplit[];
   /** Holes asked for already, by the time of the candle before them. */
   tried?: Record<number, 1>;
   /** There is nothing older than `first`. */
@@ -42,7 +42,7 @@ export interface Series {
 
 interface Index {
   v: 2;
-  s: Record<InstrumentKey, Partial<Record<BaseTimeframe, Series>>>;
+  s: Record<InstrumentKey, Partial<Record<BaseTimeframe, ArchivedSeries>>>;
   ts: number;
 }
 
@@ -73,11 +73,11 @@ function emptyIndex(): Index {
   return { v: 2, s: {}, ts: 0 };
 }
 
-function chunkIds(series: Series): ChunkId[] {
+function chunkIds(series: ArchivedSeries): ChunkId[] {
   return Object.keys(series.c).toSorted();
 }
 
-export class Archive {
+export class CandleArchive {
   private index: Index | null = null;
   private indexChanged = false;
   /** In the order of last use. */
@@ -86,11 +86,11 @@ export class Archive {
   private tails = new Map<string, { rows: StoredRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
   /** Series whose newest rows were looked for since the start: the index may name some that the device never took. */
-  private readonly found = new WeakSet<Series>();
+  private readonly found = new WeakSet<ArchivedSeries>();
   /** The device has no room for all of it. */
   saveFailed = false;
 
-  constructor(private readonly files: Files) {}
+  constructor(private readonly files: ArchiveStorage) {}
 
   /** Reads the index on first use. */
   private open(): Index {
@@ -101,7 +101,7 @@ export class Archive {
     return this.index;
   }
 
-  series(key: InstrumentKey, tf: BaseTimeframe): Series {
+  series(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
     const ofKey = (this.open().s[key] ??= {});
     return (ofKey[tf] ??= { c: {} });
   }
@@ -110,7 +110,7 @@ export class Archive {
    * The series as its files hold it. The app may have been killed, or the device full, between the
    * writing of a chunk and of the index: then `last` is read anew, or the rows in between would never be asked for.
    */
-  checked(key: InstrumentKey, tf: BaseTimeframe): Series {
+  checked(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
     const series = this.series(key, tf);
     const newest = chunkIds(series).at(-1);
     if (newest) this.chunk(key, tf, newest);
@@ -119,7 +119,7 @@ export class Archive {
   }
 
   /** Candles that ended by this moment were stored after their end: their closes stay. */
-  settledTo(key: InstrumentKey, tf: BaseTimeframe): number {
+  getSettledTime(key: InstrumentKey, tf: BaseTimeframe): number {
     const series = this.series(key, tf);
     if (!this.found.has(series)) {
       for (const id of chunkIds(series).slice(-2)) this.chunk(key, tf, id);
@@ -136,7 +136,7 @@ export class Archive {
     this.indexChanged = true;
   }
 
-  synced(at: number): void {
+  setLastSyncTime(at: number): void {
     this.open().ts = at;
     this.touch();
   }
@@ -152,7 +152,9 @@ export class Archive {
   }
 
   private read(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
-    const stored = this.files.available ? (this.files.load(chunkFile(key, tf, id)) as { rows?: unknown } | null) : null;
+    const stored = this.files.available
+      ? (this.files.load(getChunkFileName(key, tf, id)) as { rows?: unknown } | null)
+      : null;
     const rows = Array.isArray(stored?.rows) ? (stored.rows as StoredRow[]) : [];
     const series = this.series(key, tf);
     const named = series.c[id] ?? 0;
@@ -166,15 +168,15 @@ export class Archive {
   }
 
   /** Some of its rows were never written: only the end of a series is asked for, so what follows the hole goes. */
-  private askAnewAfter(key: InstrumentKey, tf: BaseTimeframe, series: Series, hole: ChunkId): void {
+  private askAnewAfter(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, hole: ChunkId): void {
     delete series.sync;
     for (const id of chunkIds(series)) if (id > hole) this.dropChunk(key, tf, series, id);
   }
 
-  private dropChunk(key: InstrumentKey, tf: BaseTimeframe, series: Series, id: ChunkId): void {
+  private dropChunk(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, id: ChunkId): void {
     delete series.c[id];
     this.chunks.delete(`${key}|${tf}|${id}`);
-    if (this.files.available) this.files.remove(chunkFile(key, tf, id));
+    if (this.files.available) this.files.remove(getChunkFileName(key, tf, id));
   }
 
   /** Makes room for one more. What the device has no room for is nowhere else, and stays. */
@@ -190,9 +192,9 @@ export class Archive {
   rows(key: InstrumentKey, tf: BaseTimeframe, from = 0, to = Infinity): StoredRow[] {
     const rows: StoredRow[] = [];
     for (const id of chunkIds(this.series(key, tf))) {
-      const period = periodOf(id);
+      const period = getChunkPeriod(id);
       if (period.end <= from || period.start >= to) continue;
-      for (const row of between(this.chunk(key, tf, id).rows, from, to)) rows.push(row);
+      for (const row of sliceRowsByTime(this.chunk(key, tf, id).rows, from, to)) rows.push(row);
     }
     return rows;
   }
@@ -215,9 +217,9 @@ export class Archive {
     const fresh = rows
       .filter((row) => row[0] >= keepFrom)
       .map((row): StoredRow => [row[0], row[1], row[2], row[3], row[4], volume(row[5])]);
-    for (const [id, group] of byChunk(fresh, tf)) {
+    for (const [id, group] of groupByChunk(fresh, tf)) {
       const chunk = this.chunk(key, tf, id);
-      mergeInto(chunk.rows, group);
+      mergeCandleRows(chunk.rows, group);
       chunk.dirty = true;
       series.c[id] = chunk.rows.length;
     }
@@ -229,16 +231,16 @@ export class Archive {
   }
 
   /** Whole chunks only, so that an update never rewrites the oldest file of a series. */
-  private dropOld(key: InstrumentKey, tf: BaseTimeframe, series: Series, keepFrom: number): void {
+  private dropOld(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, keepFrom: number): void {
     for (const id of chunkIds(series)) {
-      if (periodOf(id).end > keepFrom) return;
+      if (getChunkPeriod(id).end > keepFrom) return;
       this.dropChunk(key, tf, series, id);
       // What is dropped here could be had again.
       delete series.full;
     }
   }
 
-  private updateEnds(key: InstrumentKey, tf: BaseTimeframe, series: Series, added: readonly StoredRow[]): void {
+  private updateEnds(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, added: readonly StoredRow[]): void {
     const oldest = chunkIds(series)[0];
     if (series.first == null || series.last == null || oldest !== series.fid) {
       this.readEnds(key, tf, series);
@@ -251,7 +253,7 @@ export class Archive {
     series.n = Object.values(series.c).reduce((sum, count) => sum + count, 0);
   }
 
-  private readEnds(key: InstrumentKey, tf: BaseTimeframe, series: Series): void {
+  private readEnds(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries): void {
     const ids = chunkIds(series);
     const rowsOf = (id: ChunkId): readonly StoredRow[] => this.chunk(key, tf, id).rows;
     const oldest = ids.find((id) => rowsOf(id).length > 0);
@@ -262,7 +264,7 @@ export class Archive {
   }
 
   private write(chunk: Chunk): void {
-    const name = chunkFile(chunk.key, chunk.tf, chunk.id);
+    const name = getChunkFileName(chunk.key, chunk.tf, chunk.id);
     chunk.refused = this.files.available && !this.files.save(name, { v: 2, rows: chunk.rows });
     chunk.dirty = chunk.refused;
     if (chunk.refused) this.saveFailed = true;
@@ -317,7 +319,7 @@ export class Archive {
   drop(key: InstrumentKey, tf: BaseTimeframe): void {
     for (const id of chunkIds(this.series(key, tf))) {
       this.chunks.delete(`${key}|${tf}|${id}`);
-      if (this.files.available) this.files.remove(chunkFile(key, tf, id));
+      if (this.files.available) this.files.remove(getChunkFileName(key, tf, id));
     }
     delete this.open().s[key]?.[tf];
     this.touch();

@@ -7,16 +7,16 @@ export type ChunkId = string;
 
 const DIGITS: Readonly<Record<BaseTimeframe, number>> = { '1m': 8, '1h': 6, '1D': 4 };
 
-export function chunkId(t: number, tf: BaseTimeframe): ChunkId {
+export function getChunkId(t: number, tf: BaseTimeframe): ChunkId {
   return new Date(t).toISOString().replaceAll('-', '').slice(0, DIGITS[tf]);
 }
 
-export interface Period {
+export interface ChunkPeriod {
   start: number;
   end: number;
 }
 
-export function periodOf(id: ChunkId): Period {
+export function getChunkPeriod(id: ChunkId): ChunkPeriod {
   const year = Number(id.slice(0, 4));
   const month = id.length > 4 ? Number(id.slice(4, 6)) - 1 : 0;
   const day = id.length > 6 ? Number(id.slice(6, 8)) : 1;
@@ -26,17 +26,17 @@ export function periodOf(id: ChunkId): Period {
 }
 
 /** Rows by chunk, each group in the order in which its rows came. */
-export function byChunk<Row extends readonly [t: number, ...rest: unknown[]]>(
+export function groupByChunk<Row extends readonly [t: number, ...rest: unknown[]]>(
   rows: readonly Row[],
   tf: BaseTimeframe,
 ): Map<ChunkId, Row[]> {
   const groups = new Map<ChunkId, Row[]>();
   let group: Row[] = [];
-  let period: Period = { start: 0, end: 0 };
+  let period: ChunkPeriod = { start: 0, end: 0 };
   for (const row of rows) {
     if (row[0] < period.start || row[0] >= period.end) {
-      const id = chunkId(row[0], tf);
-      period = periodOf(id);
+      const id = getChunkId(row[0], tf);
+      period = getChunkPeriod(id);
       group = groups.get(id) ?? [];
       groups.set(id, group);
     }
@@ -59,6 +59,6 @@ export function safeKey(key: InstrumentKey): string {
   return name.length <= LONGEST_NAME ? name : `${name.slice(0, 30)}_${hash(key)}`;
 }
 
-export function chunkFile(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): string {
+export function getChunkFileName(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): string {
   return `qz-c-${safeKey(key)}-${tf}-${id}`;
 }

@@ -1,9 +1,9 @@
 /** The candle archive of this device. A plain browser has no room for it: there it lives while the page is open. */
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { Archive } from './archive';
+import { CandleArchive } from './archive';
 
-export const archive = new Archive({
+export const candleArchive = new CandleArchive({
   get available() {
     return native.available;
   },

@@ -3,10 +3,10 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { archive } from './device-archive';
-import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
+import { candleArchive } from './device-archive';
+import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
 import { BASE } from '../bars/timeframes';
-import { yahooSymbol } from '../shares/yahoo-symbols';
+import { toYahooSymbol } from '../shares/yahoo-symbols';
 import type { Instrument, QuoteItem } from '../types';
 
 export const TRADINGVIEW = 'tv';
@@ -21,7 +21,7 @@ type Candidate = Omit<Instrument, 'key'>;
 /** A pair that the exchanges share is kept once, as their average. */
 function keyed(candidate: Candidate): Instrument {
   const pair = aggregateSymbol(candidate.src, candidate.sym);
-  const src = pair ? AVERAGE : candidate.src;
+  const src = pair ? AVERAGE_EXCHANGE : candidate.src;
   const sym = pair ?? candidate.sym;
   return { ...candidate, src, sym, key: `${src}:${sym}` };
 }
@@ -29,7 +29,7 @@ function keyed(candidate: Candidate): Instrument {
 function ofAsset(asset: Asset): Candidate | null {
   const named = { name: asset.ticker || asset.id, assetId: asset.id };
   if (engine.isTv(asset) && asset.tv) {
-    const ofTv: Candidate = { ...named, src: TRADINGVIEW, sym: asset.tv, yf: yahooSymbol(asset.tv), alt: [] };
+    const ofTv: Candidate = { ...named, src: TRADINGVIEW, sym: asset.tv, yf: toYahooSymbol(asset.tv), alt: [] };
     if (asset.cur) ofTv.cur = asset.cur;
     return ofTv;
   }
@@ -45,7 +45,7 @@ function ofQuote(item: QuoteItem, quote: number): Candidate | null {
       src: TRADINGVIEW,
       sym: item.sym,
       alt: item.alt ?? [],
-      yf: item.yf ?? yahooSymbol(item.sym),
+      yf: item.yf ?? toYahooSymbol(item.sym),
     };
     if (item.type) ofTv.type = item.type;
     return ofTv;
@@ -86,24 +86,24 @@ export function kept(): Instrument[] {
   const known = new Set(shown.map(({ key }) => key));
   const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
   const others = [...watched].map((sym) =>
-    keyed({ src: TRADINGVIEW, sym, name: sym, yf: yahooSymbol(sym), alt: [], daysOnly: true }),
+    keyed({ src: TRADINGVIEW, sym, name: sym, yf: toYahooSymbol(sym), alt: [], daysOnly: true }),
   );
   return [...shown, ...others.filter(({ key }) => !known.has(key))];
 }
 
 /** The record of a source and its symbol, with all that the archive knows of it. */
 export function instrument(src: string, sym: string): Instrument {
-  const wanted = keyed({ src, sym, yf: src === TRADINGVIEW ? yahooSymbol(sym) : null, alt: [] });
+  const wanted = keyed({ src, sym, yf: src === TRADINGVIEW ? toYahooSymbol(sym) : null, alt: [] });
   return instruments().find(({ key }) => key === wanted.key) ?? wanted;
 }
 
 /** Where the candles of an instrument came from last: a TradingView ticker, "YF:" and a Yahoo symbol, or its source. */
-export function feedOf(inst: Instrument): string | undefined {
-  return inst.via ?? BASE.map((tf) => archive.series(inst.key, tf).via).find(Boolean);
+export function getCandleFeed(inst: Instrument): string | undefined {
+  return inst.via ?? BASE.map((tf) => candleArchive.series(inst.key, tf).via).find(Boolean);
 }
 
 /** The feed of a TradingView instrument, for charts to name; null when it is none of its own. */
 export function via(inst: Instrument): string | null {
-  const feed = feedOf(inst);
+  const feed = getCandleFeed(inst);
   return !feed || feed === TRADINGVIEW || is(feed) ? null : feed;
 }

@@ -1,10 +1,10 @@
 /** The table of changes over many periods, from the archive's newest rows alone. */
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { archive } from './device-archive';
+import { candleArchive } from './device-archive';
 import { key } from '../exchanges/exchanges';
-import { feedOf, isTradingView, YAHOO_FEED } from './instruments';
-import { aggregate, firstAt, type StoredRow } from '../bars/rows';
+import { getCandleFeed, isTradingView, YAHOO_FEED } from './instruments';
+import { aggregate, findFirstRowIndex, type StoredRow } from '../bars/candle-rows';
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
 
@@ -50,7 +50,7 @@ function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
 const SPEAKS = 45 * SECOND;
 
 /** What its market says: dollars for an exchange's instrument, the instrument's own units for TradingView's. */
-export function marketQuote(inst: Instrument): TimedPrice | null {
+export function getMarketQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
   if (!isTradingView(inst)) {
@@ -59,7 +59,7 @@ export function marketQuote(inst: Instrument): TimedPrice | null {
   }
   // The feed of the candles first, so that price and candles come from one quotation; Yahoo's last, which is asked only while the others
   // are silent. What spoke once and isn't asked any more has an old price.
-  const own = feedOf(inst);
+  const own = getCandleFeed(inst);
   const yahoo = inst.yf && YAHOO_FEED + inst.yf;
   const feeds = [own?.startsWith(YAHOO_FEED) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
   const quotes = feeds.flatMap((feed) => (feed && app.tvq[feed]?.p ? [app.tvq[feed]] : []));
@@ -69,13 +69,13 @@ export function marketQuote(inst: Instrument): TimedPrice | null {
 }
 
 /** The same; where the market says nothing, the price that the diary's asset has. */
-export function liveQuote(inst: Instrument): TimedPrice | null {
+export function getLiveQuote(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
-  return marketQuote(inst) ?? timed((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
+  return getMarketQuote(inst) ?? timed((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
 }
 
 export function livePrice(inst: Instrument): number | null {
-  return liveQuote(inst)?.p ?? null;
+  return getLiveQuote(inst)?.p ?? null;
 }
 
 /** Wilder's relative strength index. */
@@ -103,7 +103,7 @@ type Tails = Readonly<Record<BaseTimeframe, readonly StoredRow[]>>;
 
 /** The close of the newest candle that ended by a moment. */
 function closeBy(rows: readonly StoredRow[], base: BaseTimeframe, t: number): number | null {
-  return rows[firstAt(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
+  return rows[findFirstRowIndex(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
 }
 
 function referencePrice(tails: Tails, period: number, now: number): number | null {
@@ -140,9 +140,9 @@ const kept = new Map<InstrumentKey, { signature: string; row: PriceChanges }>();
 export function analyze(inst: Instrument, withRsi = false): PriceChanges {
   const now = Date.now();
   const tails: Tails = {
-    '1m': archive.tail(inst.key, '1m'),
-    '1h': archive.tail(inst.key, '1h'),
-    '1D': archive.tail(inst.key, '1D'),
+    '1m': candleArchive.tail(inst.key, '1m'),
+    '1h': candleArchive.tail(inst.key, '1h'),
+    '1D': candleArchive.tail(inst.key, '1D'),
   };
   const p = livePrice(inst) ?? tails['1m'].at(-1)?.[4] ?? tails['1h'].at(-1)?.[4] ?? null;
   const signature = [

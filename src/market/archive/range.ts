@@ -1,12 +1,19 @@
 /** Candles of any instrument, timeframe and period: the archive's, completed from the source. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { direct, type DirectOptions } from './sources';
+import { direct, type DirectCandleOptions } from './sources';
 import { interval, sync, syncing } from './sync';
-import { archive } from './device-archive';
+import { candleArchive } from './device-archive';
 import { instruments, isTradingView } from './instruments';
-import { aggregate, partialAs } from '../bars/rows';
-import { align, endOf, lengthOf, TF, type BaseTimeframe, type ChartTimeframe } from '../bars/timeframes';
+import { aggregate, copyPartialFlag } from '../bars/candle-rows';
+import {
+  align,
+  getCandleEnd,
+  getTimeframeLength,
+  TF,
+  type BaseTimeframe,
+  type ChartTimeframe,
+} from '../bars/timeframes';
 import type { Candle, Candles, Instrument } from '../types';
 
 /** Holes that one range fills. */
@@ -29,17 +36,17 @@ interface Wanted {
 
 /** Where the archive's whole candles begin: the first one may be cut, unless the market itself began there. */
 function archiveStart({ inst, base, tf }: Wanted): number {
-  const { first, full } = archive.series(inst.key, base);
+  const { first, full } = candleArchive.series(inst.key, base);
   if (first == null) return Infinity;
   const start = align(first, tf);
-  return start === first || full ? start : endOf(start, tf);
+  return start === first || full ? start : getCandleEnd(start, tf);
 }
 
 function stored(wanted: Wanted): Candle[] {
   const { inst, base, tf, from, to } = wanted;
-  const earliest = from - lengthOf(tf);
+  const earliest = from - getTimeframeLength(tf);
   const start = Math.max(align(earliest, tf), archiveStart(wanted));
-  return aggregate(archive.rows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
+  return aggregate(candleArchive.rows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
 }
 
 /** What the archive alone holds, at once. */
@@ -58,7 +65,7 @@ function after(candles: readonly Candle[], t: number): Candle[] {
 
 /** Brings the archive of an instrument up to date when it should be, without waiting. Answers whether it was. */
 function freshArchive({ inst, base }: Wanted, now: number): boolean {
-  const { last } = archive.series(inst.key, base);
+  const { last } = candleArchive.series(inst.key, base);
   const stale = last == null || last < now - Math.max(2 * TF[base].ms, 3 * MINUTE);
   const kept = instruments().some(({ key }) => key === inst.key);
   if (stale && kept && !syncing()) void sync({ only: inst.key }).catch(() => 0);
@@ -69,20 +76,20 @@ function freshArchive({ inst, base }: Wanted, now: number): boolean {
 function tailStart(wanted: Wanted, newest: Candle | undefined, fresh: boolean, now: number): number | null {
   const { inst, tf, base, from } = wanted;
   if (!newest) return from < archiveStart(wanted) ? null : align(from, tf);
-  const { sync: known = 0, err } = archive.series(inst.key, base);
+  const { sync: known = 0, err } = candleArchive.series(inst.key, base);
   const until = Math.min(wanted.to, now);
-  const end = endOf(newest.t, tf);
+  const end = getCandleEnd(newest.t, tf);
   // A candle that was open when the archive last heard of it is asked for again once the app is back.
   const cut = err != null || known < end;
   const missed = cut && end <= until && isOlderThan(known, interval(inst, base) + LATE);
-  if (!missed && (until - newest.t <= 2 * lengthOf(tf) || (isTradingView(inst) && fresh))) return null;
+  if (!missed && (until - newest.t <= 2 * getTimeframeLength(tf) || (isTradingView(inst) && fresh))) return null;
   return cut ? newest.t : end;
 }
 
 /** The exchanges never close: the oldest few gaps between neighbours are asked for. */
 async function fillHoles({ inst, tf }: Wanted, have: readonly Candle[]): Promise<Candle[]> {
   if (isTradingView(inst)) return [];
-  const length = lengthOf(tf);
+  const length = getTimeframeLength(tf);
   const gaps: [from: number, to: number][] = [];
   for (let i = 1; i < have.length && gaps.length < HOLES; i++) {
     const before = have[i - 1]?.t ?? 0;
@@ -126,7 +133,7 @@ export async function range(
   tf: ChartTimeframe,
   from: number,
   end?: number | null,
-  options: DirectOptions = {},
+  options: DirectCandleOptions = {},
 ): Promise<Candles> {
   const now = Date.now();
   const to = end ?? now + 1;
@@ -137,12 +144,12 @@ export async function range(
   const fresh = freshArchive(wanted, now);
   const start = archiveStart(wanted);
   // In less than a candle's length before the archive none begins.
-  const needsOlder = start - from >= lengthOf(tf);
+  const needsOlder = start - from >= getTimeframeLength(tf);
   const archived = stored(wanted);
   const empty = archived.length === 0;
   const tailFrom = tailStart(wanted, archived.at(-1), fresh, now);
-  const sessions = isTradingView(inst) && lengthOf(tf) < DAY;
-  const loose: DirectOptions = sessions ? { loose: true } : {};
+  const sessions = isTradingView(inst) && getTimeframeLength(tf) < DAY;
+  const loose: DirectCandleOptions = sessions ? { loose: true } : {};
 
   const newer = async (): Promise<Candles> => {
     if (tailFrom === null) return [];
@@ -157,15 +164,15 @@ export async function range(
   const have = withTail(withHoles(archived, holes), tail);
 
   if (!needsOlder) {
-    const count = Math.ceil((to - from) / lengthOf(tf));
+    const count = Math.ceil((to - from) / getTimeframeLength(tf));
     const sparse = sessions && have.length < SPARSE * count;
-    return partialAs<Candles>(sparse ? await withEarlierBars(wanted, have, count) : have, tail);
+    return copyPartialFlag<Candles>(sparse ? await withEarlierBars(wanted, have, count) : have, tail);
   }
   try {
     const older = await (empty
       ? direct(inst, tf, from, to, { ...options, ...loose })
       : direct(inst, tf, from, Math.min(to, start)));
-    return partialAs<Candles>([...older, ...after(have, latest(older))], older, tail);
+    return copyPartialFlag<Candles>([...older, ...after(have, latest(older))], older, tail);
   } catch (error) {
     if (have.length === 0) throw error;
     return have;

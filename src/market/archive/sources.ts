@@ -4,23 +4,23 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
-import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
-import { feedOf, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
-import { aggregate, partialAs, toCandle, toRow, volume } from '../bars/rows';
+import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
+import { getCandleFeed, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
+import { aggregate, copyPartialFlag, toCandle, toCandleRow, volume } from '../bars/candle-rows';
 import { ticks } from '../ticks';
-import { align, CAL_FROM, lengthOf, TF, type ChartTimeframe } from '../bars/timeframes';
-import { OnlyOnAndroid } from '../shares/history';
+import { align, CAL_FROM, getTimeframeLength, TF, type ChartTimeframe } from '../bars/timeframes';
+import { AndroidOnlyError } from '../shares/history';
 import { tv } from '../shares/tv';
-import type { Candle, CandleRow, Candles, Instrument, Split } from '../types';
-import { Unlisted, yahoo } from '../shares/yahoo';
+import type { Candle, CandleRow, Candles, Instrument, ShareSplit } from '../types';
+import { UnlistedError, yahoo } from '../shares/yahoo';
 
 /**
  * `partial`: a part of the range failed, so a gap says nothing. `alone`: one exchange told all of it, and may mean another
  * coin by the name. `splits`: those of a share, where its source tells them.
  */
-export type Rows = CandleRow[] & { partial?: true; alone?: true; splits?: Split[] };
+export type SourceRows = CandleRow[] & { partial?: true; alone?: true; splits?: ShareSplit[] };
 
-export interface DirectOptions {
+export interface DirectCandleOptions {
   /** Keep every bar that a TradingView feed gives, also those before the range. */
   loose?: boolean;
   onFirst?: CandleOptions['onFirst'];
@@ -31,12 +31,17 @@ const SERVER_LIMIT = 5000;
 const SERVER_SYMBOL = /^(?=.{2,25}$)[A-Z0-9]+(\([A-Z0-9]+\)[A-Z0-9]*)?$/;
 
 /** The default exchange's candles that the app's server keeps; null when it can't serve the range. */
-async function keptByServer(inst: Instrument, tf: ChartTimeframe, from: number, to: number): Promise<Rows | null> {
+async function keptByServer(
+  inst: Instrument,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+): Promise<SourceRows | null> {
   const server = QZ.server;
   if (inst.src !== DEFAULT_EXCHANGE || !server?.enabled()) return null;
   const features = server.featuresNow();
   if (!features) void server.features().catch(() => null);
-  const count = Math.ceil((to - from) / lengthOf(tf)) + 2;
+  const count = Math.ceil((to - from) / getTimeframeLength(tf)) + 2;
   if (!features?.candles || count > SERVER_LIMIT || !SERVER_SYMBOL.test(inst.sym)) return null;
   try {
     const rows = (await server.candles(inst.sym, tf, from, to, count)).filter(([t]) => t >= from && t < to);
@@ -61,7 +66,7 @@ export async function exRows(
   from: number,
   to: number,
   options: CandleOptions = {},
-): Promise<Rows> {
+): Promise<SourceRows> {
   const kept = await keptByServer(inst, tf, from, to);
   if (kept) return kept;
   const asked: CandleOptions = {};
@@ -69,7 +74,7 @@ export async function exRows(
   const onFirst = firstVenue(options.onFirst, from, to);
   if (onFirst) asked.onFirst = onFirst;
   const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, asked);
-  const rows = partialAs<Rows>(candles.map(toRow), candles);
+  const rows = copyPartialFlag<SourceRows>(candles.map(toCandleRow), candles);
   if (candles.length > 0 && candles.every(({ sources }) => sources === 1)) rows.alone = true;
   return rows;
 }
@@ -81,11 +86,12 @@ async function exOrAverage(
   from: number,
   to: number,
   options: CandleOptions = {},
-): Promise<Rows> {
-  const pair = inst.src === AVERAGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);
-  const average = (sym: string): Promise<Rows> => {
-    inst.fallback = AVERAGE;
-    return exRows({ src: AVERAGE, sym, key: `${AVERAGE}:${sym}` }, tf, from, to, options);
+): Promise<SourceRows> {
+  const pair =
+    inst.src === AVERAGE_EXCHANGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);
+  const average = (sym: string): Promise<SourceRows> => {
+    inst.fallback = AVERAGE_EXCHANGE;
+    return exRows({ src: AVERAGE_EXCHANGE, sym, key: `${AVERAGE_EXCHANGE}:${sym}` }, tf, from, to, options);
   };
   if (pair && ex.blocked(inst.src)) return average(pair);
   try {
@@ -101,7 +107,7 @@ async function exOrAverage(
 }
 
 /** TradingView counts bars back from now. */
-async function tvFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<Rows> {
+async function tvFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<SourceRows> {
   const { h: answer } = await tv.history([{ key: 'h', sym: feed, tf, bars }]);
   if (!answer || 'error' in answer) throw new Error(answer?.error || 'TradingView');
   return answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
@@ -109,13 +115,19 @@ async function tvFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<R
 
 /** Sessions pause: so far back there is trading before any closure of a few days. */
 function beforeClosure(tf: ChartTimeframe): number {
-  return lengthOf(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
+  return getTimeframeLength(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
 }
 
-async function yahooRows(symbol: string, tf: ChartTimeframe, from: number, to: number, loose: boolean): Promise<Rows> {
-  const start = loose && lengthOf(tf) < DAY ? from - beforeClosure(tf) : from;
+async function yahooRows(
+  symbol: string,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+  loose: boolean,
+): Promise<SourceRows> {
+  const start = loose && getTimeframeLength(tf) < DAY ? from - beforeClosure(tf) : from;
   const rows = await yahoo.history(symbol, tf === '4h' ? '1h' : tf, start, to);
-  return tf === '4h' ? partialAs<Rows>(aggregate(rows, tf).map(toRow), rows) : rows;
+  return tf === '4h' ? copyPartialFlag<SourceRows>(aggregate(rows, tf).map(toCandleRow), rows) : rows;
 }
 
 export async function tvRows(
@@ -124,20 +136,20 @@ export async function tvRows(
   from: number,
   to: number,
   loose = false,
-): Promise<Rows> {
-  let failure: unknown = native.available ? new Error('TradingView') : new OnlyOnAndroid();
+): Promise<SourceRows> {
+  let failure: unknown = native.available ? new Error('TradingView') : new AndroidOnlyError();
   if (native.available) {
-    const last = feedOf(inst);
+    const last = getCandleFeed(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
     const end = loose ? Math.max(to, Date.now()) : to;
-    const bars = Math.ceil((end - from) / lengthOf(tf)) + 2;
+    const bars = Math.ceil((end - from) / getTimeframeLength(tf)) + 2;
     for (const feed of feeds) {
       if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED)) continue;
       try {
         const rows = await tvFeed(feed, tf, bars);
         if (rows.length === 0) continue;
         inst.via = feed;
-        return loose ? rows : rows.filter(([t]) => t >= from - lengthOf(tf));
+        return loose ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
       } catch (error) {
         failure = error;
       }
@@ -145,7 +157,7 @@ export async function tvRows(
   }
   if (!inst.yf) throw failure;
   const rows = await yahooRows(inst.yf, tf, from, to, loose).catch((error: unknown) => {
-    throw error instanceof Unlisted ? failure : error;
+    throw error instanceof UnlistedError ? failure : error;
   });
   inst.via = YAHOO_FEED + yahoo.nameOf(inst.yf);
   return rows;
@@ -155,11 +167,15 @@ export async function tvRows(
  * TradingView's candles say nothing of splits, Yahoo Finance does. Undefined when it gave no answer; of a share that it doesn't list,
  * as in Moscow, nobody will ever tell any.
  */
-export async function splitsOf(inst: Instrument, rows: Rows, from: number): Promise<readonly Split[] | undefined> {
+export async function fetchSplits(
+  inst: Instrument,
+  rows: SourceRows,
+  from: number,
+): Promise<readonly ShareSplit[] | undefined> {
   if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED)) return rows.splits ?? [];
   return yahoo.history(inst.yf, '1D', from).then(
     ({ splits = [] }) => splits,
-    (error: unknown) => (error instanceof Unlisted ? [] : undefined),
+    (error: unknown) => (error instanceof UnlistedError ? [] : undefined),
   );
 }
 
@@ -177,18 +193,18 @@ export async function direct(
   tf: ChartTimeframe,
   from: number,
   to: number = Date.now() + 1,
-  options: DirectOptions = {},
+  options: DirectCandleOptions = {},
 ): Promise<Candles> {
   if (tf === '1s') return seconds(inst, from, to);
   if (TF[tf].cal) {
     const start = Math.max(CAL_FROM, align(from, tf));
     if (start >= to) return [];
     const days = await direct(inst, '1D', start, to);
-    const built = aggregate(days.map(toRow), tf).filter(({ t }) => t >= from - lengthOf(tf) && t < to);
-    return partialAs<Candles>(built, days);
+    const built = aggregate(days.map(toCandleRow), tf).filter(({ t }) => t >= from - getTimeframeLength(tf) && t < to);
+    return copyPartialFlag<Candles>(built, days);
   }
   const rows = isTradingView(inst)
     ? await tvRows(inst, tf, from, to, options.loose)
     : await exOrAverage(inst, tf, from, to, options);
-  return partialAs<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
+  return copyPartialFlag<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
 }

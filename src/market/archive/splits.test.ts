@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isSplit } from './splits';
+import { isRealSplit } from './splits';
 
 it.each([
   [
@@ -16,7 +16,7 @@ it.each([
 ])('tells what %s', (_, ratios, expected) => {
   const told = ratios.split(' ').filter((ratio) => {
     const [many = 0, one = 1] = ratio.split(':').map(Number);
-    return isSplit([0, many / one]) === expected;
+    return isRealSplit([0, many / one]) === expected;
   });
   expect(told.join(' ')).toBe(ratios);
 });

@@ -1,7 +1,7 @@
 /** A share's split: so many units came of one, worth as much together. Its candles are all in today's units. */
 import { MIN_SPLIT_RATIO } from '../../diary/document/share-splits';
 import { HOUR } from '../../foundation/time/durations';
-import type { Split } from '../types';
+import type { ShareSplit } from '../types';
 
 /** Before midnight in Greenwich, between the last trade in New York and the first one in Sydney. */
 const EVE = 2 * HOUR;
@@ -10,7 +10,7 @@ const EVE = 2 * HOUR;
  * Whether a share's price is too far from a known one, or from a day's lowest and highest, for trading alone: it was
  * split between them, and one of the two counts in other units.
  */
-export function isInOtherUnits(price: number, low: number, high = low): boolean {
+export function isSplitSizedJump(price: number, low: number, high = low): boolean {
   return price > high * MIN_SPLIT_RATIO || price < low / MIN_SPLIT_RATIO;
 }
 
@@ -22,7 +22,7 @@ const SMALL = 20;
  * That is a measured number. What companies decide on is a ratio of small whole numbers, as 3:2, 1:15 or 19:25, and of a few per cent
  * also one to a hundred: stock dividends as 103:100.
  */
-export function isSplit([, ratio]: Split): boolean {
+export function isRealSplit([, ratio]: ShareSplit): boolean {
   const larger = Math.max(ratio, 1 / ratio);
   const mostParts = larger < 1.1 ? 100 : SMALL;
   for (let parts = 1; parts <= mostParts; parts++) {
@@ -33,11 +33,11 @@ export function isSplit([, ratio]: Split): boolean {
 }
 
 /** What was said of the share before this moment counts in old units. */
-export function momentOfSplit([day]: Split): number {
+export function getSplitTime([day]: ShareSplit): number {
   return day - EVE;
 }
 
 /** How many of today's units one unit of a moment is. */
-export function splitFactorSince(splits: readonly Split[], at: number): number {
-  return splits.reduce((units, split) => (momentOfSplit(split) > at ? units * split[1] : units), 1);
+export function splitFactorSince(splits: readonly ShareSplit[], at: number): number {
+  return splits.reduce((units, split) => (getSplitTime(split) > at ? units * split[1] : units), 1);
 }

@@ -4,17 +4,17 @@ import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import type { Series } from './archive';
-import { exRows, splitsOf, tvRows, type Rows } from './sources';
-import { archive } from './device-archive';
+import type { ArchivedSeries } from './archive';
+import { exRows, fetchSplits, tvRows, type SourceRows } from './sources';
+import { candleArchive } from './device-archive';
 import { ex } from '../ex';
-import { AVERAGE } from '../exchanges/exchanges';
-import { calm } from '../asking/foreground';
-import { feedOf, isTradingView, kept, YAHOO_FEED } from './instruments';
-import { failed, pool } from '../asking/pool';
+import { AVERAGE_EXCHANGE } from '../exchanges/exchanges';
+import { calm } from '../requests/foreground';
+import { getCandleFeed, isTradingView, kept, YAHOO_FEED } from './instruments';
+import { failed, pool } from '../requests/job-pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
-import { isInOtherUnits } from './splits';
-import type { Instrument, InstrumentKey, Split } from '../types';
+import { isSplitSizedJump } from './splits';
+import type { Instrument, InstrumentKey, ShareSplit } from '../types';
 import { errorMessage } from '../../foundation/helpers';
 
 interface Job {
@@ -28,7 +28,7 @@ interface Job {
   hole?: number;
 }
 
-export interface Progress {
+export interface SyncProgress {
   done: number;
   total: number;
   ts: number;
@@ -52,7 +52,7 @@ const AWAY = 2.5 * MINUTE;
 const HIDDEN_TURNS = 5;
 
 let running: Promise<number> | null = null;
-let progress: Progress | null = null;
+let progress: SyncProgress | null = null;
 let lastError: string | null = null;
 let lastFlush = 0;
 let lastRun = 0;
@@ -60,27 +60,27 @@ let timer: ReturnType<typeof setInterval> | null = null;
 /** Series whose holes were looked for since the app started. */
 const searched = new Set<string>();
 
-export const syncProgress = (): Progress | null => progress;
-export const syncError = (): string | null => lastError;
+export const getSyncProgress = (): SyncProgress | null => progress;
+export const getSyncError = (): string | null => lastError;
 export const syncing = (): boolean => running !== null;
 
 export function interval(inst: Instrument, tf: BaseTimeframe): number {
   if (isTradingView(inst)) return EVERY_TV[tf];
-  return inst.src === AVERAGE && tf === '1m' && !ex.srvOn() ? EVERY_OWN_AVERAGE : EVERY[tf];
+  return inst.src === AVERAGE_EXCHANGE && tf === '1m' && !ex.srvOn() ? EVERY_OWN_AVERAGE : EVERY[tf];
 }
 
 /** The newest stored candle was still open when it was asked for, and has ended since. */
-function endedSince(series: Series, tf: BaseTimeframe, now: number): boolean {
+function endedSince(series: ArchivedSeries, tf: BaseTimeframe, now: number): boolean {
   const end = (series.last ?? Infinity) + TF[tf].ms;
   return end <= now && (series.sync ?? 0) < end;
 }
 
 function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, away: boolean): Job | null {
   if (inst.daysOnly && tf !== '1D') return null;
-  const known = archive.series(inst.key, tf);
+  const known = candleArchive.series(inst.key, tf);
   const fresh = known.volumeV === 1 && !isOlderThan(known.sync, interval(inst, tf) - EARLY);
   if (fresh && !every && !(away && endedSince(known, tf, now))) return null;
-  const series = archive.checked(inst.key, tf);
+  const series = candleArchive.checked(inst.key, tf);
   const candle = TF[tf].ms;
   const keepFrom = now - KEEP[tf];
   // The newest stored candle is asked for again: it may have been open.
@@ -97,11 +97,11 @@ function holeJobs(inst: Instrument, tf: BaseTimeframe, now: number): Job[] {
   const name = `${inst.key}|${tf}`;
   if (isTradingView(inst) || searched.has(name)) return [];
   searched.add(name);
-  const { tried } = archive.series(inst.key, tf);
+  const { tried } = candleArchive.series(inst.key, tf);
   const candle = TF[tf].ms;
   const jobs: Job[] = [];
   let before: number | null = null;
-  for (const [t] of archive.rows(inst.key, tf, now - KEEP[tf])) {
+  for (const [t] of candleArchive.rows(inst.key, tf, now - KEEP[tf])) {
     if (before !== null && t - before > 1.5 * candle && !tried?.[before]) {
       jobs.push({ inst, tf, from: before + candle, to: t, hole: before });
       if (jobs.length === HOLES) break;
@@ -119,7 +119,7 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
     const keepFrom = now - KEEP[tf];
     for (const inst of list) {
       if (jobs.length === most) return jobs;
-      const { first, full, backAt } = archive.series(inst.key, tf);
+      const { first, full, backAt } = candleArchive.series(inst.key, tf);
       if (isTradingView(inst) || first == null || full || isCoolingDown(backAt, REST) || first <= keepFrom + 2 * candle)
         continue;
       // With the first one that is known, to see that both are of the same coin.
@@ -135,19 +135,19 @@ const SPLIT_TOLD_WITHIN = 4 * DAY;
 const OTHERS_BACK_WITHIN = 3 * DAY;
 
 /** A candle's open never changes, unless its share was split since, or one of the two means another coin by the name. */
-function isToldOtherwise({ inst, tf, back }: Job, rows: Rows): boolean {
-  const { first, last } = archive.series(inst.key, tf);
+function isToldOtherwise({ inst, tf, back }: Job, rows: SourceRows): boolean {
+  const { first, last } = candleArchive.series(inst.key, tf);
   const known = back ? first : last;
-  const [stored] = known == null ? [] : archive.rows(inst.key, tf, known, known + 1);
+  const [stored] = known == null ? [] : candleArchive.rows(inst.key, tf, known, known + 1);
   const again = rows.find(([t]) => t === known);
-  return stored !== undefined && again !== undefined && isInOtherUnits(stored[1], again[1]);
+  return stored !== undefined && again !== undefined && isSplitSizedJump(stored[1], again[1]);
 }
 
-function hasNews(known: readonly Split[] | undefined, told: readonly Split[] | undefined): boolean {
+function hasNews(known: readonly ShareSplit[] | undefined, told: readonly ShareSplit[] | undefined): boolean {
   return told?.some(([day]) => !known?.some((one) => one[0] === day)) ?? false;
 }
 
-function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): Split[] {
+function joinSplits(known: readonly ShareSplit[] = [], more: readonly ShareSplit[] = []): ShareSplit[] {
   return [...new Map([...known, ...more])].toSorted(([a], [b]) => a - b);
 }
 
@@ -155,21 +155,21 @@ function joinSplits(known: readonly Split[] = [], more: readonly Split[] = []): 
  * A series in old units is loaded anew, and dropped once the new one is there. Its splits come at the same moment: without
  * them, new units would say that the price has fallen.
  */
-async function pullShare(job: Job): Promise<Rows> {
+async function pullShare(job: Job): Promise<SourceRows> {
   const { inst, tf, from, to, back } = job;
   let rows = await tvRows(inst, tf, from, to);
-  const { last, splits } = archive.series(inst.key, tf);
+  const { last, splits } = candleArchive.series(inst.key, tf);
   const isToldLate = !back && splits !== undefined && hasNews(splits, rows.splits);
   const isOld = isToldLate || isToldOtherwise(job, rows);
   if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
-  const told = tf !== '1D' || known ? rows.splits : await splitsOf(inst, rows, to - KEEP[tf]);
+  const told = tf !== '1D' || known ? rows.splits : await fetchSplits(inst, rows, to - KEEP[tf]);
   // Who tells the splits may be hours behind who tells the candles.
   const isAwaited = isOld && splits && told && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, told);
   if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_TOLD_WITHIN)) return [];
-  if (isOld) archive.drop(inst.key, tf);
-  archive.merge(inst.key, tf, rows);
-  if (tf === '1D' && (known || told)) archive.series(inst.key, tf).splits = joinSplits(known, told);
+  if (isOld) candleArchive.drop(inst.key, tf);
+  candleArchive.merge(inst.key, tf, rows);
+  if (tf === '1D' && (known || told)) candleArchive.series(inst.key, tf).splits = joinSplits(known, told);
   return rows;
 }
 
@@ -177,28 +177,28 @@ async function pullShare(job: Job): Promise<Rows> {
  * One exchange alone may mean another coin by the name: others are waited for. When they are the ones who tell otherwise, that
  * other coin is what was stored, and the series is loaded anew.
  */
-async function pullAnew({ inst, tf, to, back }: Job, { alone }: Rows): Promise<Rows> {
-  if (alone && (back || !isOlderThan(archive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
+async function pullAnew({ inst, tf, to, back }: Job, { alone }: SourceRows): Promise<SourceRows> {
+  if (alone && (back || !isOlderThan(candleArchive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
     throw new Error(T('Нет доступных сопоставимых котировок'));
   const rows = await exRows(inst, tf, to - KEEP[tf], to, { bg: true });
-  archive.drop(inst.key, tf);
+  candleArchive.drop(inst.key, tf);
   return rows;
 }
 
 /** Downloads and stores; a piece that failed leaves a hole and makes the answer partial. */
-async function pull(job: Job): Promise<Rows> {
+async function pull(job: Job): Promise<SourceRows> {
   const { inst, tf, from, to, back } = job;
   if (isTradingView(inst)) {
     await calm();
     return pullShare(job);
   }
   const candle = TF[tf].ms;
-  const all: Rows = [];
+  const all: SourceRows = [];
   let failure: unknown = null;
   for (let start = from, end = from; start < to; start = end) {
     end = to - start < (PIECE + 1) * candle ? to : start + PIECE * candle;
     await calm();
-    let rows: Rows;
+    let rows: SourceRows;
     try {
       rows = await exRows(inst, tf, start, end, { bg: true });
     } catch (error) {
@@ -212,7 +212,7 @@ async function pull(job: Job): Promise<Rows> {
       // No piece is left to ask for.
       end = to;
     }
-    archive.merge(inst.key, tf, rows);
+    candleArchive.merge(inst.key, tf, rows);
     for (const row of rows) all.push(row);
     if (rows.partial) all.partial = true;
   }
@@ -220,17 +220,17 @@ async function pull(job: Job): Promise<Rows> {
   return all;
 }
 
-function forgetOldHoles(series: Series, keepFrom: number): void {
+function forgetOldHoles(series: ArchivedSeries, keepFrom: number): void {
   for (const t of Object.keys(series.tried ?? {})) if (Number(t) < keepFrom) delete series.tried?.[Number(t)];
 }
 
 async function runJob(job: Job): Promise<number> {
   const { inst, tf } = job;
   const name = `${inst.key}|${tf}`;
-  const before = archive.series(inst.key, tf).first;
+  const before = candleArchive.series(inst.key, tf).first;
   try {
     const rows = await pull(job);
-    const series = archive.series(inst.key, tf);
+    const series = candleArchive.series(inst.key, tf);
     if (rows.partial) searched.delete(name);
     if (job.back) {
       const older = series.first != null && before != null && series.first < before;
@@ -244,11 +244,11 @@ async function runJob(job: Job): Promise<number> {
       series.sync = job.to - 1;
       series.volumeV = 1;
       series.err = null;
-      series.via = feedOf(inst) ?? inst.src;
+      series.via = getCandleFeed(inst) ?? inst.src;
     }
     return rows.length;
   } catch (error) {
-    const series = archive.series(inst.key, tf);
+    const series = candleArchive.series(inst.key, tf);
     if (job.back) {
       series.backAt = Date.now() + REST;
     } else if (job.hole !== undefined) {
@@ -259,7 +259,7 @@ async function runJob(job: Job): Promise<number> {
     }
     throw error;
   } finally {
-    archive.touch();
+    candleArchive.touch();
   }
 }
 
@@ -275,7 +275,7 @@ function plan(list: readonly Instrument[], now: number, every: boolean, only: bo
 }
 
 async function runAll(jobs: readonly Job[], now: number): Promise<number> {
-  const state: Progress = { done: 0, total: jobs.length, ts: now };
+  const state: SyncProgress = { done: 0, total: jobs.length, ts: now };
   progress = state;
   const counted = (job: Job): Promise<number> =>
     runJob(job).finally(() => {
@@ -299,12 +299,12 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   const end = Date.now();
   running = null;
   progress = null;
-  archive.synced(end);
+  candleArchive.setLastSyncTime(end);
   const first = failures[0]?.error;
   lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${errorMessage(first)}` : null;
   if (isOlderThan(lastFlush, FLUSH_EVERY)) {
     lastFlush = end;
-    archive.flush();
+    candleArchive.flush();
   }
   QZ.emit('candles');
   return jobs.length - failures.length;
@@ -325,7 +325,7 @@ export function sync({ force = false, only }: SyncOptions = {}): Promise<number>
   const jobs = plan(list, now, force, Boolean(only));
   if (!only) lastRun = now;
   // Before the diary is open, nothing tells what is held.
-  if (!only && engine.get()) archive.dropUnused(new Set(list.map(({ key }) => key)));
+  if (!only && engine.get()) candleArchive.dropUnused(new Set(list.map(({ key }) => key)));
   if (jobs.length === 0) return Promise.resolve(0);
   running = runAll(jobs, now);
   return running;

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { meanCandles, meanQuotes } from './average';
+import { calculateAverageCandles, meanQuotes } from './average';
 import { OutlierExchanges } from './outlier-exchanges';
 import type { Candle } from '../types';
 
@@ -60,7 +60,7 @@ describe('meanCandles', () => {
       [candle(0, 101, 7), candle(60_000, 200), candle(120_000, 102, null)],
       [candle(0, 150), candle(180_000, 103)],
     ];
-    expect(meanCandles('1m', venues)).toEqual([
+    expect(calculateAverageCandles('1m', venues)).toEqual([
       { t: 0, o: 100.5, h: 102.5, l: 98.5, c: 100.5, v: 12, sources: 2 },
       { t: 120_000, o: 101, h: 103, l: 99, c: 101, v: null, sources: 2 },
       { t: 180_000, o: 103, h: 105, l: 101, c: 103, v: 1, sources: 1 },
@@ -68,17 +68,17 @@ describe('meanCandles', () => {
   });
 
   it('ignores a candle with an impossible price', () => {
-    expect(meanCandles('1m', [[{ ...candle(0, 100), l: 0 }], [{ ...candle(0, 50), h: NaN }]])).toEqual([]);
+    expect(calculateAverageCandles('1m', [[{ ...candle(0, 100), l: 0 }], [{ ...candle(0, 50), h: NaN }]])).toEqual([]);
   });
 
   it('keeps the days of an exchange in another time zone out of the others', () => {
     const [day, evening] = [86_400_000, 57_600_000];
     const usual = [candle(0, 100), candle(day, 101)];
     const shifted = [candle(evening, 100), candle(evening + day, 101)];
-    expect(meanCandles('1D', [usual, shifted, usual]).map(({ t, sources }) => [t, sources])).toEqual([
+    expect(calculateAverageCandles('1D', [usual, shifted, usual]).map(({ t, sources }) => [t, sources])).toEqual([
       [0, 2],
       [day, 2],
     ]);
-    expect(meanCandles('1D', [shifted, []])).toHaveLength(2);
+    expect(calculateAverageCandles('1D', [shifted, []])).toHaveLength(2);
   });
 });

@@ -2,7 +2,7 @@
  * One price from several exchanges. A price that strays from the others is left out; two that
  * disagree give none, since neither can be preferred. The server averages by this very code.
  */
-import { isPositive } from '../../foundation/untrusted';
+import { isPositive } from '../../foundation/type-guards';
 import { align } from '../bars/timeframes';
 import type { Candle, Timeframe } from '../types';
 
@@ -48,11 +48,11 @@ export interface AverageQuote extends MeanQuote {
 /** An average that has a price. */
 export type PricedAverage = AverageQuote & { p: number };
 
-export function isPriced(quote: AverageQuote): quote is PricedAverage {
-  return isPrice(quote.p);
+export function hasAveragePrice(quote: AverageQuote): quote is PricedAverage {
+  return isValidPrice(quote.p);
 }
 
-export function isPrice(value: unknown): value is number {
+export function isValidPrice(value: unknown): value is number {
   return isPositive(value);
 }
 
@@ -86,9 +86,9 @@ export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => num
 }
 
 export function meanQuotes(rows: readonly VenuePrice[]): MeanQuote {
-  const valid = rows.flatMap(({ ex, p, open }) => (isPrice(p) ? [{ ex, p, open }] : []));
+  const valid = rows.flatMap(({ ex, p, open }) => (isValidPrice(p) ? [{ ex, p, open }] : []));
   const accepted = rejectOutliers(valid, (row) => row.p);
-  const withOpen = accepted.flatMap(({ p, open }) => (isPrice(open) ? [{ p, open }] : []));
+  const withOpen = accepted.flatMap(({ p, open }) => (isValidPrice(open) ? [{ p, open }] : []));
   const open = withOpen.length > 0 ? mean(withOpen.map((row) => row.open)) : null;
   return {
     p: accepted.length > 0 ? mean(accepted.map((row) => row.p)) : null,
@@ -119,11 +119,12 @@ function sameHours(tf: Timeframe, venues: readonly List[]): readonly List[] {
 }
 
 /** The candles of the average from one list for each venue, ascending. */
-export function meanCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
+export function calculateAverageCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
   const moments = new Map<number, Candle[]>();
   for (const candles of sameHours(tf, venues)) {
     for (const candle of candles) {
-      if (!isPrice(candle.o) || !isPrice(candle.h) || !isPrice(candle.l) || !isPrice(candle.c)) continue;
+      if (!isValidPrice(candle.o) || !isValidPrice(candle.h) || !isValidPrice(candle.l) || !isValidPrice(candle.c))
+        continue;
       const group = moments.get(candle.t);
       if (group) group.push(candle);
       else moments.set(candle.t, [candle]);

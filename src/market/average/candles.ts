@@ -3,19 +3,19 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { pause } from '../../foundation/time/waiting';
-import { deviceCandles, type DrawFirst } from './device-candles';
-import { AVERAGE, parse } from '../exchanges/exchanges';
-import { fromMexc, intervalMs } from '../bars/intervals';
-import { exchangeCandles } from '../exchanges/one-exchange';
-import { codeOf, isBusy, restServer, srvOn } from './server-average';
+import { fetchDeviceAverageCandles, type OnFirstCandles } from './device-candles';
+import { AVERAGE_EXCHANGE, parse } from '../exchanges/exchanges';
+import { parseMexcTimeframe, getIntervalMs } from '../bars/intervals';
+import { fetchExchangeCandles } from '../exchanges/one-exchange';
+import { getServerErrorCode, isServerBusy, pauseServerAverage, srvOn } from './server-average';
 import type { Candles, MarketKey } from '../types';
-import { cut, joinWindows, type Range } from '../bars/windows';
+import { cut, fetchCandlesInWindows, type TimeRange } from '../bars/paged-candles';
 
 export interface CandleOptions {
   /** Work of the archive that nobody waits for. */
   bg?: boolean;
   /** Gets the first venue's candles at once, to draw them early. */
-  onFirst?: DrawFirst;
+  onFirst?: OnFirstCandles;
 }
 
 const HEAD_START_MS = 2500;
@@ -26,50 +26,56 @@ const BUSY_WAITS_MS = [1500, 3000, 4500];
 
 /** The server refuses the pair, or its own sources failed: the server itself is well. */
 function isAboutPair(error: unknown): boolean {
-  return codeOf(error) === 'bad_symbol' || codeOf(error) === 'source';
+  return getServerErrorCode(error) === 'bad_symbol' || getServerErrorCode(error) === 'source';
 }
 
-function serverCandles(pair: string, tf: string, range: Range, length: number, age?: number): Promise<Candles> {
+function serverCandles(pair: string, tf: string, range: TimeRange, length: number, age?: number): Promise<Candles> {
   const server = QZ.server;
   if (!server) return Promise.reject(new Error(T('Нет соединения')));
-  const ask = async ({ from, to }: Range): Promise<Candles> => {
+  const ask = async ({ from, to }: TimeRange): Promise<Candles> => {
     const rows = await server.avgCandles(pair, tf, Math.floor(from), Math.floor(to), age);
     return rows.map(([t, o, h, l, c, v, sources]) => ({ t, o, h, l, c, v, sources }));
   };
   const windows = cut(range, CANDLES_A_REQUEST * length);
-  return joinWindows(
+  return fetchCandlesInWindows(
     range,
     windows,
     age === undefined ? REQUESTS_AT_ONCE : 1,
     ask,
-    (error) => codeOf(error) === 'source',
+    (error) => getServerErrorCode(error) === 'source',
   );
 }
 
 /** Nobody waits: a busy server is asked again, and the exchanges aren't flooded for a pair that it refuses. */
-async function backgroundCandles(pair: string, tf: string, range: Range, length: number): Promise<Candles> {
+async function backgroundCandles(pair: string, tf: string, range: TimeRange, length: number): Promise<Candles> {
   for (const wait of [...BUSY_WAITS_MS, null]) {
     try {
       return await serverCandles(pair, tf, range, length, BACKGROUND_AGE_MS);
     } catch (error) {
-      if (isAboutPair(error) || (isBusy(error) && wait === null)) throw error;
-      if (!isBusy(error)) {
-        restServer(error);
+      if (isAboutPair(error) || (isServerBusy(error) && wait === null)) throw error;
+      if (!isServerBusy(error)) {
+        pauseServerAverage(error);
         break;
       }
       await pause(wait ?? 0);
     }
   }
-  return deviceCandles(pair, tf, range, { quiet: true });
+  return fetchDeviceAverageCandles(pair, tf, range, { quiet: true });
 }
 
 /** The server tells it in English, and a chart shows it to the person. */
 function inPersonsWords(refusal: unknown): unknown {
-  return Object.assign(new Error(T('Нет доступных сопоставимых котировок')), { code: codeOf(refusal) });
+  return Object.assign(new Error(T('Нет доступных сопоставимых котировок')), { code: getServerErrorCode(refusal) });
 }
 
 /** The server gets a head start, then the exchanges are asked too. The first success wins. */
-function racedCandles(pair: string, tf: string, range: Range, length: number, onFirst?: DrawFirst): Promise<Candles> {
+function racedCandles(
+  pair: string,
+  tf: string,
+  range: TimeRange,
+  length: number,
+  onFirst?: OnFirstCandles,
+): Promise<Candles> {
   return new Promise((answer, fail) => {
     const failures: unknown[] = [];
     let open = true;
@@ -86,12 +92,12 @@ function racedCandles(pair: string, tf: string, range: Range, length: number, on
       clearTimeout(headStart);
       if (deviceAsked || !open) return;
       deviceAsked = true;
-      deviceCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
+      fetchDeviceAverageCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
     };
     // The server has little time for this page: eight exchanges more would only take it from what it still waits for.
     const headStart = setTimeout(() => net.isCrowded() || askDevice(), HEAD_START_MS);
     serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
-      if (!isBusy(error) && !isAboutPair(error)) restServer(error);
+      if (!isServerBusy(error) && !isAboutPair(error)) pauseServerAverage(error);
       lose(isAboutPair(error) ? inPersonsWords(error) : error);
       askDevice();
     });
@@ -108,12 +114,12 @@ export async function klinesRange(
 ): Promise<Candles> {
   const market = parse(marketKey);
   const range = { from, to: to ?? Date.now() + 1 };
-  if (market.ex !== AVERAGE) return exchangeCandles(market, tf, range.from, range.to);
+  if (market.ex !== AVERAGE_EXCHANGE) return fetchExchangeCandles(market, tf, range.from, range.to);
   if (!(range.from < range.to)) return [];
-  const code = fromMexc(tf);
-  const length = intervalMs(code);
+  const code = parseMexcTimeframe(tf);
+  const length = getIntervalMs(code);
   if (!length || code === '1s' || !srvOn())
-    return deviceCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
+    return fetchDeviceAverageCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
   return bg
     ? backgroundCandles(market.sym, code, range, length)
     : racedCandles(market.sym, code, range, length, onFirst);

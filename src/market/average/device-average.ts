@@ -2,17 +2,17 @@
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath } from '../../foundation/untrusted';
-import { isPrice, isPriced, type PricedAverage } from './average';
-import { keepOpen, recentOpen } from './recent-opens';
+import { valueAtPath } from '../../foundation/type-guards';
+import { isValidPrice, hasAveragePrice, type PricedAverage } from './average';
+import { storePrice24HoursAgo, getPrice24HoursAgo } from './prices-24-hours-ago';
 import type { ExchangeId } from '../exchanges/exchanges';
-import { keepAverage } from './last-averages';
+import { storeAverage } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
-import { Untraded } from '../exchanges/adapters/adapter';
-import { exchangeTicker } from '../exchanges/one-exchange';
-import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
+import { UntradedPairError } from '../exchanges/adapters/adapter';
+import { fetchExchangeTicker } from '../exchanges/one-exchange';
+import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
 import { snapshot } from '../exchanges/snapshots';
-import { within } from '../asking/waiting';
+import { within } from '../requests/time-limits';
 
 type Venue = PairVenues['listings'][number];
 
@@ -44,10 +44,10 @@ QZ.on('net:online', () => restUntil.clear());
 
 async function askQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const venue = `${ex}:${sym}`;
-  const { p, open } = await exchangeTicker({ ex, sym }).finally(() => inFlight.delete(venue));
-  const quote = { p, open: isPrice(open) ? open : null, at: Date.now() };
+  const { p, open } = await fetchExchangeTicker({ ex, sym }).finally(() => inFlight.delete(venue));
+  const quote = { p, open: isValidPrice(open) ? open : null, at: Date.now() };
   quotes.set(venue, quote);
-  if (quote.open !== null) keepOpen(ex, sym, quote.open);
+  if (quote.open !== null) storePrice24HoursAgo(ex, sym, quote.open);
   return quote;
 }
 
@@ -64,9 +64,9 @@ function pairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
 
 async function listQuote(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
   const row = (await snapshot(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
-  if (row && !row.stale && row.p === null) throw new Untraded(ex);
-  if (!row || !isPrice(row.p)) throw new Error(ex);
-  return { p: row.p, open: isPrice(row.open) ? row.open : recentOpen(ex, sym, LIST_OPEN_MS), at: row.at };
+  if (row && !row.stale && row.p === null) throw new UntradedPairError(ex);
+  if (!row || !isValidPrice(row.p)) throw new Error(ex);
+  return { p: row.p, open: isValidPrice(row.open) ? row.open : getPrice24HoursAgo(ex, sym, LIST_OPEN_MS), at: row.at };
 }
 
 /** How many pairs this exchange was asked for lately, this one included. */
@@ -93,15 +93,15 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
     return quote;
   } catch (error) {
     // Some refuse the request for a pair that they have closed.
-    if (error instanceof Untraded || valueAtPath(error, 'status') === 400) untraded.add(venue);
+    if (error instanceof UntradedPairError || valueAtPath(error, 'status') === 400) untraded.add(venue);
     else untraded.delete(venue);
     rest(venue);
     return null;
   }
 }
 
-export async function deviceAverage(pair: string, hot: boolean): Promise<PricedAverage> {
-  const { listings, failures } = await pairVenues(pair);
+export async function fetchDeviceAverage(pair: string, hot: boolean): Promise<PricedAverage> {
+  const { listings, failures } = await findPairVenues(pair);
   const answers = await within(
     listings.map((venue) => venueQuote(venue, pair, hot)),
     WAIT_MS,
@@ -114,7 +114,7 @@ export async function deviceAverage(pair: string, hot: boolean): Promise<PricedA
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
   const traded = rows.filter(({ ex, sym }) => !untraded.has(`${ex}:${sym}`));
-  const quote = keepAverage(pair, outlierExchanges.mean(pair, rows), new Set([...failures, ...silent]), traded);
-  if (!isPriced(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
+  const quote = storeAverage(pair, outlierExchanges.mean(pair, rows), new Set([...failures, ...silent]), traded);
+  if (!hasAveragePrice(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
   return quote;
 }

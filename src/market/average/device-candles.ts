@@ -1,19 +1,19 @@
 /** Candles of the average made on the device. */
 import { T } from '../../foundation/i18n';
-import { fromMexc } from '../bars/intervals';
+import { parseMexcTimeframe } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
-import { candlesOfVenues, lightVenues } from './mean-of-venues';
+import { fetchAverageCandles, selectFastVenues } from './average-candles';
 import { LIST } from '../exchanges/exchanges';
-import { exchangeCandles } from '../exchanges/one-exchange';
+import { fetchExchangeCandles } from '../exchanges/one-exchange';
 import { adapters } from '../exchanges/page-adapters';
-import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
-import { blocked } from '../exchanges/refusals';
+import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
+import { blocked } from '../exchanges/blocked-exchanges';
 import type { Candles } from '../types';
-import type { Range } from '../bars/windows';
+import type { TimeRange } from '../bars/paged-candles';
 
 type Venue = PairVenues['listings'][number];
-export type DrawFirst = (candles: Candles) => void;
+export type OnFirstCandles = (candles: Candles) => void;
 
 /** A venue whose price strays is left out of the candles too, and so is one that refuses this place. */
 function usable(pair: string, listed: readonly Venue[]): readonly Venue[] {
@@ -25,7 +25,7 @@ function usable(pair: string, listed: readonly Venue[]): readonly Venue[] {
   return serving.length > 0 ? serving : wanted;
 }
 
-function once(draw: DrawFirst | undefined): DrawFirst {
+function once(draw: OnFirstCandles | undefined): OnFirstCandles {
   let waiting = draw;
   return (candles) => {
     if (!waiting || candles.length === 0) return;
@@ -46,17 +46,17 @@ function someUnheard(pair: string, listings: readonly Venue[]): boolean {
 }
 
 /** `quiet`: a time without trades is an empty answer, as it is to the server; a chart is told that there is nothing. */
-export async function deviceCandles(
+export async function fetchDeviceAverageCandles(
   pair: string,
   tf: string,
-  range: Range,
-  { quiet, onFirst }: { quiet?: boolean; onFirst?: DrawFirst | undefined } = {},
+  range: TimeRange,
+  { quiet, onFirst }: { quiet?: boolean; onFirst?: OnFirstCandles | undefined } = {},
 ): Promise<Candles> {
-  const { listings, failures } = await pairVenues(pair);
-  const venues = lightVenues(usable(pair, listings), fromMexc(tf), range, adapters);
+  const { listings, failures } = await findPairVenues(pair);
+  const venues = selectFastVenues(usable(pair, listings), parseMexcTimeframe(tf), range, adapters);
   const drawFirst = once(onFirst);
-  const candles = await candlesOfVenues(venues, fromMexc(tf), range, adapters, async (venue) => {
-    const list = await exchangeCandles(venue, tf, range.from, range.to);
+  const candles = await fetchAverageCandles(venues, parseMexcTimeframe(tf), range, adapters, async (venue) => {
+    const list = await fetchExchangeCandles(venue, tf, range.from, range.to);
     drawFirst(list);
     return list;
   });

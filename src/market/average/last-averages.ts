@@ -5,7 +5,7 @@ import { aggregateSymbol } from '../exchanges/exchanges';
 const averages = new Map<string, AverageQuote>();
 
 /** Completes a mean and keeps it, also one without a price: it tells a screen why there is none. */
-export function keepAverage<Mean extends MeanQuote>(
+export function storeAverage<Mean extends MeanQuote>(
   pair: string,
   mean: Mean,
   failures: Iterable<string>,

@@ -3,7 +3,7 @@
  * have no say without them: else the silence of the others would multiply what a coin is worth. Where the only exchanges
  * of a pair disagree nobody knows which one strays, so none of them speaks alone either.
  */
-import { areSame } from '../../foundation/lists';
+import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
@@ -30,7 +30,7 @@ export class OutlierExchanges {
   }
 
   /** Whether an average may stand that these exchanges made. When there were several, it tells anew who strays. */
-  trust(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
+  acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
     const before = this.strayed(pair);
     const doubted = excluded.filter((ex) => !before.includes(ex));
     if (accepted.length === 0 && doubted.length > 1) this.undecided.set(pair, { venues: doubted, at: Date.now() });
@@ -45,7 +45,7 @@ export class OutlierExchanges {
 
   mean(pair: string, rows: readonly VenuePrice[]): MeanQuote {
     const mean = meanQuotes(rows);
-    if (this.trust(pair, mean.venues, mean.excluded)) return mean;
+    if (this.acceptAverage(pair, mean.venues, mean.excluded)) return mean;
     const strays = this.of(pair);
     const others = meanQuotes(rows.filter(({ ex }) => !strays.includes(ex)));
     const heard = [...mean.venues, ...mean.excluded];
@@ -60,7 +60,7 @@ export class OutlierExchanges {
 
   private learn(pair: string, strays: readonly string[]): void {
     const sorted = strays.toSorted();
-    if (areSame(sorted, this.strayed(pair))) return;
+    if (areArraysShallowEqual(sorted, this.strayed(pair))) return;
     if (sorted.length > 0) this.known?.set(pair, sorted);
     else this.known?.delete(pair);
     if (this.known) this.keeping?.save(this.known);

@@ -3,12 +3,12 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { AverageQuote, PricedAverage } from './average';
-import { deviceAverage } from './device-average';
-import { aggregateSymbol, AVERAGE, key, parse } from '../exchanges/exchanges';
-import { exchangePrice, exchangeTicker } from '../exchanges/one-exchange';
-import { prefetch, serverLacks, serverQuote, srvOn } from './server-average';
+import { fetchDeviceAverage } from './device-average';
+import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from '../exchanges/exchanges';
+import { fetchExchangePrice, fetchExchangeTicker } from '../exchanges/one-exchange';
+import { prefetch, isMissingOnServer, getServerAverage, srvOn } from './server-average';
 import type { MarketKey } from '../types';
-import { listings, type Unsupported } from './whole-lists';
+import { listings, type UnsupportedPair } from './average-pairs';
 
 export interface Ticker24 {
   /** The key that was asked. */
@@ -20,39 +20,39 @@ export interface Ticker24 {
 }
 
 async function liveAverage(pair: string): Promise<PricedAverage> {
-  if (srvOn() && !serverLacks(pair)) {
-    const quote = serverQuote(pair) ?? (await prefetch([key(AVERAGE, pair)]), serverQuote(pair));
+  if (srvOn() && !isMissingOnServer(pair)) {
+    const quote = getServerAverage(pair) ?? (await prefetch([key(AVERAGE_EXCHANGE, pair)]), getServerAverage(pair));
     if (quote) return quote;
   }
   // The exchanges would be asked through the same server, eight questions in place of one.
   if (net.isCrowded() && QZ.server?.hasAvg()) throw new Error(T('Нет доступных сопоставимых котировок'));
-  return deviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
+  return fetchDeviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
 }
 
 export async function price(marketKey: MarketKey): Promise<number> {
   const market = parse(marketKey);
-  return market.ex === AVERAGE ? (await liveAverage(market.sym)).p : exchangePrice(market);
+  return market.ex === AVERAGE_EXCHANGE ? (await liveAverage(market.sym)).p : fetchExchangePrice(market);
 }
 
 /** Of the average, the whole average quote. */
 export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial<AverageQuote>> {
   const market = parse(marketKey);
-  if (market.ex === AVERAGE) return { ...(await liveAverage(market.sym)), sym: marketKey };
-  const { p, open, ch24 } = await exchangeTicker(market);
+  if (market.ex === AVERAGE_EXCHANGE) return { ...(await liveAverage(market.sym)), sym: marketKey };
+  const { p, open, ch24 } = await fetchExchangeTicker(market);
   return { sym: marketKey, p, open, ch24: ch24 ?? (open ? p / open - 1 : null) };
 }
 
 /** Where a pair trades now, with prices. */
-export async function venues(pair: string): Promise<AverageQuote | Unsupported> {
+export async function venues(pair: string): Promise<AverageQuote | UnsupportedPair> {
   try {
     return await liveAverage(pair);
   } catch {
-    return listings(AVERAGE, pair);
+    return listings(AVERAGE_EXCHANGE, pair);
   }
 }
 
 /** The same for an instrument of any exchange. */
-export async function where(source: string, symbol: string): Promise<AverageQuote | Unsupported> {
+export async function where(source: string, symbol: string): Promise<AverageQuote | UnsupportedPair> {
   const pair = aggregateSymbol(source, symbol);
   return pair ? venues(pair) : listings(source, symbol);
 }

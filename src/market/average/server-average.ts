@@ -3,11 +3,11 @@ import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { withJitter } from '../../foundation/time/waiting';
 import { net } from '../../foundation/net';
-import type { FailureCode } from '../../foundation/network/failure-codes';
+import type { ErrorCode } from '../../foundation/network/error-codes';
 import { QZ } from '../../foundation/qz';
-import { isPrice, type PricedAverage } from './average';
-import { AVERAGE, isExchange, parse } from '../exchanges/exchanges';
-import { keepAverage } from './last-averages';
+import { isValidPrice, type PricedAverage } from './average';
+import { AVERAGE_EXCHANGE, isExchangeId, parse } from '../exchanges/exchanges';
+import { storeAverage } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import type { MarketKey } from '../types';
 
@@ -51,32 +51,32 @@ function field(error: unknown, name: 'code' | 'status'): unknown {
     : undefined;
 }
 
-export function codeOf(error: unknown): FailureCode | undefined {
-  return field(error, 'code') as FailureCode | undefined;
+export function getServerErrorCode(error: unknown): ErrorCode | undefined {
+  return field(error, 'code') as ErrorCode | undefined;
 }
 
 /** An overloaded server is there: that is no failure of its average. */
-export function isBusy(error: unknown): boolean {
-  return codeOf(error) === 'busy' || field(error, 'status') === 429;
+export function isServerBusy(error: unknown): boolean {
+  return getServerErrorCode(error) === 'busy' || field(error, 'status') === 429;
 }
 
-export function restServer(error: unknown): void {
+export function pauseServerAverage(error: unknown): void {
   // A sign-in or a sign-out dropped the answer: the server is not at fault.
-  if (codeOf(error) === 'cancelled') return;
+  if (getServerErrorCode(error) === 'cancelled') return;
   const status = field(error, 'status');
-  const restMs = isBusy(error) ? BACK_MS : REST_MS;
+  const restMs = isServerBusy(error) ? BACK_MS : REST_MS;
   restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : restMs);
 }
 
 function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | null {
   const price = Number(p);
-  if (!isPrice(price)) return null;
+  if (!isValidPrice(price)) return null;
   const at = Date.now();
-  const venues = (v ?? []).filter(([ex]) => isExchange(ex));
+  const venues = (v ?? []).filter(([ex]) => isExchangeId(ex));
   const named = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
   const included = named(true);
   // A server that has started during an outage may know less than this device.
-  if (included.length > 0 && !outlierExchanges.trust(pair, included, named(false))) return null;
+  if (included.length > 0 && !outlierExchanges.acceptAverage(pair, included, named(false))) return null;
   const mean = {
     p: price,
     open: open == null ? null : Number(open),
@@ -85,7 +85,7 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
     excluded: named(false),
     count: included.length,
   };
-  return keepAverage(
+  return storeAverage(
     pair,
     mean,
     f ?? [],
@@ -105,14 +105,14 @@ async function ask(server: Server, pairs: string[]): Promise<number> {
     }
     return priced;
   } catch (error) {
-    restServer(error);
+    pauseServerAverage(error);
     return 0;
   }
 }
 
 /** Tells how many averages came. Never fails: what doesn't come is made on the device. */
 export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
-  const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE ? [sym] : [])))];
+  const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE_EXCHANGE ? [sym] : [])))];
   const server = QZ.server;
   if (pairs.length === 0 || !server || !srvOn()) return 0;
   const groups: Promise<number>[] = [];
@@ -120,12 +120,12 @@ export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
   return (await Promise.all(groups)).reduce((sum, count) => sum + count, 0);
 }
 
-export function serverQuote(pair: string): PricedAverage | null {
+export function getServerAverage(pair: string): PricedAverage | null {
   const answer = answers.get(pair);
   return answer?.quote && !isOlderThan(answer.at, KEEP_MS) ? answer.quote : null;
 }
 
-export function serverLacks(pair: string): boolean {
+export function isMissingOnServer(pair: string): boolean {
   const answer = answers.get(pair);
   return answer?.quote === null && !isOlderThan(answer.at, UNKNOWN_MS);
 }

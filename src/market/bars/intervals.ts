@@ -3,12 +3,12 @@ import { TF } from './timeframes';
 import type { Timeframe } from '../types';
 
 /** Undefined for calendar months and years and for codes that nobody knows. */
-export function intervalMs(tf: string): number | undefined {
+export function getIntervalMs(tf: string): number | undefined {
   const spec = Object.hasOwn(TF, tf) ? TF[tf as keyof typeof TF] : undefined;
   return spec?.cal ? undefined : spec?.ms;
 }
 
 /** MEXC's codes are welcome wherever ours are. */
-export function fromMexc(tf: string): Timeframe {
+export function parseMexcTimeframe(tf: string): Timeframe {
   return tf === '60m' ? '1h' : tf === '1d' ? '1D' : (tf as Timeframe);
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { chunkFile, chunkId, periodOf, safeKey } from '../archive/chunks';
-import { aggregate, mergeInto, volume } from './rows';
-import { align, endOf } from './timeframes';
+import { getChunkFileName, getChunkId, getChunkPeriod, safeKey } from '../archive/chunks';
+import { aggregate, mergeCandleRows, volume } from './candle-rows';
+import { align, getCandleEnd } from './timeframes';
 import type { CandleRow, Timeframe } from '../types';
 
 const utc = (text: string): number => Date.parse(`${text}Z`);
@@ -23,7 +23,7 @@ describe('where candles begin', () => {
     ['Y4', '2023-06-01T00:00', '2020-01-01T00:00', '2024-01-01T00:00'],
   ])('%s of %s', (tf, moment, start, end) => {
     expect(align(utc(moment), tf)).toBe(utc(start));
-    expect(endOf(utc(start), tf)).toBe(utc(end));
+    expect(getCandleEnd(utc(start), tf)).toBe(utc(end));
   });
 });
 
@@ -85,7 +85,7 @@ describe('joining rows', () => {
     ['into nothing', [], [2, 1], '1f 2f'],
   ])('fresh rows %s', (_, stored, fresh, result) => {
     const list = stored.map((t) => row(t, 's'));
-    mergeInto(
+    mergeCandleRows(
       list,
       fresh.map((t) => row(t, 'f')),
     );
@@ -94,7 +94,7 @@ describe('joining rows', () => {
 
   it('keeps the last of several fresh rows of one time', () => {
     const list = [row(1, 's'), row(2, 's')];
-    mergeInto(list, [row(2, 'a'), row(2, 'b'), row(3, 'c')]);
+    mergeCandleRows(list, [row(2, 'a'), row(2, 'b'), row(3, 'c')]);
     expect(list).toEqual([row(1, 's'), row(2, 'b'), row(3, 'c')]);
   });
 });
@@ -106,12 +106,12 @@ describe('files of the archive', () => {
     ['1h', '2024-12-31T23:00', '202412', '2024-12-01', '2025-01-01'],
     ['1D', '2024-12-31T00:00', '2024', '2024-01-01', '2025-01-01'],
   ] as const)('%s of %s stand in %s', (tf, moment, id, start, end) => {
-    expect(chunkId(utc(moment), tf)).toBe(id);
-    expect(periodOf(id)).toEqual({ start: day(start), end: day(end) });
+    expect(getChunkId(utc(moment), tf)).toBe(id);
+    expect(getChunkPeriod(id)).toEqual({ start: day(start), end: day(end) });
   });
 
   it('have names that any file system takes', () => {
-    expect(chunkFile('aggregate:BTCUSDT', '1m', '20240305')).toBe('qz-c-aggregate_BTCUSDT-1m-20240305');
+    expect(getChunkFileName('aggregate:BTCUSDT', '1m', '20240305')).toBe('qz-c-aggregate_BTCUSDT-1m-20240305');
     expect(safeKey('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
     expect(safeKey('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe('tv_EXAMPLEEXCHANGE_SOMEVERYLON_h76hu2');
   });

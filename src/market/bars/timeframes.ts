@@ -45,7 +45,7 @@ function specOf(tf: Timeframe): TimeframeSpec | undefined {
 }
 
 /** One minute for a code without a length of its own. */
-export function lengthOf(tf: Timeframe): number {
+export function getTimeframeLength(tf: Timeframe): number {
   return specOf(tf)?.ms ?? MINUTE;
 }
 
@@ -68,9 +68,9 @@ export function align(t: number, tf: Timeframe): number {
 }
 
 /** Where the candle that starts at `start` ends and the next one begins. */
-export function endOf(start: number, tf: Timeframe): number {
+export function getCandleEnd(start: number, tf: Timeframe): number {
   const months = CALENDAR_MONTHS[tf];
-  if (!months) return start + lengthOf(tf);
+  if (!months) return start + getTimeframeLength(tf);
   const date = new Date(start);
   return monthStart(date.getUTCFullYear() * 12 + date.getUTCMonth() + months);
 }

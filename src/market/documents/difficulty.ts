@@ -1,6 +1,6 @@
 /** The Bitcoin network's adjustments of its difficulty, and its next halving. */
 import { MINUTE } from '../../foundation/time/durations';
-import type { Adjustment, Difficulty } from './types';
+import type { DifficultyAdjustment, NetworkDifficulty } from './types';
 
 export const ADJUSTMENT_BLOCKS = 2016;
 const HALVING_BLOCKS = 210_000;
@@ -8,7 +8,7 @@ const BLOCK_TIME = 10 * MINUTE;
 const HALVINGS = ['2012-11-28', '2016-07-09', '2020-05-11', '2024-04-20'];
 
 /** In day order. Where heights are known, a row without one is a point of a chart and no adjustment. */
-export function mkDiffRows(history: readonly Adjustment[] = []): Adjustment[] {
+export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): DifficultyAdjustment[] {
   const sorted = history.toSorted((a, b) => a.d.localeCompare(b.d) || (a.height ?? 0) - (b.height ?? 0));
   const known = sorted.filter(({ height }) => height);
   const [first] = known;
@@ -37,7 +37,7 @@ export interface Halving {
   avg: number;
 }
 
-export function mkHalving({ tip, next }: Difficulty): Halving | null {
+export function mkHalving({ tip, next }: NetworkDifficulty): Halving | null {
   const seen = tip?.height ?? (next?.height != null && next.blocks != null ? next.height - next.blocks : null);
   if (seen === null) return null;
   const avg = tip?.avg && tip.avg > BLOCK_TIME / 2 && tip.avg < BLOCK_TIME * 2 ? tip.avg : BLOCK_TIME;

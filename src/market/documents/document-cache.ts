@@ -1,22 +1,22 @@
 /** The last of every document, on the device: a page opens at once, also without a connection. */
 import { store } from '../../foundation/store';
-import { askServer } from '../asking/own-server';
+import { fetchFromServer } from '../requests/app-server';
 import type {
   DayValue,
-  IndexFigures,
-  ListItem,
-  SourceDocument,
-  SourceId,
-  SourceList,
-  Sources,
+  FearAndGreedIndex,
+  DocumentListItem,
+  StoredMarketDocument,
+  MarketDocumentId,
+  MarketDocumentList,
+  MarketDocuments,
   Summaries,
   TopList,
 } from './types';
 
-type Kept = { [Id in SourceId]: SourceDocument<Sources[Id]> } & {
-  list: SourceList;
+type Kept = { [Id in MarketDocumentId]: StoredMarketDocument<MarketDocuments[Id]> } & {
+  list: MarketDocumentList;
   top100: TopList;
-  'fng-direct': IndexFigures;
+  'fng-direct': FearAndGreedIndex;
   caplong: { at: number; cap: DayValue[]; dom: DayValue[] };
 };
 
@@ -34,10 +34,13 @@ export function cacheDocument<Id extends keyof Kept>(id: Id, record: Kept[Id]): 
 }
 
 /** An answer without data never takes the kept data away. */
-export async function fetchOne<Id extends SourceId>(id: Id): Promise<Kept[Id]> {
+export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<Kept[Id]> {
   const before = kept(id);
   const have = before?.data && before.changedAt ? `?have=${encodeURIComponent(before.changedAt)}` : '';
-  const { same, ...answer } = await askServer<SourceDocument & { same?: boolean }>(`/markets/${id}${have}`, 20_000);
+  const { same, ...answer } = await fetchFromServer<StoredMarketDocument & { same?: boolean }>(
+    `/markets/${id}${have}`,
+    20_000,
+  );
   // Another request may have stored newer data meanwhile.
   const now = kept(id);
   const stays = (same || !answer.data) && now?.data;
@@ -45,11 +48,14 @@ export async function fetchOne<Id extends SourceId>(id: Id): Promise<Kept[Id]> {
   return cacheDocument(id, { ...answer, ...data, at: Date.now() } as Kept[Id]);
 }
 
-export async function fetchList(): Promise<SourceList> {
-  const { items } = await askServer<{ items?: ListItem[] }>('/markets', 15_000);
+export async function fetchList(): Promise<MarketDocumentList> {
+  const { items } = await fetchFromServer<{ items?: DocumentListItem[] }>('/markets', 15_000);
   return cacheDocument('list', { items: items ?? [], at: Date.now() });
 }
 
-export function summaryOf<Id extends SourceId>(items: readonly ListItem[] | undefined, id: Id): Summaries[Id] | null {
+export function findDocumentSummary<Id extends MarketDocumentId>(
+  items: readonly DocumentListItem[] | undefined,
+  id: Id,
+): Summaries[Id] | null {
   return (items?.find((item) => item.id === id)?.summary ?? null) as Summaries[Id] | null;
 }

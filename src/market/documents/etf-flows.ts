@@ -1,11 +1,11 @@
 /** The money that came into the spot Bitcoin funds, summed over time. Amounts are in millions of dollars. */
 import type { DayValue, EtfFlows, FlowRow } from './types';
 import { addDays, firstOfMonth, dayNow, parseIso } from '../../foundation/time/days';
-import { isTradingDay } from '../shares/holidays';
+import { isUsTradingDay } from '../shares/holidays';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 
-export type FlowStep = 'D' | 'W' | 'M';
+export type FlowInterval = 'D' | 'W' | 'M';
 
 export interface EtfStats {
   /** The last day with a total. */
@@ -25,11 +25,11 @@ export interface EtfStats {
 
 const total = (rows: readonly DayValue[]): number => sum(rows, ([, flow]) => flow);
 
-export function reportedDays({ rows = [] }: EtfFlows): DayValue[] {
+export function listReportedDays({ rows = [] }: EtfFlows): DayValue[] {
   return rows.flatMap(([day, flow]): DayValue[] => (flow == null ? [] : [[day, flow]]));
 }
 
-function bucket(day: string, step: FlowStep): string {
+function bucket(day: string, step: FlowInterval): string {
   if (step === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
   return step === 'M' ? firstOfMonth(day) : day;
 }
@@ -41,13 +41,13 @@ const LONGEST_BREAK = 3;
 
 function lacksDay(days: readonly DayValue[], from: string, to: string): boolean {
   const known = new Set(days.map(([day]) => day));
-  for (let day = from; day <= to; day = addDays(day, 1)) if (isTradingDay(day) && !known.has(day)) return true;
+  for (let day = from; day <= to; day = addDays(day, 1)) if (isUsTradingDay(day) && !known.has(day)) return true;
   return false;
 }
 
 /** The flows over all that is known: the source's weeks or months, and the days from where they are whole. */
-function known(data: EtfFlows, step: FlowStep): { older: DayValue[]; days: DayValue[] } {
-  const days = reportedDays(data);
+function known(data: EtfFlows, step: FlowInterval): { older: DayValue[]; days: DayValue[] } {
+  const days = listReportedDays(data);
   const first = days[0]?.[0];
   const rows = { D: [], W: data.weeks, M: data.months }[step] ?? [];
   if (!first) return { older: rows, days };
@@ -64,7 +64,7 @@ function known(data: EtfFlows, step: FlowStep): { older: DayValue[]; days: DayVa
 
 export function etfStats(data: EtfFlows): EtfStats {
   const { rows = [], cum = [], months = [] } = data;
-  const days = reportedDays(data);
+  const days = listReportedDays(data);
   const last = days.at(-1) ?? null;
   const start = (count: number): string => addDays(last?.[0] ?? dayNow(), 1 - count);
   const ofDays = (count: number): number => total(days.filter(([day]) => day >= start(count)));
@@ -89,7 +89,7 @@ export function etfStats(data: EtfFlows): EtfStats {
 }
 
 /** Whether the flows are known since before so many days up to the last. A period may begin on days without trading. */
-export function reachesBack(data: EtfFlows, count: number): boolean {
+export function hasFlowsSince(data: EtfFlows, count: number): boolean {
   const { older, days } = known(data, 'M');
   const first = (older[0] ?? days[0])?.[0];
   const last = days.at(-1)?.[0];
@@ -97,20 +97,20 @@ export function reachesBack(data: EtfFlows, count: number): boolean {
 }
 
 /** Whether every day of trading is known, for so many days up to the last: a sum with a gap is no sum. */
-export function isWhole(data: EtfFlows, count: number): boolean {
-  const { older, days } = count > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: reportedDays(data) };
+export function hasEveryTradingDay(data: EtfFlows, count: number): boolean {
+  const { older, days } = count > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: listReportedDays(data) };
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));
   const reported = new Set(days.map(([day]) => day));
   for (let day = addDays(last, 1 - count); day < last; day = addDays(day, 1)) {
-    if (months.has(firstOfMonth(day)) || !isTradingDay(day)) continue;
+    if (months.has(firstOfMonth(day)) || !isUsTradingDay(day)) continue;
     if (!reported.has(day)) return false;
   }
   return true;
 }
 
-export function flowsBy(data: EtfFlows, step: FlowStep): DayValue[] {
+export function sumFlowsByInterval(data: EtfFlows, step: FlowInterval): DayValue[] {
   const sums = new Map<string, number>();
   const { older, days } = known(data, step);
   for (const [day, flow] of [...older, ...days]) {

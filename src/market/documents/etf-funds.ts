@@ -1,7 +1,7 @@
 /** Each spot Bitcoin fund: what came into it in a period, and what it holds. */
-import { positiveOrNull } from '../../foundation/untrusted';
-import { reachesBack, reportedDays } from './etf-flows';
-import { isFigure } from './texts';
+import { positiveOrNull } from '../../foundation/type-guards';
+import { hasFlowsSince, listReportedDays } from './etf-flows';
+import { isKnownNumber } from './texts';
 import type { EtfFlows } from './types';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
@@ -16,7 +16,7 @@ export interface Fund {
   aum: number | null;
   btc: number | null;
   /** The bitcoins are made from its assets and the price. */
-  estimated: boolean;
+  isEstimated: boolean;
   share: number | null;
 }
 
@@ -29,7 +29,7 @@ function holdings(data: EtfFlows, name: string, price: number | null): Omit<Fund
   const aum = positiveOrNull(data.fundInfo?.[name]?.aum);
   const held = positiveOrNull(data.issuers?.find(({ fund }) => fund === name)?.btc);
   const btc = held ?? (aum && price && (aum * 1e6) / price);
-  return { name, aum, btc, estimated: held === null, share: aum && aum / allAssets(data) };
+  return { name, aum, btc, isEstimated: held === null, share: aum && aum / allAssets(data) };
 }
 
 export function etfAum(data: EtfFlows): number | null {
@@ -49,22 +49,22 @@ interface Breakdown {
   lateStart: string | null;
 }
 
-export function fundsIn(data: EtfFlows, period: FundPeriod, price: number | null): Breakdown {
-  const days = reportedDays(data);
+export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number | null): Breakdown {
+  const days = listReportedDays(data);
   const last = days.at(-1)?.[0] ?? dayNow();
   const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
   const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
   const own = period === 'A' ? data.fundCum : undefined;
   const funds = (data.funds ?? []).flatMap((name, column) => {
-    const flows = rows.map((row) => row[column + 2]).filter(isFigure);
+    const flows = rows.map((row) => row[column + 2]).filter(isKnownNumber);
     const flow = own?.[name] ?? (flows.length > 0 ? sum(flows) : null);
     return flow === null && !data.fundInfo?.[name] ? [] : [{ ...holdings(data, name, price), flow }];
   });
-  const split = own ? [] : rows.filter(([, inAll, ...flows]) => inAll != null && flows.some(isFigure));
-  const unnamed = sum(split, ([, inAll, ...flows]) => (inAll ?? 0) - sum(flows.filter(isFigure)));
+  const split = own ? [] : rows.filter(([, inAll, ...flows]) => inAll != null && flows.some(isKnownNumber));
+  const unnamed = sum(split, ([, inAll, ...flows]) => (inAll ?? 0) - sum(flows.filter(isKnownNumber)));
   const start = split[0]?.[0];
   // A period that begins on a day without trading misses nothing.
-  const known = period === 'A' || reachesBack(data, DAYS_BACK[period] + 1);
+  const known = period === 'A' || hasFlowsSince(data, DAYS_BACK[period] + 1);
   const missesDays = start !== undefined && (!known || days.some(([day]) => day >= from && day < start));
   return { funds, others: round(unnamed, 1) || null, lateStart: missesDays ? start : null };
 }

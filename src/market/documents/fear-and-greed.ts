@@ -4,11 +4,11 @@ import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { serverOn } from '../asking/own-server';
+import { serverOn } from '../requests/app-server';
 import { fetchOne, cacheDocument, kept } from './document-cache';
-import { isFigure } from './texts';
-import type { FearAndGreed, IndexFigures } from './types';
-import { isRecord } from '../../foundation/untrusted';
+import { isKnownNumber } from './texts';
+import type { FearAndGreed, FearAndGreedIndex } from './types';
+import { isRecord } from '../../foundation/type-guards';
 import { dayStartMs, dayNow, addDays } from '../../foundation/time/days';
 
 const HIGHEST = { upTo: 100, source: 'Extreme Greed', name: 'Крайняя жадность', color: '#16C784' };
@@ -33,28 +33,28 @@ function fngZone(value: number, sourceName?: string): typeof HIGHEST {
 export const fngName = (value: number, sourceName?: string): string => T(fngZone(value, sourceName).name);
 export const fngColor = (value: number, sourceName?: string): string => fngZone(value, sourceName).color;
 
-export function daysBefore({ now, history }: FearAndGreed, days: number): { v: number } | null {
+export function findIndexDaysAgo({ now, history }: FearAndGreed, days: number): { v: number } | null {
   const wanted = addDays(now?.d ?? dayNow(), -days);
   const row = history?.findLast(([day]) => day <= wanted);
   return row && row[0] >= addDays(wanted, -GAP_DAYS) ? { v: row[1] } : null;
 }
 
-export function fngKept(): IndexFigures | null {
+export function fngKept(): FearAndGreedIndex | null {
   const { data, at = 0 } = kept('fng') ?? {};
-  if (!isFigure(data?.now?.v)) return kept('fng-direct');
+  if (!isKnownNumber(data?.now?.v)) return kept('fng-direct');
   const { v, c, d = dayNow() } = data.now;
-  return { now: { v, c, t: dayStartMs(d) }, prev: daysBefore(data, 1), week: daysBefore(data, 7), at };
+  return { now: { v, c, t: dayStartMs(d) }, prev: findIndexDaysAgo(data, 1), week: findIndexDaysAgo(data, 7), at };
 }
 
-function published(entry: unknown): IndexFigures['now'] | null {
+function published(entry: unknown): FearAndGreedIndex['now'] | null {
   if (!isRecord(entry)) return null;
   const value = Number.parseFloat(String(entry['value']));
-  if (!isFigure(value)) return null;
+  if (!isKnownNumber(value)) return null;
   const c = String(entry['value_classification'] ?? '');
   return { v: Math.round(value), c, t: Number(entry['timestamp']) * 1000 || 0 };
 }
 
-async function askPublisher(): Promise<IndexFigures> {
+async function askPublisher(): Promise<FearAndGreedIndex> {
   const answer = await net.json(`https://${DIRECT_HOSTS.fearAndGreed}/fng/?limit=8&format=json`, 12_000);
   const days = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(published) : [];
   const [now, prev = null] = days;
@@ -63,7 +63,7 @@ async function askPublisher(): Promise<IndexFigures> {
 }
 
 /** From the app's server; from the publisher where that has none. */
-export async function fng(force = false): Promise<IndexFigures | null> {
+export async function fng(force = false): Promise<FearAndGreedIndex | null> {
   const known = fngKept();
   if (!force && known && !isOlderThan(known.at, FRESH)) return known;
   const answer = serverOn() ? await fetchOne('fng').catch(() => null) : null;

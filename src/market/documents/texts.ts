@@ -7,17 +7,17 @@ import { num } from '../../foundation/text/numbers';
 
 type Figure = number | null | undefined;
 
-export const isFigure = (value: unknown): value is number => Number.isFinite(value);
+export const isKnownNumber = (value: unknown): value is number => Number.isFinite(value);
 
 const unbroken = (text: string): string => text.replaceAll(' ', '\u00a0');
 
 /** A difficulty. */
 export function fT(value: Figure): string {
-  return isFigure(value) ? `${num(value / 1e12, 2)} T` : '—';
+  return isKnownNumber(value) ? `${num(value / 1e12, 2)} T` : '—';
 }
 
 export function fHash(perSecond: Figure): string {
-  return isFigure(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
+  return isKnownNumber(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
 /** The sign leads the whole, wherever the language puts its "$". */
@@ -26,13 +26,13 @@ function inUnit(phrase: string, value: number, decimals: number, sign = false): 
 }
 
 export function fM(millions: Figure, sign = true): string {
-  if (!isFigure(millions)) return '—';
+  if (!isKnownNumber(millions)) return '—';
   if (Math.abs(millions) >= 1000) return inUnit('{v} млрд $', millions / 1000, 2, sign);
   return inUnit('{v} млн $', millions, 1, sign);
 }
 
 export function fUsd(dollars: Figure): string {
-  if (!isFigure(dollars)) return '—';
+  if (!isKnownNumber(dollars)) return '—';
   if (Math.abs(dollars) >= 1e12) return inUnit('{v} трлн $', dollars / 1e12, 2);
   if (Math.abs(dollars) >= 1e9) return inUnit('{v} млрд $', dollars / 1e9, 1);
   return inUnit('{v} млн $', dollars / 1e6, 1);
@@ -40,14 +40,14 @@ export function fUsd(dollars: Figure): string {
 
 /** A count of coins. */
 export function fQty(count: Figure): string {
-  if (!isFigure(count)) return '—';
+  if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
   return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
 }
 
 /** A remaining time, to the minute. */
 export function left(ms: Figure): string {
-  if (!isFigure(ms)) return '';
+  if (!isKnownNumber(ms)) return '';
   const minutes = Math.max(0, Math.round(ms / MINUTE));
   const [d, h, m] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60), minutes % 60];
   return unbroken(d > 0 ? T('{d} д {h} ч', { d, h }) : h > 0 ? T('{h} ч {m} мин', { h, m }) : T('{m} мин', { m }));

@@ -3,16 +3,16 @@ import { round } from '../../foundation/helpers';
 import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { QZ } from '../../foundation/qz';
-import { forSearch } from '../../foundation/text/letter-case';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 import { CoinSearch } from '../exchanges/find-coins';
 import { cacheDocument, kept } from './document-cache';
-import { isFigure } from './texts';
+import { isKnownNumber } from './texts';
 import type { TopCoin, TopList } from './types';
 
-export const TOP_FRESH = 5 * MINUTE;
+export const TOP_COINS_MAX_AGE = 5 * MINUTE;
 const LEAST_COINS = 10;
 const LINE_POINTS = 56;
 
@@ -24,7 +24,7 @@ type Told = Record<string, unknown>;
 
 function figure(value: unknown, divisor = 1): number | null {
   const number = value == null || value === '' ? Number.NaN : Number(value) / divisor;
-  return isFigure(number) ? number : null;
+  return isKnownNumber(number) ? number : null;
 }
 
 const inside = (value: unknown, key: string): unknown => (isRecord(value) ? value[key] : undefined);
@@ -59,7 +59,7 @@ export function parseCmc(answer: unknown): TopCoin[] {
 }
 
 function thinned(prices: unknown): number[] {
-  const line = Array.isArray(prices) ? prices.filter(isFigure) : [];
+  const line = Array.isArray(prices) ? prices.filter(isKnownNumber) : [];
   if (line.length <= LINE_POINTS) return line;
   const stride = (line.length - 1) / (LINE_POINTS - 1);
   return Array.from({ length: LINE_POINTS }, (_, i) => round(line[Math.round(i * stride)] ?? 0, 8));
@@ -105,7 +105,7 @@ async function take(src: string, asking: unknown, parse: (answer: unknown) => To
 /** Fails only when no source answers and nothing is kept. */
 export async function top(force = false): Promise<TopList> {
   const known = kept('top100');
-  if (!force && known && !isOlderThan(known.at, TOP_FRESH)) return known;
+  if (!force && known && !isOlderThan(known.at, TOP_COINS_MAX_AGE)) return known;
   try {
     return await take('CoinMarketCap', net.json(CMC, PATIENCE_MS), parseCmc).catch(() =>
       take('CoinGecko', net.json(GECKO, PATIENCE_MS), parseCg),
@@ -120,8 +120,10 @@ export async function top(force = false): Promise<TopList> {
 
 /** By the symbol's beginning, a part of the name, what else people call it, or the rank. */
 export function topFind(rows: readonly TopCoin[], typed: string): TopCoin[] {
-  const words = forSearch(typed.trim());
+  const words = normalizeForSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);
   const coins = new CoinSearch(typed);
-  return rows.filter(({ r, n, s }) => r === rank || !words || forSearch(n).includes(words) || coins.finds(s));
+  return rows.filter(
+    ({ r, n, s }) => r === rank || !words || normalizeForSearch(n).includes(words) || coins.matchesTicker(s),
+  );
 }

@@ -4,15 +4,15 @@ type Figure = number | null;
 /** Lists of them ascend by day. */
 export type DayValue = [day: string, value: number];
 
-export interface Link {
+export interface SourceLink {
   name: string;
   url: string;
 }
 
 export interface Sourced {
-  source?: Link;
+  source?: SourceLink;
   /** Where the history comes from, if from elsewhere. */
-  histSource?: Link;
+  histSource?: SourceLink;
   /** A day's total is the sum of the funds that have reported. */
   partial?: boolean;
 }
@@ -42,7 +42,7 @@ export interface FearAndGreed extends Sourced {
   history?: DayValue[];
 }
 
-export interface Adjustment {
+export interface DifficultyAdjustment {
   d: string;
   difficulty: number;
   height?: Figure;
@@ -58,10 +58,10 @@ interface Forecast {
   height?: Figure;
 }
 
-export interface Difficulty extends Sourced {
+export interface NetworkDifficulty extends Sourced {
   current?: { difficulty?: Figure; since?: string; height?: Figure; hashrate?: Figure };
   next?: Forecast | null;
-  history?: Adjustment[];
+  history?: DifficultyAdjustment[];
   hashHist?: DayValue[];
   /** The last block that the server saw, the usual time of one, and when it saw it. */
   tip?: { height?: Figure; avg?: Figure; at?: Figure };
@@ -84,15 +84,15 @@ export interface EtfFlows extends Sourced {
   assets?: Figure;
 }
 
-export interface Sources {
+export interface MarketDocuments {
   mcap: Capitalisation;
   fng: FearAndGreed;
-  difficulty: Difficulty;
+  difficulty: NetworkDifficulty;
   etf: EtfFlows;
 }
-export type SourceId = keyof Sources;
+export type MarketDocumentId = keyof MarketDocuments;
 
-export interface SourceDocument<Data = Sourced> {
+export interface StoredMarketDocument<Data = Sourced> {
   data?: Data;
   /** The server's mark of the data's version. */
   changedAt?: string | number;
@@ -107,18 +107,20 @@ export interface SourceDocument<Data = Sourced> {
 export interface Summaries {
   mcap: CapNow;
   fng: { v?: Figure; c?: string; prev?: Figure };
-  difficulty: { difficulty?: Figure; next?: Forecast | null; last?: Partial<Adjustment> | null };
+  difficulty: { difficulty?: Figure; next?: Forecast | null; last?: Partial<DifficultyAdjustment> | null };
   etf: { d?: string; total?: Figure };
 }
 
-export type ListItem = { [Id in SourceId]: { id: Id; summary?: Summaries[Id] | null; failAt?: Figure } }[SourceId];
+export type DocumentListItem = {
+  [Id in MarketDocumentId]: { id: Id; summary?: Summaries[Id] | null; failAt?: Figure };
+}[MarketDocumentId];
 
-export interface SourceList {
-  items: ListItem[];
+export interface MarketDocumentList {
+  items: DocumentListItem[];
   at: number;
 }
 
-export interface IndexFigures {
+export interface FearAndGreedIndex {
   now: { v: number; c?: string | undefined; t: number };
   prev: { v: number } | null;
   week: { v: number } | null;

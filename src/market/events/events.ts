@@ -1,13 +1,13 @@
 /** Big trades and liquidations as lists of events, and what is known of their coverage. */
 
-export type Side = 'buy' | 'sell';
+export type TradeSide = 'buy' | 'sell';
 
 export interface ChartEvent {
   /** Unique within its exchange. */
   id: string;
   t: number;
   /** The taker's side; a liquidated long is a forced sale. */
-  side: Side;
+  side: TradeSide;
   price: number;
   /** Dollars; USDT and USDC count as dollars. */
   usd: number;
@@ -19,7 +19,7 @@ export interface ChartEvent {
 }
 
 /** As it came from outside: nothing of it is certain yet. */
-export type FoundEvent = Omit<ChartEvent, 'side'> & { side: string | null };
+export type RawChartEvent = Omit<ChartEvent, 'side'> & { side: string | null };
 
 export interface EventSeries {
   /** "partial": the source answered, possibly with a part of the period. */
@@ -50,7 +50,7 @@ export function missing(state: 'unavailable' | 'unsupported', source = ''): Even
   return { state, source, events: [], complete: false, from: null, to: null };
 }
 
-export interface Period {
+export interface EventPeriod {
   from: number;
   to: number;
 }
@@ -58,7 +58,7 @@ export interface Period {
 const NO_ID = new Set(['', 'undefined', 'null']);
 
 /** The sound events of a period, each once, ascending. */
-export function normalize(events: readonly FoundEvent[], { from, to }: Period, min = 0): ChartEvent[] {
+export function normalize(events: readonly RawChartEvent[], { from, to }: EventPeriod, min = 0): ChartEvent[] {
   const seen = new Set<string>();
   const sound = events.filter((event): event is ChartEvent => {
     const { id, t, usd, side, ex } = event;
@@ -75,9 +75,9 @@ export function normalize(events: readonly FoundEvent[], { from, to }: Period, m
  * One large order fills at several prices within one millisecond; joined it counts once, at its
  * full size. Fills of another side in between are another order.
  */
-export function orders(fills: readonly FoundEvent[]): FoundEvent[] {
+export function orders(fills: readonly RawChartEvent[]): RawChartEvent[] {
   const seen = new Set<string>();
-  const joined: (FoundEvent & { n: number })[] = [];
+  const joined: (RawChartEvent & { n: number })[] = [];
   for (const fill of fills.toSorted((a, b) => a.t - b.t)) {
     const key = `${fill.ex}:${fill.id}`;
     if (!Number.isFinite(fill.t) || !(fill.usd > 0) || seen.has(key)) continue;

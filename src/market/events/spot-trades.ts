@@ -1,10 +1,10 @@
 /** The latest trades that the exchanges publish, joined into orders. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
-import { missing, normalize, orders, coinOf, type EventMarket, type EventSeries, type FoundEvent } from './events';
+import { missing, normalize, orders, coinOf, type EventMarket, type EventSeries, type RawChartEvent } from './events';
 import { ex } from '../ex';
-import { aggregateSymbol, AVERAGE, NAMES } from '../exchanges/exchanges';
-import { eventsOf, TRADE_LISTS } from './trade-lists';
+import { aggregateSymbol, AVERAGE_EXCHANGE, NAMES } from '../exchanges/exchanges';
+import { convertTradesToEvents, TRADE_LISTS } from './trade-lists';
 
 const TIMEOUT = 12_000;
 
@@ -13,7 +13,7 @@ function listsTrades(exchange: string): boolean {
 }
 
 /** What is known of the newest trades: the oldest millisecond may be there only in part. */
-function snapshot(source: string, sym: string, found: readonly FoundEvent[]): EventSeries {
+function snapshot(source: string, sym: string, found: readonly RawChartEvent[]): EventSeries {
   const events = normalize(found, { from: 0, to: Date.now() + 60_000 });
   return {
     state: 'partial',
@@ -33,7 +33,7 @@ export async function trades(market: EventMarket): Promise<EventSeries> {
   if (!list || !coinOf(market.sym)) return missing('unsupported');
   const source = `${NAMES[market.ex]} · spot`;
   try {
-    const found = eventsOf(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
+    const found = convertTradesToEvents(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
     return snapshot(source, market.sym, orders(found));
   } catch {
     return missing('unavailable', source);
@@ -51,7 +51,7 @@ export async function aggregateTrades(
 ): Promise<EventSeries> {
   const pair = /^[A-Z0-9]+USDT$/i.test(sym) ? sym.toUpperCase() : null;
   if (!pair) return missing('unsupported');
-  const quote = await ex.listings(AVERAGE, pair).catch(() => null);
+  const quote = await ex.listings(AVERAGE_EXCHANGE, pair).catch(() => null);
   if (!quote) return missing('unavailable');
 
   const unlisted = quote.failures.filter(listsTrades);

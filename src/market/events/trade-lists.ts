@@ -1,6 +1,6 @@
 /** The lists of latest trades that exchanges publish, each form read into one. The server reads them too. */
 import { HOSTS } from '../../foundation/network/hosts';
-import type { EventMarket, FoundEvent } from './events';
+import type { EventMarket, RawChartEvent } from './events';
 
 interface Trade {
   id: unknown;
@@ -28,7 +28,7 @@ function takerSide(buyerMade: unknown): string | null {
 }
 
 /** Binance's form of joined trades, or of single ones. */
-export function readJoinedTrades(answer: unknown): Trade[] {
+export function parseAggregatedTrades(answer: unknown): Trade[] {
   return listOf(answer, 'Invalid trade response').map((item) => ({
     id: item.a ?? item.f ?? item.id,
     t: item.T ?? item.time,
@@ -41,7 +41,7 @@ export function readJoinedTrades(answer: unknown): Trade[] {
 /** Trades without ids, newest first: each is named by its millisecond and its place in it. */
 function readNamelessTrades(answer: unknown): Trade[] {
   const counts = new Map<unknown, number>();
-  return readJoinedTrades(answer)
+  return parseAggregatedTrades(answer)
     .toReversed()
     .map((trade) => {
       const place = (counts.get(trade.t) ?? 0) + 1;
@@ -65,7 +65,7 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
   },
   binance: {
     url: (symbol) => `https://${HOSTS.binance}/api/v3/aggTrades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
-    read: readJoinedTrades,
+    read: parseAggregatedTrades,
   },
   bybit: {
     url: (symbol) =>
@@ -98,7 +98,7 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
 };
 
 /** Trades as events of the market where they were made. */
-export function eventsOf(trades: readonly Trade[], { ex, sym }: EventMarket): FoundEvent[] {
+export function convertTradesToEvents(trades: readonly Trade[], { ex, sym }: EventMarket): RawChartEvent[] {
   return trades.map(({ id, t, side, price, qty }) => ({
     id: String(id),
     t: Number(t),

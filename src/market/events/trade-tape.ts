@@ -1,8 +1,8 @@
 /** Exchanges publish only their latest trades: what a chart has seen of them is kept on the device. */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import type { ChartEvent, Side } from './events';
-import { FUTURES } from './recorded';
+import type { ChartEvent, TradeSide } from './events';
+import { FUTURES_EXCHANGE } from './recorded-events';
 import type { InstrumentKey } from '../types';
 
 const FILE = 'qz-bigtape';
@@ -11,7 +11,7 @@ const STORED_TAPES = 20;
 const STORED_EVENTS = 1500;
 const SAVE_AFTER = 5000;
 
-type TapeRow = [id: string, t: number, side: Side, price: number, usd: number, ex: string, sym: string];
+type TapeRow = [id: string, t: number, side: TradeSide, price: number, usd: number, ex: string, sym: string];
 
 interface Tape {
   events: ChartEvent[];
@@ -26,7 +26,7 @@ let saving: ReturnType<typeof setTimeout> | null = null;
  * So of an exchange's orders of one side and millisecond the largest counts.
  */
 function identity({ ex, id, t, side }: ChartEvent): string {
-  return ex === FUTURES ? `${ex}:${id}` : `${ex}:${t}:${side}`;
+  return ex === FUTURES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;
 }
 
 function add(tape: Tape, events: readonly ChartEvent[]): boolean {

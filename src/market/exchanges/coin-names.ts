@@ -81,14 +81,14 @@ const NAMES = {
   DOGS: 'Dogs, Догс',
 } as Readonly<Record<string, string | undefined>>;
 
-export function coinNames(ticker: string): readonly string[] {
+export function listCoinNames(ticker: string): readonly string[] {
   const names = Object.hasOwn(NAMES, ticker) ? NAMES[ticker] : undefined;
   return names?.split(', ') ?? [];
 }
 
 /** In English; empty for a coin that isn't well known. */
-export function coinName(ticker: string): string {
-  return coinNames(ticker)[0] ?? '';
+export function getCoinName(ticker: string): string {
+  return listCoinNames(ticker)[0] ?? '';
 }
 
 export const NAMED_COINS = Object.keys(NAMES);

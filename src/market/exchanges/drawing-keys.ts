@@ -1,8 +1,8 @@
 /** Drawings that stood on one exchange's chart come along to the chart of the average. */
 import type { Settings } from '../../diary/settings';
-import { aggregateSymbol, AVERAGE, key, parse } from './exchanges';
+import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from './exchanges';
 import { deepCopy } from '../../foundation/helpers';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
 const MOST = 150;
 
@@ -23,11 +23,11 @@ export function migrateDrawings(settings: Settings): number {
   let copied = 0;
   for (const [instrument, value] of Object.entries(charts)) {
     const { ex, sym } = parse(instrument);
-    const pair = ex === AVERAGE ? null : aggregateSymbol(ex, sym);
+    const pair = ex === AVERAGE_EXCHANGE ? null : aggregateSymbol(ex, sym);
     const drawings = drawingsOf(value);
     if (!pair || !drawings || Object.hasOwn(done, instrument)) continue;
 
-    const target = key(AVERAGE, pair);
+    const target = key(AVERAGE_EXCHANGE, pair);
     const merged = [...(drawingsOf(charts[target]) ?? [])];
     const ids = new Set(merged.map((drawing) => drawing?.id));
     for (const drawing of drawings) {

@@ -29,7 +29,7 @@ export type ExchangeId = keyof typeof EXCHANGES;
 export const LIST = Object.entries(EXCHANGES).map(([id, { name }]) => [id as ExchangeId, name] as const);
 
 export const DEFAULT_EXCHANGE = 'mexc' satisfies ExchangeId;
-export const AVERAGE = 'aggregate';
+export const AVERAGE_EXCHANGE = 'aggregate';
 
 /** Display names by id. */
 export const NAMES: Readonly<Record<string, string | undefined>> = Object.assign(
@@ -37,13 +37,13 @@ export const NAMES: Readonly<Record<string, string | undefined>> = Object.assign
   Object.fromEntries(LIST),
 );
 
-export function isExchange(id: string): id is ExchangeId {
+export function isExchangeId(id: string): id is ExchangeId {
   return id in NAMES;
 }
 
 /** A source of crypto prices: an exchange or the average of them all. */
 export function is(source: string): boolean {
-  return source === AVERAGE || isExchange(source);
+  return source === AVERAGE_EXCHANGE || isExchangeId(source);
 }
 
 export function key(source: string | null | undefined, symbol: string): MarketKey {
@@ -75,20 +75,20 @@ export function aggregateSymbol(source: string | null | undefined, symbol: strin
 /** Where the app quotes this pair: every pair that can be averaged is quoted as the average. */
 export function marketKey(source: string | null | undefined, symbol: string): MarketKey {
   const pair = aggregateSymbol(source || DEFAULT_EXCHANGE, symbol);
-  return pair ? key(AVERAGE, pair) : key(source, symbol);
+  return pair ? key(AVERAGE_EXCHANGE, pair) : key(source, symbol);
 }
 
 function exchangeOf(source: string | null | undefined): Exchange {
-  return EXCHANGES[source && isExchange(source) ? source : DEFAULT_EXCHANGE];
+  return EXCHANGES[source && isExchangeId(source) ? source : DEFAULT_EXCHANGE];
 }
 
 /** A pair in capitals or small letters, whichever its exchange writes. */
-export function inLettersOf(source: string | null | undefined, pair: string): string {
+export function applyExchangeLetterCase(source: string | null | undefined, pair: string): string {
   return exchangeOf(source).smallLetters ? pair.toLowerCase() : pair.toUpperCase();
 }
 
 export function symFor(source: string, base: string, quote = 'USDT'): string {
-  return inLettersOf(source, base + exchangeOf(source).separator + quote);
+  return applyExchangeLetterCase(source, base + exchangeOf(source).separator + quote);
 }
 
 export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {
@@ -98,6 +98,6 @@ export function baseOf(_source: string | null | undefined, symbol: string | null
 }
 
 /** Tokenised shares carry their ticker and "ON": TSLAON. */
-export function isShare(base: string): boolean {
+export function isTokenizedShare(base: string): boolean {
   return base.length > 3 && base.endsWith('ON');
 }

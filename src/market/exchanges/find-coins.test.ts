@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { CoinSearch, typedTicker } from './find-coins';
+import { CoinSearch, parseTickerInput } from './find-coins';
 
 const LISTED = 'BTCDOM BCH ETC BITCOIN BTC ETH ENA SOL TUSD T TON DOGE NVDAX NVDAON'
   .split(' ')
@@ -7,7 +7,7 @@ const LISTED = 'BTCDOM BCH ETC BITCOIN BTC ETH ENA SOL TUSD T TON DOGE NVDAX NVD
 
 function found(typed: string): string {
   const coins = new CoinSearch(typed);
-  const bases = LISTED.filter(({ base }) => coins.finds(base)).toSorted(coins.order);
+  const bases = LISTED.filter(({ base }) => coins.matchesTicker(base)).toSorted(coins.order);
   return bases.map(({ base }) => base).join(' ');
 }
 
@@ -37,4 +37,4 @@ test.each([
   ['xyz / eur', 'XYZ'],
   ['e-th ', 'ETH'],
   ['яблоко', ''],
-])('a field takes "%s" for "%s"', (typed, ticker) => expect(typedTicker(typed)).toBe(ticker));
+])('a field takes "%s" for "%s"', (typed, ticker) => expect(parseTickerInput(typed)).toBe(ticker));

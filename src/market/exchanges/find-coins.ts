@@ -1,13 +1,13 @@
 /** Finds coins by what people type: a ticker, a name in any of the app's languages, a pair however it is written. */
-import { forSearch } from '../../foundation/text/letter-case';
-import { coinNames, NAMED_COINS } from './coin-names';
-import { isShare } from './exchanges';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
+import { listCoinNames, NAMED_COINS } from './coin-names';
+import { isTokenizedShare } from './exchanges';
 
 /** As written: letters that Russian, Ukrainian and Belarusian use for one sound, as in "Биткойн" and "Біткоїн". */
 const ALIKE = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));
 
 function lettersOf(text: string): string {
-  const plain = forSearch(text).replace(/\s+/g, '');
+  const plain = normalizeForSearch(text).replace(/\s+/g, '');
   return plain.replace(/./g, (letter) => ALIKE.get(letter) ?? letter);
 }
 
@@ -17,7 +17,7 @@ const words = new Map<string, readonly string[]>();
 function wordsFor(ticker: string): readonly string[] {
   const known = words.get(ticker);
   if (known) return known;
-  const made = [ticker, ...coinNames(ticker.toUpperCase())].map(lettersOf);
+  const made = [ticker, ...listCoinNames(ticker.toUpperCase())].map(lettersOf);
   words.set(ticker, made);
   return made;
 }
@@ -48,7 +48,7 @@ export class CoinSearch {
     return NAMED_COINS.find((ticker) => this.names(ticker));
   }
 
-  finds(ticker: string): boolean {
+  matchesTicker(ticker: string): boolean {
     return this.wordOf(ticker) !== undefined;
   }
 
@@ -62,7 +62,7 @@ export class CoinSearch {
     this.place(a) - this.place(b) || a.base.length - b.base.length || this.rest(a) - this.rest(b);
 
   private place({ base }: Listed): number {
-    const isNamed = this.names(base) || (isShare(base) && this.names(base.slice(0, -2)));
+    const isNamed = this.names(base) || (isTokenizedShare(base) && this.names(base.slice(0, -2)));
     return isNamed ? 0 : 1;
   }
 
@@ -78,7 +78,7 @@ export class CoinSearch {
 }
 
 /** The ticker of the coin that somebody types into a field, also by its name; empty for what can't be one. */
-export function typedTicker(typed: string): string {
+export function parseTickerInput(typed: string): string {
   const plain = typed
     .toUpperCase()
     // The money of a pair has three letters or more; other signs are slips.

@@ -60,7 +60,7 @@ describe('candles over a range', () => {
 });
 
 it('never runs more jobs than allowed and keeps the place of a failed one', async () => {
-  const { pool } = await import('../asking/pool');
+  const { pool } = await import('../requests/job-pool');
   let running = 0;
   let most = 0;
   const all = pool([5, 4, 3, 2, 1], 2, async (item, index) => {

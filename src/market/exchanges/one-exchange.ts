@@ -2,12 +2,12 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
-import { baseOf, isExchange, isShare, type MarketName, NAMES } from './exchanges';
-import { fromMexc } from '../bars/intervals';
+import { baseOf, isExchangeId, isTokenizedShare, type MarketName, NAMES } from './exchanges';
+import { parseMexcTimeframe } from '../bars/intervals';
 import { adapters } from './page-adapters';
-import { guarded } from './refusals';
+import { guarded } from './blocked-exchanges';
 import type { Candles } from '../types';
-import { venueCandles } from './venue-candles';
+import { fetchVenueCandles } from './venue-candles';
 
 export interface PairEntry {
   sym: string;
@@ -23,34 +23,36 @@ const DIRECTORY_MS = 6 * HOUR;
 const directories = new Map<string, { at: number; pairs: PairEntry[] }>();
 
 function adapterOf(exchange: string) {
-  if (!isExchange(exchange)) throw new Error(exchange);
+  if (!isExchangeId(exchange)) throw new Error(exchange);
   return adapters[exchange];
 }
 
-export function exchangeTicker({ ex, sym }: MarketName): Promise<Ticker> {
+export function fetchExchangeTicker({ ex, sym }: MarketName): Promise<Ticker> {
   return guarded(ex, () => adapterOf(ex).ticker(sym));
 }
 
-export function exchangePrice({ ex, sym }: MarketName): Promise<number> {
+export function fetchExchangePrice({ ex, sym }: MarketName): Promise<number> {
   return guarded(ex, async () => {
     const adapter = adapterOf(ex);
     return adapter.price ? adapter.price(sym) : (await adapter.ticker(sym)).p;
   });
 }
 
-export function exchangeCandles({ ex, sym }: MarketName, tf: string, from: number, to: number): Promise<Candles> {
-  return guarded(ex, async () => venueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, fromMexc(tf), from, to));
+export function fetchExchangeCandles({ ex, sym }: MarketName, tf: string, from: number, to: number): Promise<Candles> {
+  return guarded(ex, async () =>
+    fetchVenueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, parseMexcTimeframe(tf), from, to),
+  );
 }
 
 /** The exchange's pairs against USDT. */
-export async function exchangePairs(exchange: string): Promise<PairEntry[]> {
+export async function fetchExchangePairs(exchange: string): Promise<PairEntry[]> {
   const known = directories.get(exchange);
   if (known && !isOlderThan(known.at, DIRECTORY_MS)) return known.pairs;
   const listed = await guarded(exchange, async () => adapterOf(exchange).symbols());
   const pairs = listed.flatMap(({ sym, p }) => {
     if (!/USDT$/i.test(sym.replace(/[-_]/, ''))) return [];
     const base = baseOf(exchange, sym);
-    return [{ sym, base, p, stock: isShare(base) }];
+    return [{ sym, base, p, stock: isTokenizedShare(base) }];
   });
   directories.set(exchange, { at: Date.now(), pairs });
   return pairs;

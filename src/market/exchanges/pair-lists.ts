@@ -3,9 +3,9 @@ import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
-import { aggregateSymbol, type ExchangeId, isExchange, LIST } from './exchanges';
-import { onSnapshot, snapshot, SNAPSHOT_MS, type SnapshotRow, snapshots } from './snapshots';
-import { within } from '../asking/waiting';
+import { aggregateSymbol, type ExchangeId, isExchangeId, LIST } from './exchanges';
+import { onSnapshot, snapshot, SNAPSHOT_MAX_AGE_MS, type SnapshotRow, fetchSnapshots } from './snapshots';
+import { within } from '../requests/time-limits';
 
 interface PairList {
   at: number;
@@ -56,7 +56,7 @@ function known(): Map<ExchangeId, PairList> {
   const stored = store.loadAux(FILE) as Partial<Stored> | null;
   if (stored?.v !== 1 || typeof stored.x !== 'object') return lists;
   for (const [ex, entry] of Object.entries(stored.x ?? {})) {
-    if (!isExchange(ex) || !Array.isArray(entry?.l)) continue;
+    if (!isExchangeId(ex) || !Array.isArray(entry?.l)) continue;
     const list = listOf(
       ex,
       Number(entry.at) || 0,
@@ -113,7 +113,7 @@ function venuesKnown(pair: string): PairVenues {
 }
 
 /** Where a pair trades. Costs no request once most lists are there and one of them holds the pair. */
-export async function pairVenues(pair: string): Promise<PairVenues> {
+export async function findPairVenues(pair: string): Promise<PairVenues> {
   const enough = known().size >= ENOUGH;
   let venues = venuesKnown(pair);
   if (enough && venues.listings.length > 0) {
@@ -121,9 +121,9 @@ export async function pairVenues(pair: string): Promise<PairVenues> {
     return venues;
   }
   const look = async (maxAgeMs: number, waitMs: number) => {
-    await within([snapshots(maxAgeMs)], waitMs);
+    await within([fetchSnapshots(maxAgeMs)], waitMs);
     return venuesKnown(pair);
   };
-  venues = await look(enough ? LIST_AGE_MS : SNAPSHOT_MS, FIRST_WAIT_MS);
-  return enough || venues.listings.length > 0 ? venues : look(SNAPSHOT_MS, LAST_WAIT_MS);
+  venues = await look(enough ? LIST_AGE_MS : SNAPSHOT_MAX_AGE_MS, FIRST_WAIT_MS);
+  return enough || venues.listings.length > 0 ? venues : look(SNAPSHOT_MAX_AGE_MS, LAST_WAIT_MS);
 }

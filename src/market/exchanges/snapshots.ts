@@ -3,7 +3,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { aggregateSymbol, type ExchangeId, LIST } from './exchanges';
 import type { ListedPair } from './adapters/adapter';
 import { adapters } from './page-adapters';
-import { guarded } from './refusals';
+import { guarded } from './blocked-exchanges';
 
 export interface SnapshotRow {
   ex: ExchangeId;
@@ -23,7 +23,7 @@ export interface Snapshot {
   error: boolean;
 }
 
-export const SNAPSHOT_MS = 10_000;
+export const SNAPSHOT_MAX_AGE_MS = 10_000;
 const STALE_MS = 120_000;
 
 const last = new Map<ExchangeId, Snapshot>();
@@ -60,7 +60,7 @@ async function take(ex: ExchangeId): Promise<Snapshot> {
 }
 
 /** Never fails: an exchange that can't be read makes a snapshot that says so, and is left alone as long as a good one. */
-export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MS): Promise<Snapshot> {
+export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MAX_AGE_MS): Promise<Snapshot> {
   const pending = inFlight.get(ex);
   if (pending) return pending;
   const kept = last.get(ex);
@@ -70,6 +70,6 @@ export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MS): Promise<Snapsh
   return fresh;
 }
 
-export function snapshots(maxAgeMs?: number): Promise<Snapshot[]> {
+export function fetchSnapshots(maxAgeMs?: number): Promise<Snapshot[]> {
   return Promise.all(LIST.map(([ex]) => snapshot(ex, maxAgeMs)));
 }

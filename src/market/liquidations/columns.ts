@@ -14,7 +14,7 @@ export interface TimeColumn {
   ex: ExchangeColumn[];
 }
 
-export interface Columns {
+export interface LiquidationColumns {
   step: number;
   /** The start of the first column, and the end of what was asked. */
   from: number;
@@ -29,17 +29,17 @@ export function stepFor(span: number): number {
 }
 
 /** Where a range of so many hours, or of all time, begins. */
-export function startOf(range: string, since: number | null | undefined): number {
+export function getRangeStart(range: string, since: number | null | undefined): number {
   return range === 'all' ? Math.max(EARLIEST, since ?? Date.now() - 365 * DAY) : Date.now() - Number(range) * HOUR;
 }
 
 /** Every column of the span, the empty ones too. */
-export async function loadColumns(
+export async function fetchLiquidationColumns(
   pieces: readonly string[],
   from: number,
   to: number,
   width: number,
-): Promise<Columns> {
+): Promise<LiquidationColumns> {
   const start = Math.max(1, Math.floor(from), Math.floor(to) - MOST_ASKED * width);
   const answer = await summary<SummaryByTime>([...pieces, `from=${start}`, `to=${Math.floor(to)}`, `step=${width}`]);
   const { step, buckets = [], bx = [], since = null } = answer;

@@ -2,10 +2,10 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { isCalendarDay, dayStartMs, dayEndMs } from '../../foundation/time/days';
-import { recordOr } from '../../foundation/untrusted';
-import { LIQ } from '../events/recorded';
-import { exName, typedCoin, usd } from './texts';
-import type { Side } from './types';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { LIQ } from '../events/recorded-events';
+import { exName, normalizeCoinInput, usd } from './texts';
+import type { PositionSide } from './types';
 import { fmtDate } from '../../foundation/time/date-text';
 
 export const PERIODS: readonly (readonly [hours: string, label: string])[] = [
@@ -29,9 +29,9 @@ export const PAGE_SIZES: readonly number[] = [25, 50, 100, 200];
 /** All that there were when the oldest filters were stored. */
 const FIRST_EXCHANGES = 'binance,bybit,okx';
 
-export interface Filter {
+export interface LiquidationPageFilter {
   ex: string[];
-  side: Side | 'all';
+  side: PositionSide | 'all';
   /** The summary's period. */
   h: string;
   size: number;
@@ -47,14 +47,14 @@ function oneOf(choices: typeof PERIODS, value: unknown, otherwise: string): stri
   return choices.find(([code]) => code === String(value))?.[0] ?? otherwise;
 }
 
-function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<string, unknown>): Filter {
+function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<string, unknown>): LiquidationPageFilter {
   const chosen = LIQ.filter((id) => Array.isArray(ex) && ex.includes(id));
   return {
     ex: chosen.length === 0 || chosen.join() === FIRST_EXCHANGES ? [...LIQ] : chosen,
     side: side === 'long' || side === 'short' ? side : 'all',
     h: oneOf(PERIODS, h, '24'),
     size: PAGE_SIZES.includes(Number(size)) ? Number(size) : 50,
-    sym: typeof sym === 'string' ? typedCoin(sym) : '',
+    sym: typeof sym === 'string' ? normalizeCoinInput(sym) : '',
     min: Number.isFinite(Number(min)) ? Math.max(0, Number(min)) : 0,
     from: isCalendarDay(from) ? from : '',
     to: isCalendarDay(to) ? to : '',
@@ -63,10 +63,10 @@ function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<strin
 }
 
 /** The record in the settings itself, repaired in place. */
-export function filt(): Filter {
+export function filt(): LiquidationPageFilter {
   const settings = engine.get()?.settings;
   const stored = settings?.liqF;
-  const record = recordOr(stored);
+  const record = recordOrEmpty(stored);
   if (settings) settings.liqF = record;
   delete record['pmin'];
   delete record['pmax'];
@@ -74,20 +74,20 @@ export function filt(): Filter {
 }
 
 /** A value that makes no sense becomes the default. */
-export function changeFilter(change: Partial<Record<keyof Filter, unknown>>): void {
+export function updateLiquidationFilter(change: Partial<Record<keyof LiquidationPageFilter, unknown>>): void {
   const filter = filt();
   Object.assign(filter, repaired({ ...filter, ...change }));
 }
 
-export function resetFilter(): void {
+export function resetLiquidationFilter(): void {
   const { h, size } = filt();
-  changeFilter(repaired({ h, size }));
+  updateLiquidationFilter(repaired({ h, size }));
 }
 
-const someExchanges = ({ ex }: Filter): boolean => ex.length > 0 && ex.length < LIQ.length;
+const someExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;
 
 /** The filters that are on, in words. */
-export function activeOf(filter: Filter): string[] {
+export function activeOf(filter: LiquidationPageFilter): string[] {
   const { sym, ex, side, min, from, to } = filter;
   return [
     sym,
@@ -101,7 +101,7 @@ export function activeOf(filter: Filter): string[] {
 const lastMoment = (day: string): number => dayEndMs(day) - 1;
 
 /** Only the feed takes its dates from here. */
-export function query(filter: Filter, forFeed = false): string[] {
+export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;
   const values = {
     sym,
@@ -114,7 +114,7 @@ export function query(filter: Filter, forFeed = false): string[] {
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
 }
 
-export function sumQuery({ from, to, h }: Filter): string[] {
+export function sumQuery({ from, to, h }: LiquidationPageFilter): string[] {
   if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
   return [`from=${from ? Math.max(1, dayStartMs(from)) : 1}`, `to=${to ? lastMoment(to) : Date.now()}`];
 }

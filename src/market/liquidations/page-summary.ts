@@ -1,24 +1,24 @@
 /** The summary of what the filter lets through. One without any filter is kept, to be shown at once next time. */
 import { store } from '../../foundation/store';
-import { keepDayTotal } from './day-total';
-import { activeOf, type Filter, query, sumQuery } from './filter';
+import { storeDayTotal } from './day-total';
+import { activeOf, type LiquidationPageFilter, query, sumQuery } from './filter';
 import { summary } from './requests';
-import type { Summary } from './types';
+import type { LiquidationSummary } from './types';
 
 const FILE = 'qz-liq-sum';
 
-const unfiltered = (filter: Filter): boolean => activeOf(filter).length === 0;
+const unfiltered = (filter: LiquidationPageFilter): boolean => activeOf(filter).length === 0;
 
 /** Only where it answers the same question. */
-export function keptSummary(filter: Filter): Summary | null {
-  const kept = store.loadAux<Summary & { h?: string }>(FILE);
+export function loadStoredSummary(filter: LiquidationPageFilter): LiquidationSummary | null {
+  const kept = store.loadAux<LiquidationSummary & { h?: string }>(FILE);
   return unfiltered(filter) && kept?.h === filter.h ? kept : null;
 }
 
-export async function summaryOf({ ...filter }: Filter): Promise<Summary> {
+export async function fetchFilteredSummary({ ...filter }: LiquidationPageFilter): Promise<LiquidationSummary> {
   const answer = await summary([...query(filter), ...sumQuery(filter)]);
   if (!unfiltered(filter)) return answer;
   store.saveAux(FILE, { ...answer, h: filter.h });
-  if (filter.h === '24') keepDayTotal(answer);
+  if (filter.h === '24') storeDayTotal(answer);
   return answer;
 }

@@ -2,10 +2,10 @@
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND, WEEK } from '../../foundation/time/durations';
-import { backOff } from '../../foundation/time/waiting';
-import { type Filter, query } from './filter';
+import { getBackoffDelay } from '../../foundation/time/waiting';
+import { type LiquidationPageFilter, query } from './filter';
 import { feed } from './requests';
-import type { Feed, Liquidation } from './types';
+import type { LiquidationFeed, Liquidation } from './types';
 
 const FILE = 'qz-liq-feed';
 /** A first page kept for less is brought up to date by what came since. */
@@ -52,7 +52,7 @@ export class PagedFeed {
   private retry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    filter: Filter,
+    filter: LiquidationPageFilter,
     private readonly changed: () => void,
     private readonly firstPause = 5 * SECOND,
   ) {
@@ -108,11 +108,11 @@ export class PagedFeed {
   }
 
   private askAgain(): void {
-    const pause = backOff(this.firstPause, Math.min(3, this.failures++), LONGEST_PAUSE);
+    const pause = getBackoffDelay(this.firstPause, Math.min(3, this.failures++), LONGEST_PAUSE);
     this.retry = setTimeout(() => void this.load(this.page), pause);
   }
 
-  private take({ items, last, total, totalCapped = false }: Feed): void {
+  private take({ items, last, total, totalCapped = false }: LiquidationFeed): void {
     Object.assign(this, { items, fresh: 0, failures: 0, last });
     if (total !== undefined) Object.assign(this, { total, capped: totalCapped });
     if (this.page === 1) this.keep();

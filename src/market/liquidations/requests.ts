@@ -1,29 +1,31 @@
 /** The liquidations that the app's server holds. A piece of a query is "key=value", encoded already. */
 import { store } from '../../foundation/store';
-import { askServer } from '../asking/own-server';
-import type { Feed, Summary } from './types';
+import { fetchFromServer } from '../requests/app-server';
+import type { LiquidationFeed, LiquidationSummary } from './types';
 
 const COINS = 'qz-liq-syms';
 
 const pathOf = (path: string, pieces: readonly string[]): string =>
   pieces.length > 0 ? `${path}?${pieces.join('&')}` : path;
 
-export async function feed(pieces: readonly string[] = []): Promise<Feed> {
-  const answer = await askServer<Partial<Feed>>(pathOf('/liq', pieces), 12_000);
+export async function feed(pieces: readonly string[] = []): Promise<LiquidationFeed> {
+  const answer = await fetchFromServer<Partial<LiquidationFeed>>(pathOf('/liq', pieces), 12_000);
   return { ...answer, items: answer.items ?? [], last: answer.last ?? 0 };
 }
 
-export function summary<Answer extends Summary = Summary>(pieces: readonly string[] = []): Promise<Answer> {
-  return askServer(pathOf('/liq/summary', pieces), 15_000);
+export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
+  pieces: readonly string[] = [],
+): Promise<Answer> {
+  return fetchFromServer(pathOf('/liq/summary', pieces), 15_000);
 }
 
-export function keptCoins(): string[] {
+export function getStoredCoins(): string[] {
   const coins = store.loadAux(COINS);
   return Array.isArray(coins) ? coins.map(String) : [];
 }
 
 /** Without an answer the kept list stays. */
-export async function refreshCoins(): Promise<void> {
-  const answer = await askServer<{ syms?: unknown }>('/liq/syms', 12_000).catch(() => null);
+export async function refreshStoredCoins(): Promise<void> {
+  const answer = await fetchFromServer<{ syms?: unknown }>('/liq/syms', 12_000).catch(() => null);
   if (Array.isArray(answer?.syms)) store.saveAux(COINS, answer.syms);
 }

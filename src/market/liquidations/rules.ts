@@ -1,6 +1,6 @@
 /** Which liquidations an alert rule is about, and what its notification says. */
 import { T } from '../../foundation/i18n';
-import { exName, headline, usd } from './texts';
+import { exName, formatLiquidationTitle, usd } from './texts';
 import type { Liquidation } from './types';
 import { sum } from '../../foundation/lists';
 import { fmtPrice } from '../../foundation/text/numbers';
@@ -27,7 +27,7 @@ export function alertText(rule: Wanted, events: readonly Liquidation[]): { title
   const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
   const e = exName(largest.ex);
   if (events.length === 1)
-    return { title: headline(largest), body: T('{e} · цена {p}', { e, p: fmtPrice(largest.price) }) };
+    return { title: formatLiquidationTitle(largest), body: T('{e} · цена {p}', { e, p: fmtPrice(largest.price) }) };
   const v = usd(sum(events, (event) => event.usd));
   const d = largest.side === 'long' ? T('лонг') : T('шорт');
   return {

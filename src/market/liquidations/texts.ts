@@ -1,10 +1,10 @@
 /** How liquidations are written, on every screen and in notifications. */
 import { T } from '../../foundation/i18n';
-import { LIQ, LIQ_NAMES } from '../events/recorded';
+import { LIQ, LIQ_NAMES } from '../events/recorded-events';
 import type { Liquidation } from './types';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 import { num } from '../../foundation/text/numbers';
 
 type Dollars = number | null | undefined;
@@ -22,7 +22,7 @@ function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean
   if (size >= 1e9) return T('{v} млрд $', { v: num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
   if (size >= 1e6) return T('{v} млн $', { v: num(dollars / 1e6, decimalsOf(size / 1e6, false)) });
   if (size >= 1e3) return T('{v} тыс. $', { v: num(dollars / 1e3, size >= 1e5 ? 0 : 1) });
-  return moneyText(dollars, 'USD', { dec: 0 });
+  return formatMoney(dollars, 'USD', { dec: 0 });
 }
 
 export function usd(dollars: Dollars): string {
@@ -49,19 +49,19 @@ export function baseOf(sym: string): string {
 }
 
 /** A contract of "1000PEPE" is priced by the thousand, the coin's chart by the piece. */
-export function coinPrice({ sym, price }: Pick<Liquidation, 'sym' | 'price'>): number {
+export function getPricePerCoin({ sym, price }: Pick<Liquidation, 'sym' | 'price'>): number {
   const lot = sym.slice(0, -baseOf(sym).length).toUpperCase();
   return price / (Number(lot.replace('M', '000000')) || 1);
 }
 
 /** A coin as filters and rules keep it. */
-export function typedCoin(text: string): string {
+export function normalizeCoinInput(text: string): string {
   return text
     .toUpperCase()
     .replace(/[^A-Z0-9]/g, '')
     .slice(0, 20);
 }
 
-export function headline({ sym, side, usd: size }: Pick<Liquidation, 'sym' | 'side' | 'usd'>): string {
+export function formatLiquidationTitle({ sym, side, usd: size }: Pick<Liquidation, 'sym' | 'side' | 'usd'>): string {
   return T('{s}: ликвидация {d} на {v}', { s: sym, d: side === 'long' ? T('лонга') : T('шорта'), v: usd(size) });
 }

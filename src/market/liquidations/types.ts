@@ -1,5 +1,5 @@
 /** What the app's server tells of positions that were closed by force. Sizes are in dollars. */
-export type Side = 'long' | 'short';
+export type PositionSide = 'long' | 'short';
 
 export interface Liquidation {
   /** Rises in the order of recording: the feed's cursor. */
@@ -7,13 +7,13 @@ export interface Liquidation {
   at: number;
   /** As the contract names the coin: "1000PEPE". */
   sym: string;
-  side: Side;
+  side: PositionSide;
   usd: number;
   price: number;
   ex: string;
 }
 
-export interface Feed {
+export interface LiquidationFeed {
   /** Newest first; asked with `after`, oldest first. */
   items: Liquidation[];
   /** The newest id that the server holds. */
@@ -28,7 +28,7 @@ export interface Feed {
   totalCapped?: boolean;
 }
 
-export interface Split {
+export interface LiquidationTotals {
   usd: number;
   long: number;
   short: number;
@@ -36,19 +36,19 @@ export interface Split {
 
 export type ExchangeColumn = [t: number, ex: string, long: number, short: number];
 
-export interface Summary extends Split {
+export interface LiquidationSummary extends LiquidationTotals {
   n: number;
   /** With `hour` it is known from the hourly totals only. */
   biggest?: (Omit<Liquidation, 'id'> & { hour?: unknown }) | null;
-  byEx?: Record<string, Split | undefined>;
-  top?: (Split & { sym: string; n: number })[];
+  byEx?: Record<string, LiquidationTotals | undefined>;
+  top?: (LiquidationTotals & { sym: string; n: number })[];
   status?: Record<string, { connected?: boolean; error?: string | null } | undefined>;
   since?: number | null;
   keepDays?: number;
 }
 
 /** A summary that was asked with a step. Empty columns may be missing. */
-export interface SummaryByTime extends Summary {
+export interface SummaryByTime extends LiquidationSummary {
   from: number;
   to: number;
   step: number;

@@ -2,19 +2,19 @@
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { pause, withTimeLimit } from '../../foundation/time/waiting';
-import { archive } from '../archive/device-archive';
+import { pause, withTimeout } from '../../foundation/time/waiting';
+import { candleArchive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
-import { marketKeys, startMs } from './held-markets';
-import { ensureHourly, hourly, isIncomplete } from './hourly-update';
-import { fineRows, FRESH, cachedRows, type FineInterval } from './minute-rows';
-import { failed, pool } from '../asking/pool';
+import { listPortfolioMarkets, startMs } from './held-markets';
+import { ensureHourly, hourlyPrices, hasIncompleteHours } from './update-hourly-prices';
+import { fineRows, FRESH, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
+import { failed, pool } from '../requests/job-pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
-import { aggregate, toRow, type StoredRow } from '../bars/rows';
+import { aggregate, toCandleRow, type StoredRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
-import { closedDays, grouped, markLive, withIncome } from './days';
-import { days, hours, type Rows, valuation } from './hours';
-import { isUnlisted, isUnlistedNow } from './unlisted';
+import { buildCandlesFromCloses, groupPortfolioCandles, markLiveCandle, alignCandleToIncome } from './daily-candles';
+import { days, buildHourlyCandles, type RowsByMarket, valuation } from './hourly-candles';
+import { isUnknownPairError, isMarkedUnlisted } from './unlisted-markets';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
 import { addDays, isoDate } from '../../foundation/time/days';
 
@@ -29,7 +29,7 @@ function reportDays(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
   const since = from == null ? null : isoDate(new Date(from));
-  return closedDays(since, addDays(first, -1));
+  return buildCandlesFromCloses(since, addDays(first, -1));
 }
 
 /** An hour in which midnight lies comes in two parts: a chart by hours shows it as one. */
@@ -42,7 +42,7 @@ function wholeHours(parts: PortfolioCandle[]): PortfolioCandle[] {
       continue;
     }
     const before = whole.at(-1)?.t === align(part.t, '1h') ? whole.splice(-1) : [];
-    whole.push(...grouped([...before, part], '1h'));
+    whole.push(...groupPortfolioCandles([...before, part], '1h'));
   }
   return whole;
 }
@@ -60,30 +60,36 @@ function hourlyCandles(
     const candles = days(since, to, now, once);
     return candles && (from == null || from < start) ? [...reportDays(from), ...candles] : candles;
   }
-  const candles = hours(since, to, now, once);
-  return candles && markLive(tf === '1h' ? wholeHours(candles) : grouped(candles, tf), tf, now);
+  const candles = buildHourlyCandles(since, to, now, once);
+  return candles && markLiveCandle(tf === '1h' ? wholeHours(candles) : groupPortfolioCandles(candles, tf), tf, now);
 }
 
-function fineCandles(tf: PortfolioTimeframe, rows: Rows, from: number, to: number, now: number): PortfolioCandle[] {
+function fineCandles(
+  tf: PortfolioTimeframe,
+  rows: RowsByMarket,
+  from: number,
+  to: number,
+  now: number,
+): PortfolioCandle[] {
   const { ms } = TF[tf];
-  return markLive(valuation(now).build(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
+  return markLiveCandle(valuation(now).build(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
 }
 
 async function freshMinutes(
   tf: PortfolioTimeframe,
-  interval: FineInterval,
+  interval: MinuteInterval,
   from: number,
   to: number,
 ): Promise<PortfolioCandles> {
-  const keys = marketKeys();
+  const keys = listPortfolioMarkets();
   const update = ensureHourly().catch(() => false);
   // The hours tell where a day starts; without any of them the candles wait a little.
-  if (!keys.some((key) => hourly.rows(key).length > 0)) await withTimeLimit(update, hourWait).catch(() => false);
+  if (!keys.some((key) => hourlyPrices.rows(key).length > 0)) await withTimeout(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
-  const answers = await pool(keys, 12, (key) => withTimeLimit(fineRows(key, interval, from - ms, to), fineWait));
-  const failures = answers.filter(failed).filter(({ error }) => !isUnlisted(error));
+  const answers = await pool(keys, 12, (key) => withTimeout(fineRows(key, interval, from - ms, to), fineWait));
+  const failures = answers.filter(failed).filter(({ error }) => !isUnknownPairError(error));
   if (failures[0] && failures.length === keys.length) throw failures[0].error;
-  const rows: Rows = new Map();
+  const rows: RowsByMarket = new Map();
   let partial = failures.length > 0;
   for (const [index, key] of keys.entries()) {
     const answer = answers[index];
@@ -111,11 +117,11 @@ async function allHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promi
 }
 
 function hasHours(): boolean {
-  return marketKeys().every((key) => hourly.rows(key).length > 0 || isUnlistedNow(key));
+  return listPortfolioMarkets().every((key) => hourlyPrices.rows(key).length > 0 || isMarkedUnlisted(key));
 }
 
 /** Hours and days without the network, however long the history is; null when a market has none. */
-export async function portfolioStored(
+export async function loadStoredPortfolioCandles(
   tf: PortfolioTimeframe,
   from?: Moment,
   to?: Moment,
@@ -134,33 +140,33 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   }
   await ensureHourly().catch(() => false);
   const candles: PortfolioCandles = await allHours(tf, from, to);
-  if (isIncomplete(marketKeys())) candles.partial = true;
+  if (hasIncompleteHours(listPortfolioMarkets())) candles.partial = true;
   return candles;
 }
 
 /** A market's minutes from the candle archive, when it has the whole period. */
-function archivedRows(key: MarketKey, tf: FineInterval, from: number, to: number, now: number): StoredRow[] | null {
+function archivedRows(key: MarketKey, tf: MinuteInterval, from: number, to: number, now: number): StoredRow[] | null {
   const market = parse(key);
-  const minutes = archive.rows(`${market.ex}:${market.sym}`, '1m', from, to);
+  const minutes = candleArchive.rows(`${market.ex}:${market.sym}`, '1m', from, to);
   const first = minutes[0]?.[0] ?? Infinity;
   const last = minutes.at(-1)?.[0] ?? -Infinity;
   if (first > from + TF[tf].ms || last < Math.min(to, now) - FRESH) return null;
-  return aggregate(minutes, tf).map(toRow);
+  return aggregate(minutes, tf).map(toCandleRow);
 }
 
 /** At once and without the network; null when something is missing, or the history too long for one go. */
 export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
   const now = Date.now();
   const end = endOf(to, now);
-  const keys = marketKeys();
+  const keys = listPortfolioMarkets();
   const { fine, ms } = TF[tf];
   if (!fine) return hasHours() ? hourlyCandles(tf, from, end, now, true) : null;
 
   const start = Math.max(from ?? 0, startMs());
   if (start >= end) return [];
-  const rows: Rows = new Map();
+  const rows: RowsByMarket = new Map();
   for (const key of keys) {
-    const held = cachedRows(key, fine, start - ms, end) ?? archivedRows(key, fine, start - ms, end, now);
+    const held = getCachedMinuteRows(key, fine, start - ms, end) ?? archivedRows(key, fine, start - ms, end, now);
     if (!held) return null;
     rows.set(key, held);
   }
@@ -178,7 +184,7 @@ export function prefetch(list: readonly PortfolioTimeframe[]): void {
     warming.add(tf);
     const now = Date.now();
     const from = Math.max(startMs(), now - piece * ms) - ms;
-    void pool(marketKeys(), 3, (key) => fineRows(key, fine, from, now + 1)).then(() => {
+    void pool(listPortfolioMarkets(), 3, (key) => fineRows(key, fine, from, now + 1)).then(() => {
       setTimeout(() => warming.delete(tf), WARM);
     });
   }
@@ -215,5 +221,5 @@ export function liveCandle(
   };
   if (tf !== '1D') return candle;
   if (!running && live.flow) candle.flow = live.flow;
-  return withIncome(candle, live.pnl);
+  return alignCandleToIncome(candle, live.pnl);
 }

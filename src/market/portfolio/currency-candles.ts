@@ -1,18 +1,18 @@
 /** The portfolio's dollar candles in the currency that its chart shows, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
-import { fxDifference } from '../../diary/ledger/own-money';
-import { flowIn } from '../../diary/rates/rates';
+import { calculateFxDifference } from '../../diary/ledger/operation-rates';
+import { getFlowInCurrency } from '../../diary/rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { withIncome } from './days';
+import { alignCandleToIncome } from './daily-candles';
 import { btcKey } from './held-markets';
-import type { HourRow } from './hourly';
-import { hourly } from './hourly-update';
-import { type FineInterval, cachedRows } from './minute-rows';
+import type { HourRow } from './hourly-prices';
+import { hourlyPrices } from './update-hourly-prices';
+import { type MinuteInterval, getCachedMinuteRows } from './minute-rows';
 import type { MarketKey } from '../types';
-import { firstAt, mergeInto } from '../bars/rows';
+import { findFirstRowIndex, mergeCandleRows } from '../bars/candle-rows';
 import type { PortfolioCandle } from './valuation';
 import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
 
@@ -26,17 +26,17 @@ let bitcoin: { signature: string; rows: readonly HourRow[] } = { signature: '', 
 function bitcoinKey(): MarketKey {
   const held = engine.asset('BTC');
   const key = held && engine.mk(held);
-  return key && hourly.rows(key).length > 0 ? key : btcKey();
+  return key && hourlyPrices.rows(key).length > 0 ? key : btcKey();
 }
 
 /** Asked on every tick, joined anew only when the hours changed. */
 function bitcoinRows(): readonly HourRow[] {
   const key = bitcoinKey();
-  const rows = hourly.rows(key);
-  const signature = [key, hourly.revision, rows.length, rows.at(-1)?.[4]].join(' ');
+  const rows = hourlyPrices.rows(key);
+  const signature = [key, hourlyPrices.revision, rows.length, rows.at(-1)?.[4]].join(' ');
   if (bitcoin.signature !== signature) {
-    const joined = [...hourly.rows(OLD_BTC)];
-    mergeInto(joined, rows);
+    const joined = [...hourlyPrices.rows(OLD_BTC)];
+    mergeCandleRows(joined, rows);
     bitcoin = { signature, rows: joined };
   }
   return bitcoin.rows;
@@ -60,13 +60,14 @@ class BitcoinCourse {
     candles: readonly PortfolioCandle[],
   ) {
     const [first, last] = [candles[0]?.t ?? 0, candles.at(-1)?.t ?? 0];
-    const rows = length < HOUR ? cachedRows(bitcoinKey(), `${length / MINUTE}m` as FineInterval, first, last) : null;
+    const rows =
+      length < HOUR ? getCachedMinuteRows(bitcoinKey(), `${length / MINUTE}m` as MinuteInterval, first, last) : null;
     this.fine = new Map(rows?.map((row) => [row[0], row]));
   }
 
   /** Within an hour it went its way evenly, where no minutes tell more. */
   private byHours(moment: number): number | null {
-    const place = firstAt(this.rows, moment);
+    const place = findFirstRowIndex(this.rows, moment);
     const [row, next] = [this.rows[place - 1], this.rows[place]];
     if (next?.[0] === moment && row?.[0] !== moment - HOUR) return next[1];
     if (!row || moment - row[0] > NEAR) return null;
@@ -192,15 +193,17 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const atOpen = money?.at(day, candle.t + first) ?? (began ? 1 / began : units);
     const { flow = 0, own = [], late = [], ...value } = candle;
     const close = candle.c * units;
-    const open = income != null ? close - income : candle.o * atOpen + fxDifference(late, code, atOpen);
+    const open = income != null ? close - income : candle.o * atOpen + calculateFxDifference(late, code, atOpen);
     const shown = money
       ? turned(value, clean(open), units)
       : bitcoins
         ? bodyOf(value, open, close)
         : times(value, units);
-    const came = counted ? flowIn(counted, code) : flow * units + fxDifference([...own, ...late], code, units);
+    const came = counted
+      ? getFlowInCurrency(counted, code)
+      : flow * units + calculateFxDifference([...own, ...late], code, units);
     if (came) shown.flow = came;
-    converted.push(income === undefined ? shown : withIncome(shown, income));
+    converted.push(income === undefined ? shown : alignCandleToIncome(shown, income));
   }
   return converted;
 }

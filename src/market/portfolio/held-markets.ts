@@ -1,5 +1,5 @@
 /** The markets whose hours the portfolio needs, and since when. */
-import { countsInBitcoin } from '../../diary/document/currencies';
+import { isShownInBitcoin } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -31,12 +31,12 @@ function keysOf(assets: readonly Asset[]): MarketKey[] {
   return [...new Set(keys)].filter((key) => key !== null);
 }
 
-export function marketKeys(): MarketKey[] {
+export function listPortfolioMarkets(): MarketKey[] {
   return keysOf(marketAssets());
 }
 
 /** Those of what was held today, if only for a moment, and of bitcoin for who counts in it. */
-export function marketsOfToday(): MarketKey[] {
+export function listMarketsHeldToday(): MarketKey[] {
   const held = engine.idsNow();
   for (const { q } of engine.intraday(dayNow()) ?? []) for (const id in q) if (q[id]) held.add(id);
   if (wantsBtc()) held.add('BTC');
@@ -56,5 +56,5 @@ export function btcKey(): MarketKey {
 
 export function wantsBtc(): boolean {
   const doc = engine.get();
-  return doc !== null && countsInBitcoin(doc.settings);
+  return doc !== null && isShownInBitcoin(doc.settings);
 }

@@ -1,12 +1,12 @@
 /** Minute candles for the portfolio's chart, held in memory with the spans that are known to be complete. */
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../ex';
-import { between, mergeInto } from '../bars/rows';
-import type { HourRow } from './hourly';
+import { sliceRowsByTime, mergeCandleRows } from '../bars/candle-rows';
+import type { HourRow } from './hourly-prices';
 import type { MarketKey } from '../types';
 
-export type FineInterval = '1m' | '5m' | '15m';
-export type FineRows = HourRow[] & { partial?: true };
+export type MinuteInterval = '1m' | '5m' | '15m';
+export type MinuteRows = HourRow[] & { partial?: true };
 
 interface Kept {
   rows: HourRow[];
@@ -22,7 +22,7 @@ export const FRESH = 5 * MINUTE;
 
 const kept = new Map<string, Kept>();
 
-function of(key: MarketKey, interval: FineInterval): Kept {
+function of(key: MarketKey, interval: MinuteInterval): Kept {
   const name = `${key}|${interval}`;
   const known = kept.get(name) ?? { rows: [], spans: [] };
   kept.set(name, known);
@@ -54,28 +54,38 @@ function trim(held: Kept): void {
     .map(([start, end]): [number, number] => [Math.max(start, first), end]);
 }
 
-export async function fineRows(key: MarketKey, interval: FineInterval, from: number, to: number): Promise<FineRows> {
+export async function fineRows(
+  key: MarketKey,
+  interval: MinuteInterval,
+  from: number,
+  to: number,
+): Promise<MinuteRows> {
   const held = of(key, interval);
   const now = Date.now();
-  if (covers(held, from, to) && to < now - MINUTE) return between(held.rows, from - 1, to);
+  if (covers(held, from, to) && to < now - MINUTE) return sliceRowsByTime(held.rows, from - 1, to);
   const candles = await ex.klinesRange(key, interval, from, to);
-  mergeInto(
+  mergeCandleRows(
     held.rows,
     candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
   if (!candles.partial) addSpan(held, from, Math.min(to, now - UNSETTLED));
-  const rows: FineRows = between(held.rows, from - 1, to);
+  const rows: MinuteRows = sliceRowsByTime(held.rows, from - 1, to);
   if (candles.partial) rows.partial = true;
   trim(held);
   return rows;
 }
 
 /** The rows held of a period, when all are there but perhaps those of the last few minutes. */
-export function cachedRows(key: MarketKey, interval: FineInterval, from: number, to: number): HourRow[] | null {
+export function getCachedMinuteRows(
+  key: MarketKey,
+  interval: MinuteInterval,
+  from: number,
+  to: number,
+): HourRow[] | null {
   const held = of(key, interval);
-  return covers(held, from, Math.min(to, Date.now() - FRESH)) ? between(held.rows, from - 1, to) : null;
+  return covers(held, from, Math.min(to, Date.now() - FRESH)) ? sliceRowsByTime(held.rows, from - 1, to) : null;
 }
 
-export function forgetFineRows(): void {
+export function clearMinuteCache(): void {
   kept.clear();
 }

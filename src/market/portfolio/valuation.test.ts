@@ -4,8 +4,8 @@ import { closed, coin, diary, op } from '../../diary/fixture';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { convert } from './currency-candles';
-import { grouped } from './days';
-import { type PortfolioCandle, Valuation } from './valuation';
+import { groupPortfolioCandles } from './daily-candles';
+import { type PortfolioCandle, PortfolioValuation } from './valuation';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-07T12:00') }));
 afterEach(() => void vi.useRealTimers());
@@ -26,11 +26,11 @@ it('a tenge is a tenge in every hour, also on the day on which it came', () => {
   doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['USD', 'KZT'];
   engine.set(doc);
-  const valuation = new Valuation(engine, { now: Date.now(), live: null, prices: {}, lastOf: () => null });
+  const valuation = new PortfolioValuation(engine, { now: Date.now(), live: null, prices: {}, lastOf: () => null });
   const hours = valuation.build(new Map(), dayStartMs('2024-03-05'), dayEndMs('2024-03-05'), HOUR);
   const [few, all, came] = [2_000_000, 7_000_000, 5_000_000];
   const before = Array<number[]>(9).fill(still(few));
   expect(shown(hours, HOUR)).toEqual([...before, still(all, came), ...Array<number[]>(14).fill(still(all))]);
   const fours = [still(few), still(few), still(all, came), still(all), still(all), still(all)];
-  expect(shown(grouped(hours, '4h'), 4 * HOUR)).toEqual(fours);
+  expect(shown(groupPortfolioCandles(hours, '4h'), 4 * HOUR)).toEqual(fours);
 });

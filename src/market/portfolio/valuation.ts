@@ -3,11 +3,11 @@
  * prices don't explain the whole value of a closed day (fees, rounding, the hour of a report), so each
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
-import { heldFiatCode } from '../../diary/document/quote-money';
-import type { HeldSince } from '../../diary/ledger/ledger';
-import type { OwnFlow } from '../../diary/ledger/own-money';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import type { IntradayHoldings } from '../../diary/ledger/ledger';
+import type { FlowWithOwnRates } from '../../diary/ledger/operation-rates';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
-import { firstAt, type StoredRow } from '../bars/rows';
+import { findFirstRowIndex, type StoredRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
@@ -20,7 +20,7 @@ export interface HeldDiary {
   qtyNow(): Amounts;
   qtyForDay(day: Day): Amounts | null;
   firstAssetDay(): Day | null;
-  intraday(day: Day): HeldSince[] | null;
+  intraday(day: Day): IntradayHoldings[] | null;
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
@@ -51,8 +51,8 @@ export interface PortfolioCandle {
   /** The money that came from outside since the candle before. It is no income, so the candle opens with it. */
   flow?: number;
   /** What of it has rates of its own, and of that what came after the first of joined candles: their open counts it in dollars. */
-  own?: OwnFlow[];
-  late?: OwnFlow[];
+  own?: FlowWithOwnRates[];
+  late?: FlowWithOwnRates[];
   /** The day's income, on day candles. */
   b?: number | null;
   /** It contains this moment. */
@@ -72,7 +72,7 @@ interface Holdings {
 
 interface Course {
   /** Null before the diary knows when its operations happened. */
-  steps: (Omit<HeldSince, 'q'> & { held: Holdings })[] | null;
+  steps: (Omit<IntradayHoldings, 'q'> & { held: Holdings })[] | null;
   day: Holdings;
   startAnchor: number | null;
   endAnchor: number;
@@ -95,7 +95,7 @@ class Cursor {
     private readonly rows: readonly StoredRow[],
     from: number,
   ) {
-    this.next = firstAt(rows, from);
+    this.next = findFirstRowIndex(rows, from);
     this.price = rows[this.next - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
 
@@ -109,7 +109,7 @@ class Cursor {
   }
 }
 
-export class Valuation {
+export class PortfolioValuation {
   private readonly today: Day;
   private readonly courses = new Map<Day, Course>();
 
@@ -150,7 +150,7 @@ export class Valuation {
       const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
       if (key) held.coins.push({ id, key, units: quantity });
       else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
-      const before = heldFiatCode(asset) && this.diary.worthOn(id, addDays(day, -1));
+      const before = getHeldFiatCode(asset) && this.diary.worthOn(id, addDays(day, -1));
       if (before) held.fell += quantity * (before - fixedPrice(id));
     }
     return held;
@@ -223,7 +223,7 @@ export class Valuation {
   }
 
   /** The money that came between two moments of a day; without known moments it is there from the start. */
-  private flows({ steps }: Course, day: Day, since: number, end: number): Pick<HeldSince, 'flow' | 'own'>[] {
+  private flows({ steps }: Course, day: Day, since: number, end: number): Pick<IntradayHoldings, 'flow' | 'own'>[] {
     if (steps) return steps.filter(({ t, flow }) => flow && t >= since && t < end);
     return since === -Infinity ? [{ flow: this.diary.view(day)?.flow ?? 0 }] : [];
   }
@@ -238,7 +238,7 @@ export class Valuation {
     const candles: PortfolioCandle[] = [];
     let day = '';
     let dayEnd = -Infinity;
-    let came: Pick<HeldSince, 'flow' | 'own'>[] = [];
+    let came: Pick<IntradayHoldings, 'flow' | 'own'>[] = [];
     for (let t = from, next: number; t < to && t <= now; t = next) {
       if (t >= dayEnd) {
         day = isoDate(new Date(t));

@@ -3,10 +3,16 @@ import { addDays, dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { cbr, type RateDay } from './cbr';
-import { dayIn, noRate, orElse, perDollar, REST_DAYS } from './bank-answer';
-import { type Bank, BANKS } from './central-banks';
-import { closesUrl, readCloses } from './yahoo-reserve';
+import { cbr, type DailyRate } from './cbr';
+import {
+  findDateInText,
+  createMissingRateError,
+  withFallback,
+  calculateUnitsPerDollar,
+  MAX_BANK_HOLIDAY_DAYS,
+} from './parse-bank-answer';
+import { type CentralBank, CENTRAL_BANKS } from './central-banks';
+import { buildYahooClosesUrl, parseYahooCloses } from './yahoo-closes';
 import { info } from './catalog';
 
 export interface DatedRate {
@@ -35,7 +41,7 @@ interface Provider {
 const ACCEPT = 'application/json, application/xml, text/xml, text/plain, */*';
 const TIMEOUT_MS = 12_000;
 
-function call(url: string, { space, operation }: NonNullable<Bank['soap']>) {
+function call(url: string, { space, operation }: NonNullable<CentralBank['soap']>) {
   const headers = { Accept: ACCEPT, 'Content-Type': 'text/xml; charset=utf-8', SOAPAction: `"${space}${operation}"` };
   const envelope =
     '<?xml version="1.0" encoding="utf-8"?><soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/">' +
@@ -43,34 +49,36 @@ function call(url: string, { space, operation }: NonNullable<Bank['soap']>) {
   return net.request('POST', url, headers, envelope, TIMEOUT_MS);
 }
 
-async function text(url: string, soap?: Bank['soap']): Promise<string> {
+async function text(url: string, soap?: CentralBank['soap']): Promise<string> {
   const answer = await (soap ? call(url, soap) : net.request('GET', url, { Accept: ACCEPT }, '', TIMEOUT_MS));
   if (answer.status !== 200) throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status });
   return answer.text ?? '';
 }
 
-async function askBank(bank: Bank, url: string, code: string, day = dayNow()): Promise<DatedRate> {
+async function askBank(bank: CentralBank, url: string, code: string, day = dayNow()): Promise<DatedRate> {
   const said = bank.read(await text(url, bank.soap), code);
-  if (!said) throw noRate();
-  return { value: perDollar(said), date: dayIn(said.date) ?? day };
+  if (!said) throw createMissingRateError();
+  return { value: calculateUnitsPerDollar(said), date: findDateInText(said.date) ?? day };
 }
 
 /** On a day without a rate of its own, the one set before holds on. */
-function archive(bank: Bank): Provider['onDate'] {
+function archive(bank: CentralBank): Provider['onDate'] {
   return (code, day) => {
     const own = askBank(bank, bank.url(day), code, day);
     const { span } = bank;
-    return span ? orElse(own, () => askBank(bank, span(addDays(day, -REST_DAYS), day), code, day)) : own;
+    return span
+      ? withFallback(own, () => askBank(bank, span(addDays(day, -MAX_BANK_HOLIDAY_DAYS), day), code, day))
+      : own;
   };
 }
 
 /** In the afternoon tomorrow's rate is there already. Until then some banks answer that question with the last one, others with nothing. */
-function last(bank: Bank, code: string): Promise<DatedRate> {
+function last(bank: CentralBank, code: string): Promise<DatedRate> {
   const today = (): Promise<DatedRate> => askBank(bank, bank.url(), code);
-  return bank.ahead ? orElse(askBank(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
+  return bank.ahead ? withFallback(askBank(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
 }
 
-function provider(bank: Bank): Provider {
+function provider(bank: CentralBank): Provider {
   return {
     name: bank.name,
     today: (code) => last(bank, code),
@@ -84,19 +92,19 @@ const rubles: Provider = {
   ahead: true,
   today: () => cbr.today(),
   onDate: (_code, day) =>
-    orElse(
+    withFallback(
       cbr.onDate(day).then((value) => ({ value, date: day })),
-      async () => lastUpTo(await cbr.dynamic(addDays(day, -REST_DAYS), day), day),
+      async () => lastUpTo(await cbr.dynamic(addDays(day, -MAX_BANK_HOLIDAY_DAYS), day), day),
     ),
 };
 
-async function closes(code: string, from: string, to: string): Promise<RateDay[]> {
-  return readCloses(JSON.parse(await text(closesUrl(code, from, to))));
+async function closes(code: string, from: string, to: string): Promise<DailyRate[]> {
+  return parseYahooCloses(JSON.parse(await text(buildYahooClosesUrl(code, from, to))));
 }
 
-function lastUpTo(days: readonly RateDay[], day: string): DatedRate {
+function lastUpTo(days: readonly DailyRate[], day: string): DatedRate {
   const last = days.findLast(({ d }) => d <= day);
-  if (!last) throw noRate();
+  if (!last) throw createMissingRateError();
   return { value: last.v, date: last.d };
 }
 
@@ -107,7 +115,7 @@ async function lastClose(code: string): Promise<DatedRate> {
 
 const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null), {
   cbr: rubles,
-  ...Object.fromEntries(Object.entries(BANKS).map(([id, bank]) => [id, provider(bank)])),
+  ...Object.fromEntries(Object.entries(CENTRAL_BANKS).map(([id, bank]) => [id, provider(bank)])),
   yahoo: { name: 'Yahoo Finance', today: (code: string) => lastClose(code) },
 } satisfies Record<string, Provider>);
 
@@ -123,7 +131,7 @@ function srcName(id: string): string {
 
 async function ask(id: string, code: string): Promise<OfficialRate> {
   const provider = P[id];
-  if (!provider) throw noRate();
+  if (!provider) throw createMissingRateError();
   return { ...(await provider.today(code)), ts: Date.now(), src: id };
 }
 
@@ -132,7 +140,7 @@ const onMarket = (code: string): Promise<OfficialRate> => ask('yahoo', code);
 
 async function rateNow(code: string): Promise<OfficialRate> {
   const own = of(code);
-  return own === 'yahoo' ? ask(own, code) : orElse(ask(own, code), () => onMarket(code));
+  return own === 'yahoo' ? ask(own, code) : withFallback(ask(own, code), () => onMarket(code));
 }
 
 async function rateOn(code: string, day: string): Promise<OfficialRate> {
@@ -142,7 +150,7 @@ async function rateOn(code: string, day: string): Promise<OfficialRate> {
   return { ...lastUpTo(await closes(code, addDays(day, -7), day), day), src: 'yahoo' };
 }
 
-async function history(code: string, from: string, to: string): Promise<RateDay[]> {
+async function history(code: string, from: string, to: string): Promise<DailyRate[]> {
   return code === 'RUB' ? cbr.dynamic(from, to) : closes(code, from, to);
 }
 

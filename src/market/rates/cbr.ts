@@ -4,10 +4,10 @@ import { HOSTS } from '../../foundation/network/hosts';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath } from '../../foundation/untrusted';
-import { attribute, dayIn, dmy, parseNumber, orElse } from './bank-answer';
+import { valueAtPath } from '../../foundation/type-guards';
+import { attribute, findDateInText, dmy, parseNumber, withFallback } from './parse-bank-answer';
 
-export interface RateDay {
+export interface DailyRate {
   /** "YYYY-MM-DD" */
   d: string;
   /** Units of the currency for one dollar. */
@@ -19,7 +19,7 @@ export interface OfficialQuote {
   date: string;
   prev: number | null;
   prevDate: string | null;
-  hist: RateDay[] | null;
+  hist: DailyRate[] | null;
   src: 'cbr' | 'mirror';
   ts: number;
 }
@@ -46,7 +46,7 @@ async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await mirror('/daily_json.js');
   return {
     value: positive(valueAtPath(answer, 'Valute', 'USD', 'Value')),
-    date: dayIn(valueAtPath(answer, 'Date')) ?? dayNow(),
+    date: findDateInText(valueAtPath(answer, 'Date')) ?? dayNow(),
     ts: Date.now(),
   };
 }
@@ -56,10 +56,10 @@ async function onDate(day: string): Promise<number> {
   return positive(valueAtPath(answer, 'Valute', 'USD', 'Value'));
 }
 
-function readSeries(xml: string): RateDay[] {
-  const days: RateDay[] = [];
+function readSeries(xml: string): DailyRate[] {
+  const days: DailyRate[] = [];
   for (const [, attributes = '', inside = ''] of xml.matchAll(/<Record(\s[^>]*)>([\s\S]*?)<\/Record>/g)) {
-    const d = dayIn(attribute(attributes, 'Date'));
+    const d = findDateInText(attribute(attributes, 'Date'));
     const nominal = parseNumber(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
     const v = parseNumber(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
     if (d && v > 0) days.push({ d, v });
@@ -68,7 +68,7 @@ function readSeries(xml: string): RateDay[] {
 }
 
 /** Oldest first. In the afternoon the bank sets tomorrow's rate, which is then the last. */
-async function dynamic(from: string, to: string): Promise<RateDay[]> {
+async function dynamic(from: string, to: string): Promise<DailyRate[]> {
   const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${dmy(from, '/')}&date_req2=${dmy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);
   if (answer.status !== 200) throw new Error(T('{a}: {b}', { a: T('ЦБ РФ'), b: `HTTP ${answer.status}` }));
@@ -99,9 +99,9 @@ async function mirrorQuote(): Promise<OfficialQuote> {
   const previous = parseNumber(valueAtPath(dollar, 'Previous')) / nominal;
   return {
     v: positive(valueAtPath(dollar, 'Value')) / nominal,
-    date: dayIn(valueAtPath(answer, 'Date')) ?? dayNow(),
+    date: findDateInText(valueAtPath(answer, 'Date')) ?? dayNow(),
     prev: previous > 0 ? previous : null,
-    prevDate: dayIn(valueAtPath(answer, 'PreviousDate')),
+    prevDate: findDateInText(valueAtPath(answer, 'PreviousDate')),
     hist: null,
     src: 'mirror',
     ts: Date.now(),
@@ -109,7 +109,7 @@ async function mirrorQuote(): Promise<OfficialQuote> {
 }
 
 function quote(): Promise<OfficialQuote> {
-  return orElse(bankQuote(), mirrorQuote);
+  return withFallback(bankQuote(), mirrorQuote);
 }
 
 export const cbr = { today: rateNow, onDate, dynamic, quote };

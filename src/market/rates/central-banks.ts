@@ -1,10 +1,10 @@
 /** The central banks, each asked for its rate of the US dollar. */
 import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
-import { valueAtPath, listOr } from '../../foundation/untrusted';
-import { attribute, dmy, elements, parseNumber, type RawRate, tag } from './bank-answer';
+import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
+import { attribute, dmy, parseXmlElements, parseNumber, type RawRate, tag } from './parse-bank-answer';
 
-export interface Bank {
+export interface CentralBank {
   /** A phrase. */
   name: string;
   /** Tells the rates of past days too. */
@@ -22,12 +22,12 @@ export interface Bank {
 }
 
 function rows(answer: string): unknown[] {
-  return listOr(JSON.parse(answer));
+  return arrayOrEmpty(JSON.parse(answer));
 }
 
 /** The form that several banks share: a `Valute` for each currency. */
 function valCurs(xml: string): RawRate | null {
-  const dollar = elements(xml, 'Valute').find(
+  const dollar = parseXmlElements(xml, 'Valute').find(
     ({ attributes, inside }) => (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD',
   );
   const date = attribute(/<ValCurs[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
@@ -62,7 +62,7 @@ function czechTable(text: string): RawRate | null {
   return dollar ? { value: dollar[4], nominal: dollar[2], date } : null;
 }
 
-export const BANKS: Readonly<Record<string, Bank>> = {
+export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
   nbrb: {
     name: 'Нацбанк Беларуси',
     archive: true,
@@ -83,7 +83,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
     read(xml) {
-      const dollar = elements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
+      const dollar = parseXmlElements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
       return dollar
         ? { value: tag(dollar, 'description'), nominal: tag(dollar, 'quant'), date: tag(xml, 'date') }
         : null;
@@ -158,7 +158,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     name: 'Нацбанк Кыргызстана',
     url: () => `https://${HOSTS.nbkr}/XML/daily.xml`,
     read(xml) {
-      const dollar = elements(xml, 'Currency').find(
+      const dollar = parseXmlElements(xml, 'Currency').find(
         ({ attributes }) => attribute(attributes, 'ISOCode') === 'USD',
       )?.inside;
       const date = attribute(/<CurrencyRates[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
@@ -170,7 +170,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     url: () => `https://${HOSTS.cba}/exchangerates.asmx`,
     soap: { space: 'http://www.cba.am/', operation: 'ExchangeRatesLatest' },
     read(xml) {
-      const dollar = elements(xml, 'ExchangeRate').find(({ inside }) => tag(inside, 'ISO') === 'USD')?.inside;
+      const dollar = parseXmlElements(xml, 'ExchangeRate').find(({ inside }) => tag(inside, 'ISO') === 'USD')?.inside;
       return dollar
         ? { value: tag(dollar, 'Rate'), nominal: tag(dollar, 'Amount'), date: tag(xml, 'CurrentDate') }
         : null;
@@ -197,7 +197,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     name: 'ЦБ Турции',
     url: () => `https://${HOSTS.tcmb}/kurlar/today.xml`,
     read(xml) {
-      const dollar = elements(xml, 'Currency').find(
+      const dollar = parseXmlElements(xml, 'Currency').find(
         ({ attributes }) => attribute(attributes, 'CurrencyCode') === 'USD',
       )?.inside;
       return dollar

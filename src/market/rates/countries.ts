@@ -12,7 +12,7 @@ function regionsOf(code: string): readonly string[] {
 }
 
 /** In the app's language and in English. */
-export function countryNames(code: string): string[] {
+export function listCountryNames(code: string): string[] {
   const locales = [i18n.LOCALE[i18n.lang] ?? i18n.lang, 'en'];
   return regionsOf(code).flatMap((region) => locales.map((locale) => displayName(locale, 'region', region)));
 }

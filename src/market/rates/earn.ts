@@ -5,7 +5,7 @@ import { round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath, listOr } from '../../foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
@@ -71,7 +71,7 @@ async function mexc(force = false): Promise<EarnProduct[]> {
   if (valueAtPath(body, 'code') !== 0 || !Array.isArray(groups))
     throw new Error(text(valueAtPath(body, 'msg')) || `HTTP ${answer.status}`);
   const list = groups.flatMap((group) =>
-    listOr(valueAtPath(group, 'financialProductList')).map((row) => product(row, group)),
+    arrayOrEmpty(valueAtPath(group, 'financialProductList')).map((row) => product(row, group)),
   );
   kept = { ts: Date.now(), list };
   return list;

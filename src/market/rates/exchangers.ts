@@ -1,11 +1,11 @@
 /** The exchangers' banks and rates, as the app's own server gathers them. */
-import type { BankRate, BankSide } from '../../diary/types';
+import type { BankRate, BankOffer } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { valueAtPath, listOr } from '../../foundation/untrusted';
+import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface ExchangerBank {
@@ -46,7 +46,7 @@ function fresh(kept: Kept<unknown> | null | undefined): boolean {
 }
 
 function readList(answer: unknown, cur: string): BankList {
-  const banks = listOr(valueAtPath(answer, 'banks'))
+  const banks = arrayOrEmpty(valueAtPath(answer, 'banks'))
     .map((bank) => ({
       id: num(valueAtPath(bank, 'id')) ?? 0,
       name: text(valueAtPath(bank, 'name')),
@@ -88,7 +88,7 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && fresh(currencies)) return currencies.r;
   try {
     const answer = await server().fxBanks();
-    const list = listOr(valueAtPath(answer, 'currencies')).map((row) => ({
+    const list = arrayOrEmpty(valueAtPath(answer, 'currencies')).map((row) => ({
       cur: text(valueAtPath(row, 'cur')),
       banks: valueAtPath(row, 'banks'),
     }));
@@ -99,7 +99,7 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   return currencies?.r ?? [];
 }
 
-function readSide(side: unknown): BankSide | null {
+function readSide(side: unknown): BankOffer | null {
   const rate = num(valueAtPath(side, 'rate'));
   if (rate === null || rate <= 0) return null;
   const reviews = num(valueAtPath(side, 'reviews'));

@@ -2,13 +2,13 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
-import { valueAtPath, recordOr } from '../../foundation/untrusted';
+import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
 
 /** Oldest first, without a volume. */
 export type TvRow = [t: number, o: number, h: number, l: number, c: number];
 
-export interface TvJob {
+export interface TvHistoryRequest {
   key: string;
   /** TradingView ticker. */
   sym: string;
@@ -31,7 +31,7 @@ const FEWEST = 2;
 const MOST = 5000;
 
 /** What only TradingView has can't be drawn anywhere else. */
-export class OnlyOnAndroid extends Error {
+export class AndroidOnlyError extends Error {
   constructor() {
     super(T('История TradingView доступна в приложении Android'));
   }
@@ -41,8 +41,8 @@ function isRow(row: unknown): row is TvRow {
   return Array.isArray(row) && row.length >= 5 && row.slice(0, 5).every(Number.isFinite);
 }
 
-export async function history(jobs: readonly TvJob[]): Promise<Record<string, TvRow[] | { error: string }>> {
-  if (!native.has('tvHistory')) throw new OnlyOnAndroid();
+export async function history(jobs: readonly TvHistoryRequest[]): Promise<Record<string, TvRow[] | { error: string }>> {
+  if (!native.has('tvHistory')) throw new AndroidOnlyError();
   const asked = jobs.map(({ key, sym, tf, bars }) => ({
     key,
     sym,
@@ -52,7 +52,7 @@ export async function history(jobs: readonly TvJob[]): Promise<Record<string, Tv
   const result = await native.call('tvHistory', JSON.stringify(asked), LIMIT_MS);
   if (result.status < 0) throw new Error(result.text || 'TradingView');
   const answers = Object.create(null) as Record<string, TvRow[] | { error: string }>;
-  for (const [key, answer] of Object.entries(recordOr(parseJson(result.text)))) {
+  for (const [key, answer] of Object.entries(recordOrEmpty(parseJson(result.text)))) {
     const rows = valueAtPath(answer, 'rows');
     answers[key] = Array.isArray(rows)
       ? rows.filter(isRow)

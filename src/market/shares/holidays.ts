@@ -2,7 +2,7 @@
 import { addDays, parseIso } from '../../foundation/time/days';
 
 /** The Sunday of Easter, by the calendar's own arithmetic. */
-export function easter(year: number): string {
+export function getEasterSunday(year: number): string {
   const golden = year % 19;
   const century = Math.floor(year / 100);
   const moon = (century - Math.floor(century / 4) - Math.floor((8 * century + 13) / 25) + 19 * golden + 15) % 30;
@@ -29,7 +29,7 @@ function holidaysOf(year: number): readonly string[] {
     parseIso(newYear).getDay() === 6 ? newYear : observed(newYear),
     weekdayFrom(`${year}-01-15`, 1),
     weekdayFrom(`${year}-02-15`, 1),
-    addDays(easter(year), -2),
+    addDays(getEasterSunday(year), -2),
     weekdayFrom(`${year}-05-25`, 1),
     observed(`${year}-06-19`),
     observed(`${year}-07-04`),
@@ -40,15 +40,15 @@ function holidaysOf(year: number): readonly string[] {
 }
 
 /** The feasts that all exchanges between Lisbon and Helsinki keep; each has more of its own. */
-export function isFeast(day: string): boolean {
-  const sunday = easter(Number(day.slice(0, 4)));
+export function isEuropeanHoliday(day: string): boolean {
+  const sunday = getEasterSunday(Number(day.slice(0, 4)));
   return /-(?:01-01|12-25|12-26)$/.test(day) || day === addDays(sunday, -2) || day === addDays(sunday, 1);
 }
 
 const holidays = new Map<number, ReadonlySet<string>>();
 
 /** Whether the exchanges of the USA are open: their funds report only then. */
-export function isTradingDay(day: string): boolean {
+export function isUsTradingDay(day: string): boolean {
   const weekday = parseIso(day).getDay();
   if (weekday === 0 || weekday === 6) return false;
   const year = Number(day.slice(0, 4));

@@ -1,7 +1,7 @@
 /** The screener says what a price is, not when it was made. That shows when it changes. */
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { mayBeOpen } from './opening-hours';
+import { isExchangePossiblyOpen } from './opening-hours';
 import type { LastQuote } from '../types';
 
 /** Quotes come twice a minute while the app is watched. */
@@ -23,14 +23,14 @@ interface Seen {
 const seen = new Map<string, Seen>();
 
 /** `told`: what every trade may change. 0 when the price may be that of another day. */
-export function lastTradeTime(ticker: string, told: readonly unknown[]): number {
+export function updateLastTradeTime(ticker: string, told: readonly unknown[]): number {
   const now = Date.now();
   const text = String(told);
   const before = seen.get(ticker);
   const changed = before?.told !== text;
   // A first look can't tell the last close from a price of now.
   const watched = before && !isOlderThan(before.asked, WATCHED);
-  const traded = !changed ? before.traded : watched || mayBeOpen(ticker, now) ? now : 0;
+  const traded = !changed ? before.traded : watched || isExchangePossiblyOpen(ticker, now) ? now : 0;
   const moves = changed && watched;
   seen.set(ticker, {
     told: text,
@@ -44,17 +44,17 @@ export function lastTradeTime(ticker: string, told: readonly unknown[]): number 
 }
 
 /** Since when a ticker has been quoted as it is now: on a holiday that no calendar here knows that is the evening before. */
-export const quotedSince = (ticker: string): number | undefined => seen.get(ticker)?.since;
+export const getQuoteUnchangedSince = (ticker: string): number | undefined => seen.get(ticker)?.since;
 
 /** What was told before the app began. */
-export function rememberQuotes(last: Readonly<Record<string, LastQuote | undefined>>): void {
+export function restoreLastQuotes(last: Readonly<Record<string, LastQuote | undefined>>): void {
   for (const [ticker, quote] of Object.entries(last)) {
     if (!quote?.since || seen.has(ticker)) continue;
     const { p, hi, lo, ts, since } = quote;
-    const traded = mayBeOpen(ticker, since) ? since : 0;
+    const traded = isExchangePossiblyOpen(ticker, since) ? since : 0;
     seen.set(ticker, { told: String([p, hi, lo]), asked: ts, since, traded, changed: 0, moved: 0 });
   }
 }
 
 /** Whether its price is seen to change. A source that goes on telling yesterday's shows that nowhere else. */
-export const isMoving = (ticker: string): boolean => !isOlderThan(seen.get(ticker)?.moved, MOVES);
+export const isPriceMoving = (ticker: string): boolean => !isOlderThan(seen.get(ticker)?.moved, MOVES);

@@ -3,7 +3,7 @@
  * one, or everything before some day: such a candle would make a day on which nearly all was lost, and the next one brought it back.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
-import { valueAtPath } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
 import type { CandleRow } from '../types';
 

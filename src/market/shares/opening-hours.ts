@@ -1,7 +1,7 @@
 /** When shares may be traded, as far as a clock and a calendar tell it. */
 import type { Day } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { isFeast, isTradingDay } from './holidays';
+import { isEuropeanHoliday, isUsTradingDay } from './holidays';
 
 interface Place {
   /** As TradingView names them. */
@@ -24,7 +24,7 @@ const WEEKEND = [0, 6];
 const FRIDAY_AND_SATURDAY = [5, 6];
 
 const AMERICAN_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE'] as const;
-export const AMERICAN: ReadonlySet<string> = new Set(AMERICAN_NAMES);
+export const US_EXCHANGES: ReadonlySet<string> = new Set(AMERICAN_NAMES);
 
 /** All whose shares the search finds; `yahoo-symbols.ts` wants the name of each. */
 const EXCHANGES = [
@@ -33,7 +33,7 @@ const EXCHANGES = [
     zone: 'America/New_York',
     opening: 9.5,
     closing: 16,
-    rests: (date) => !isTradingDay(date),
+    rests: (date) => !isUsTradingDay(date),
   },
   // Mexico and Colombia keep New York's hours the whole year.
   {
@@ -55,34 +55,34 @@ const EXCHANGES = [
     weekends: { since: '2025-03-01', opening: clock(9, 50), closing: 19 },
     rests: (date) => /-(?:01-0[127]|03-08|05-09|12-31)$/.test(date),
   },
-  { exchanges: ['LSE', 'LSIN', 'AQUIS'], zone: 'Europe/London', opening: 8, closing: 16.75, rests: isFeast },
+  { exchanges: ['LSE', 'LSIN', 'AQUIS'], zone: 'Europe/London', opening: 8, closing: 16.75, rests: isEuropeanHoliday },
   {
     exchanges: ['XETR', 'EURONEXT', 'MIL', 'EUROTLX', 'BME', 'SIX', 'VIE', 'OSL'],
     zone: 'Europe/Paris',
     opening: 9,
     closing: 17.75,
-    rests: isFeast,
+    rests: isEuropeanHoliday,
   },
   {
     exchanges: ['OMXSTO', 'OMXCOP', 'OMXHEX', 'OMXTSE', 'OMXRSE', 'OMXVSE'],
     zone: 'Europe/Stockholm',
     opening: 9,
     closing: 17.5,
-    rests: isFeast,
+    rests: isEuropeanHoliday,
   },
   {
     exchanges: ['GPW', 'NEWCONNECT', 'PSECZ', 'BET'],
     zone: 'Europe/Warsaw',
     opening: 9,
     closing: 17.25,
-    rests: isFeast,
+    rests: isEuropeanHoliday,
   },
   {
     exchanges: ['TRADEGATE', 'GETTEX', 'FWB', 'SWB', 'MUN', 'BER', 'DUS', 'HAM', 'HAN'],
     zone: 'Europe/Berlin',
     opening: 7.5,
     closing: 22,
-    rests: isFeast,
+    rests: isEuropeanHoliday,
   },
   { exchanges: ['OMXICE'], zone: 'Atlantic/Reykjavik', opening: 9.5, closing: 15.5 },
   { exchanges: ['BVB', 'ATHEX'], zone: 'Europe/Athens', opening: 10, closing: 18 },
@@ -137,7 +137,7 @@ function ahead(zone: string, moment: number): number {
   return ((timeIn(zone, minute) - (minute % DAY) + DAY + 10 * HOUR) % DAY) - 10 * HOUR;
 }
 
-export interface Session {
+export interface ExchangeSession {
   /** By the exchange's own calendar. */
   date: Day;
   start: number;
@@ -164,10 +164,10 @@ function weekendsBefore(place: Place, day: number): number[] {
   return days;
 }
 
-function sessionOf(place: Place, moment: number): Session {
+function sessionOf(place: Place, moment: number): ExchangeSession {
   const { zone, opening, closing, weekends } = place;
   const offset = ahead(zone, moment);
-  const hoursOn = (day: number, from: number, to: number, pace: number): Session['hours'][number] => [
+  const hoursOn = (day: number, from: number, to: number, pace: number): ExchangeSession['hours'][number] => [
     Math.round(day + from * HOUR - offset),
     Math.round(day + to * HOUR - offset),
     pace,
@@ -187,14 +187,14 @@ function sessionOf(place: Place, moment: number): Session {
 }
 
 /** Each midnight of a long history is asked about, for every share. */
-const sessions = new Map<Place, Map<number, Session>>();
+const sessions = new Map<Place, Map<number, ExchangeSession>>();
 const MOST = 10_000;
 
 /** The last session that had begun before a moment. Null where nobody knows here when something is traded. */
-export function sessionBefore(ticker: string, moment: number): Session | null {
+export function findLastSession(ticker: string, moment: number): ExchangeSession | null {
   const place = ALL_NIGHT.has(ticker) ? GOODS : places.get(ticker.slice(0, ticker.indexOf(':')));
   if (!place) return null;
-  const known = sessions.get(place) ?? new Map<number, Session>();
+  const known = sessions.get(place) ?? new Map<number, ExchangeSession>();
   sessions.set(place, known);
   const session = known.get(moment) ?? sessionOf(place, moment);
   if (known.size > MOST) known.clear();
@@ -203,13 +203,13 @@ export function sessionBefore(ticker: string, moment: number): Session | null {
 }
 
 /** For certain, but for holidays that aren't known. */
-export function isOpenAt(ticker: string, moment: number): boolean {
-  return sessionBefore(ticker, moment)?.hours.some(([from, to]) => from < moment && moment < to) ?? false;
+export function isExchangeOpen(ticker: string, moment: number): boolean {
+  return findLastSession(ticker, moment)?.hours.some(([from, to]) => from < moment && moment < to) ?? false;
 }
 
 /** Where the hours aren't known: on weekends some do trade, but none for certain. */
-export function mayBeOpen(ticker: string, now: number): boolean {
-  const session = sessionBefore(ticker, now + 1);
+export function isExchangePossiblyOpen(ticker: string, now: number): boolean {
+  const session = findLastSession(ticker, now + 1);
   return session
     ? session.hours.some(([from, to]) => from <= now && now < to)
     : !WEEKEND.includes(new Date(now).getUTCDay());

@@ -2,11 +2,11 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { valueAtPath } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
-import { lastTradeTime } from './last-trade';
-import { GLOBAL, MARKETS, questionOf } from './screener';
-import { askTv } from './tradingview';
+import { updateLastTradeTime } from './last-trade';
+import { GLOBAL_SCREENER, MARKETS, buildScreenerQuery } from './screener';
+import { requestTradingView } from './tradingview';
 import type { TvQuote } from '../types';
 
 const NOT_FOUND_TTL = 6 * HOUR;
@@ -33,12 +33,15 @@ function read(ticker: string, values: unknown): TvQuote | null {
     lo: num(valueAtPath(values, 7)),
     open: num(valueAtPath(values, 8)),
     ts: Date.now(),
-    tradedAt: lastTradeTime(ticker, [p, valueAtPath(values, 6), valueAtPath(values, 7)]),
+    tradedAt: updateLastTradeTime(ticker, [p, valueAtPath(values, 6), valueAtPath(values, 7)]),
   };
 }
 
 async function scan(market: string, tickers: readonly string[]): Promise<[ticker: string, quote: TvQuote][]> {
-  const rows = valueAtPath(await askTv(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, questionOf(tickers)), 'data');
+  const rows = valueAtPath(
+    await requestTradingView(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, buildScreenerQuery(tickers)),
+    'data',
+  );
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
   return rows.flatMap((row) => {
     const ticker = text(valueAtPath(row, 's'));
@@ -64,12 +67,12 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
     }
   };
 
-  const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? GLOBAL));
+  const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? GLOBAL_SCREENER));
   await Promise.all(
     [...likely].map((market) =>
       ask(
         market,
-        tickers.filter((ticker) => (marketOf[ticker] ?? GLOBAL) === market),
+        tickers.filter((ticker) => (marketOf[ticker] ?? GLOBAL_SCREENER) === market),
       ),
     ),
   );

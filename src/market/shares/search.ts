@@ -1,11 +1,11 @@
 import { HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
-import { valueAtPath } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
-import { askTv } from './tradingview';
+import { requestTradingView } from './tradingview';
 
 /** An instrument that TradingView's search found. */
-export interface TvFound {
+export interface TvSearchResult {
   /** "EXCHANGE:SYMBOL". */
   tv: string;
   symbol: string;
@@ -28,7 +28,7 @@ function firstOf(...values: unknown[]): string {
   return values.map(text).find(Boolean) ?? '';
 }
 
-function read(row: unknown): TvFound {
+function read(row: unknown): TvSearchResult {
   const symbol = unmarked(valueAtPath(row, 'symbol'));
   const prefix = firstOf(
     valueAtPath(row, 'prefix'),
@@ -50,13 +50,13 @@ function read(row: unknown): TvFound {
   };
 }
 
-export async function search(words: string): Promise<TvFound[]> {
+export async function search(words: string): Promise<TvSearchResult[]> {
   const query =
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
     '&search_type=undefined&domain=production&sort_by_country=US';
-  const answer = await askTv(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
+  const answer = await requestTradingView(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
   const rows = Array.isArray(answer) ? answer : valueAtPath(answer, 'symbols');
-  const found = new Map<string, TvFound>();
+  const found = new Map<string, TvSearchResult>();
   for (const row of Array.isArray(rows) ? rows : []) {
     const one = read(row);
     if (one.symbol && !found.has(one.tv)) found.set(one.tv, one);
@@ -65,6 +65,6 @@ export async function search(words: string): Promise<TvFound[]> {
 }
 
 /** Coins are priced by the exchanges, never from here. */
-export function isCrypto({ type, typespecs }: Pick<TvFound, 'type' | 'typespecs'>): boolean {
+export function isCrypto({ type, typespecs }: Pick<TvSearchResult, 'type' | 'typespecs'>): boolean {
   return ['crypto', 'spot', 'swap'].includes(type.toLowerCase()) || typespecs.toLowerCase().includes('crypto');
 }

@@ -1,6 +1,6 @@
 /** Everything that the crypto exchanges don't quote, from TradingView's public services. */
 import { engine } from '../../diary/engine';
-import { currencyOf, inWhole } from '../../diary/document/quote-money';
+import { getQuoteCurrency, toMajorCurrencyUnit } from '../../diary/document/asset-currency';
 import { QZ } from '../../foundation/qz';
 import { history, TF } from './history';
 import { marketOf, notFound, quotes } from './quotes';
@@ -8,22 +8,22 @@ import { isCrypto, search } from './search';
 import { widget } from './widget';
 import type { TvQuote } from '../types';
 import { fmtPrice, num } from '../../foundation/text/numbers';
-import { moneyText, usdText } from '../../foundation/text/money';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 
-export type { TvFound } from './search';
+export type { TvSearchResult } from './search';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
 /** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
 function fxTicker(currency: string): string {
-  const { cur } = inWhole(1, currency);
+  const { cur } = toMajorCurrencyUnit(1, currency);
   return `FX_IDC:${cur}USD`;
 }
 
 /** At the rate that the diary counts by: shown in its own currency, a price is what was quoted. */
 function toUsd(quote: Priced | null | undefined): number | null {
   if (quote?.p == null) return null;
-  const { p, cur } = inWhole(quote.p, quote.cur);
+  const { p, cur } = toMajorCurrencyUnit(quote.p, quote.cur);
   const units = engine.rate(cur);
   return units ? p / units : null;
 }
@@ -33,9 +33,9 @@ function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quot
   if (quote?.p == null) return '—';
   const { p } = quote;
   if (kind === 'index' || kind === 'economic') return num(p, Math.abs(like) >= 10 ? 2 : 4);
-  const currency = currencyOf(quote);
-  if (currency === 'USD' || currency === 'USDT') return usdText(p, false, like);
-  if (currency === 'RUB') return moneyText(p, 'RUB', { dec: 2 });
+  const currency = getQuoteCurrency(quote);
+  if (currency === 'USD' || currency === 'USDT') return formatUsd(p, false, like);
+  if (currency === 'RUB') return formatMoney(p, 'RUB', { dec: 2 });
   return `${fmtPrice(p, like)} ${currency}`;
 }
 
@@ -46,7 +46,7 @@ export const tv = {
   search,
   quotes,
   toUsd,
-  inWhole,
+  inWhole: toMajorCurrencyUnit,
   fxTicker,
   isCrypto,
   history,

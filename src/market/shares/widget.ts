@@ -2,8 +2,8 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { native } from '../../foundation/native';
-import { SITE } from './screener';
-import { CHART_FRAME } from './tradingview';
+import { TRADINGVIEW_URL } from './screener';
+import { CHART_WIDGET_URL } from './tradingview';
 
 export interface TvWidget {
   destroy(): void;
@@ -34,13 +34,14 @@ function configuration(ticker: string, interval = '60') {
     save_image: false,
     backgroundColor: light ? 'rgba(255, 255, 255, 1)' : 'rgba(6, 13, 29, 1)',
     gridColor: light ? 'rgba(20, 40, 80, 0.06)' : 'rgba(120, 150, 210, 0.08)',
-    support_host: SITE,
+    support_host: TRADINGVIEW_URL,
   };
 }
 
 /** A foreign script never runs in the page of the apps: the host shows the chart in a window of its own. */
 function openWindow(host: HTMLElement, ticker: string, title: string, config: string): void {
-  const open = () => native.sync('openChart', `${SITE}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);
+  const open = () =>
+    native.sync('openChart', `${TRADINGVIEW_URL}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);
   if (!native.has('openChart')) {
     setInnerHtml(host, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
     return;
@@ -58,7 +59,7 @@ function openWindow(host: HTMLElement, ticker: string, title: string, config: st
 
 /** A frame of TradingView's own origin: its scripts can't reach the diary. */
 function embed(host: HTMLElement, title: string, config: string): void {
-  const address = `${CHART_FRAME}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
+  const address = `${CHART_WIDGET_URL}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
   setInnerHtml(host, html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`);
 }
 

@@ -1,5 +1,5 @@
 /** What Yahoo Finance calls the instruments that TradingView names. */
-import { AMERICAN, type ForeignExchange } from './opening-hours';
+import { US_EXCHANGES, type ForeignExchange } from './opening-hours';
 
 const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
 
@@ -123,7 +123,7 @@ function spelled(exchange: string, symbol: string): string {
 }
 
 /** Several names are parted by spaces, the likeliest first: `yahoo` finds out which one there is. */
-export function yahooSymbol(ticker: string): string | null {
+export function toYahooSymbol(ticker: string): string | null {
   const contract = FRONT_CONTRACT.exec(ticker)?.[1];
   const known = contract ? `${contract}=F` : INDICES.get(ticker);
   if (known) return known;
@@ -131,7 +131,7 @@ export function yahooSymbol(ticker: string): string | null {
   const exchange = ticker.slice(0, Math.max(0, colon));
   const symbol = ticker.slice(colon + 1);
   if (CURRENCY_FEEDS.has(exchange)) return /^[A-Z]{6}$/.test(symbol) ? `${symbol}=X` : null;
-  const endings = AMERICAN.has(exchange) ? '' : ENDINGS.get(exchange);
+  const endings = US_EXCHANGES.has(exchange) ? '' : ENDINGS.get(exchange);
   if (endings === undefined) return null;
   return endings
     .split(' ')

@@ -3,15 +3,15 @@ import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath, recordOr } from '../../foundation/untrusted';
+import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
-import { failed, pool } from '../asking/pool';
-import { volume } from '../bars/rows';
-import { align, lengthOf } from '../bars/timeframes';
+import { failed, pool } from '../requests/job-pool';
+import { volume } from '../bars/candle-rows';
+import { align, getTimeframeLength } from '../bars/timeframes';
 import { normalizeMinorUnits } from './minor-units';
-import { tradingDays } from './trading-day';
-import type { CandleRow, Split, TvQuote } from '../types';
-import { cut } from '../bars/windows';
+import { createTradingDayLookup } from './trading-day';
+import type { CandleRow, ShareSplit, TvQuote } from '../types';
+import { cut } from '../bars/paged-candles';
 
 /** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
 const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
@@ -29,7 +29,7 @@ const STEP = 5 * MINUTE;
 
 type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
 /** Every candle is in today's units; with days come the splits that changed them. */
-export type YahooRows = CandleRow[] & { partial?: true; splits?: Split[] };
+export type YahooRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
 /** The one of several possible names that Yahoo knows. */
 const knownNames = new Map<string, string>();
@@ -39,7 +39,7 @@ function namesOf(symbol: string): string[] {
 }
 
 /** No name of the instrument is one of Yahoo's. */
-export class Unlisted extends Error {}
+export class UnlistedError extends Error {}
 
 /** A symbol may be several possible names, parted by spaces. */
 async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
@@ -52,7 +52,7 @@ async function chart(symbol: string, query: string, timeoutMs: number): Promise<
       knownNames.set(symbol, others.join(' '));
       return chart(symbol, query, timeoutMs);
     }
-    throw new Unlisted('Yahoo HTTP 404');
+    throw new UnlistedError('Yahoo HTTP 404');
   }
   if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
   return valueAtPath(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
@@ -111,9 +111,9 @@ function rowsOf(result: unknown): CandleRow[] {
   return normalizeMinorUnits(rows, valueAtPath(result, 'meta'));
 }
 
-function splitsOf(result: unknown): Split[] {
-  const dayOf = tradingDays(result);
-  return Object.values(recordOr(valueAtPath(result, 'events', 'splits'))).flatMap((split) => {
+function splitsOf(result: unknown): ShareSplit[] {
+  const dayOf = createTradingDayLookup(result);
+  return Object.values(recordOrEmpty(valueAtPath(result, 'events', 'splits'))).flatMap((split) => {
     const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => num(valueAtPath(split, name)));
     return date && many && one ? [[dayOf(date * 1000), many / one] as const] : [];
   });
@@ -121,7 +121,7 @@ function splitsOf(result: unknown): Split[] {
 
 /** Daily and weekly bars under the start of their day or week. The running day may come beside its own week. */
 function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
-  const dayOf = tradingDays(result);
+  const dayOf = createTradingDayLookup(result);
   const bars = new Map<number, CandleRow>();
   for (const [stamp, o, h, l, c, v] of rowsOf(result)) {
     const t = align(dayOf(stamp), tf);
@@ -139,10 +139,10 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const now = Date.now();
   const range = { from: Math.max(from, now - interval.back * DAY), to: Math.min(to ?? now, now) };
   const long = tf === '1D' || tf === '1W';
-  const splits: Split[] = [];
+  const splits: ShareSplit[] = [];
   const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
     // East of Greenwich a day opens before its midnight in UTC.
-    const start = long ? part.from - lengthOf(tf) : part.from;
+    const start = long ? part.from - getTimeframeLength(tf) : part.from;
     const [first, end] = [Math.floor(start / STEP) * STEP, Math.ceil(part.to / STEP) * STEP];
     const period = `period1=${first / SECOND}&period2=${end / SECOND}`;
     const result = await chart(

@@ -1,5 +1,5 @@
 import { isOlderThan } from '../../foundation/time/age';
-import { isRefusal, type TradeSocket } from './sockets';
+import { isSubscriptionRejected, type TradeSocket } from './sockets';
 import type { LiveTrade } from './trades';
 
 export const WATCHDOG = 35_000;
@@ -45,7 +45,7 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
       const first = !delivering;
       delivering = true;
       hearer.trades(trades, first);
-    } else if (!delivering && isRefusal(message)) {
+    } else if (!delivering && isSubscriptionRejected(message)) {
       end(false);
     }
   };

@@ -2,10 +2,10 @@
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
-import { valueAtPath } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/type-guards';
 import { candles as readCandles, plain, text } from '../exchanges/adapters/adapter';
 import { klinesRange } from '../average/candles';
-import { type LiveTrade, mexcTrade, okxTrade } from './trades';
+import { type LiveTrade, parseMexcTrade, parseOkxTrade } from './trades';
 import type { Candle } from '../types';
 
 export interface TradeSource {
@@ -29,14 +29,14 @@ export const REST: readonly TradeSource[] = [
     trades: async (coin) =>
       okxRows(
         await ask(`https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`),
-      ).flatMap(okxTrade),
+      ).flatMap(parseOkxTrade),
   },
   {
     id: 'mexc',
     trades: async (coin) => {
       const rows = await ask(`https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(coin)}USDT&limit=1000`);
       if (!Array.isArray(rows)) throw new Error('MEXC');
-      return rows.flatMap(mexcTrade);
+      return rows.flatMap(parseMexcTrade);
     },
   },
 ];

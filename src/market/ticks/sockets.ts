@@ -1,8 +1,8 @@
 /** The exchanges' public streams of trades, in their usual order. */
-import { getLocalItem, setLocalItem } from '../../foundation/storage/local';
-import { valueAtPath } from '../../foundation/untrusted';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
+import { valueAtPath } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
-import { binanceTrade, bitgetTrade, bybitTrade, type LiveTrade, okxTrade } from './trades';
+import { parseBinanceTrade, parseBitgetTrade, parseBybitTrade, type LiveTrade, parseOkxTrade } from './trades';
 
 export interface TradeSocket {
   id: string;
@@ -27,7 +27,7 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ channel: 'trades', instId: `${coin}-USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (valueAtPath(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(okxTrade) : null) ?? null,
+      (valueAtPath(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(parseOkxTrade) : null) ?? null,
   },
   {
     id: 'bybit',
@@ -35,8 +35,9 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [`publicTrade.${coin}USDT`] }),
     ping: JSON.stringify({ op: 'ping' }),
     trades: (message) =>
-      (text(valueAtPath(message, 'topic')).startsWith('publicTrade.') ? rowsOf(message)?.flatMap(bybitTrade) : null) ??
-      null,
+      (text(valueAtPath(message, 'topic')).startsWith('publicTrade.')
+        ? rowsOf(message)?.flatMap(parseBybitTrade)
+        : null) ?? null,
   },
   {
     id: 'binance',
@@ -44,7 +45,7 @@ export const WS: readonly TradeSocket[] = [
     // The address is the subscription; the question only makes a quiet pair answer.
     subscription: () => JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 1 }),
     ping: JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 2 }),
-    trades: (message) => (valueAtPath(message, 'e') === 'aggTrade' ? binanceTrade(message) : null),
+    trades: (message) => (valueAtPath(message, 'e') === 'aggTrade' ? parseBinanceTrade(message) : null),
   },
   {
     id: 'bitget',
@@ -53,12 +54,12 @@ export const WS: readonly TradeSocket[] = [
       JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (valueAtPath(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(bitgetTrade) : null) ?? null,
+      (valueAtPath(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(parseBitgetTrade) : null) ?? null,
   },
 ];
 
 /** The exchange doesn't give this pair or this place its trades. */
-export function isRefusal(message: unknown): boolean {
+export function isSubscriptionRejected(message: unknown): boolean {
   return (
     valueAtPath(message, 'event') === 'error' ||
     valueAtPath(message, 'success') === false ||
@@ -72,6 +73,6 @@ export function order(): TradeSocket[] {
   return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
 }
 
-export function prefer(id: string): void {
+export function storePreferredSocket(id: string): void {
   if (getLocalItem(PREFERRED) !== id) setLocalItem(PREFERRED, id);
 }

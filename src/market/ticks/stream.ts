@@ -1,9 +1,9 @@
 import { isSimulatedMarket } from '../../foundation/network/hosts';
-import { backOff } from '../../foundation/time/waiting';
+import { getBackoffDelay } from '../../foundation/time/waiting';
 import { connect, type Connection } from './connection';
 import { poll } from './poll';
-import { order, prefer, type TradeSocket } from './sockets';
-import { Tape } from './tape';
+import { order, storePreferredSocket, type TradeSocket } from './sockets';
+import { RecentTrades } from './recent-trades';
 import type { LiveTrade } from './trades';
 
 export type TradeListener = (trades: LiveTrade[]) => void;
@@ -19,9 +19,9 @@ const LONGEST_SILENCE_MS = 30 * SOCKETS_AGAIN_MS;
  * All charts of the coin share it.
  */
 export class TradeStream {
-  readonly tape = new Tape();
+  readonly tape = new RecentTrades();
   readonly listeners = new Set<{ hear: TradeListener }>();
-  linger: ReturnType<typeof setTimeout> | undefined;
+  closeTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly sockets: readonly TradeSocket[] = order();
   private connection: Connection | null = null;
   /** Where the current exchange stands in the order. */
@@ -57,7 +57,7 @@ export class TradeStream {
   }
 
   /** The page's connection is back. */
-  revive(): void {
+  resumeConnection(): void {
     if (this.connection) return;
     this.failures = 0;
     this.silentRounds = 0;
@@ -94,24 +94,24 @@ export class TradeStream {
   private streamsFrom(exchange: string): void {
     this.failures = 0;
     this.stopPolling();
-    prefer(exchange);
+    storePreferredSocket(exchange);
     this.beginWith(exchange);
   }
 
   /** Trades of two exchanges never mix. */
   private beginWith(exchange: string): void {
-    if (this.tape.ex !== exchange) this.tape.startAnew(exchange);
+    if (this.tape.ex !== exchange) this.tape.resetTo(exchange);
   }
 
   /** The same exchange, after a pause that grows. */
   private reconnect(): void {
-    const wait = backOff(RECONNECT_MS, Math.min(5, this.failures), LONGEST_RECONNECT_MS);
+    const wait = getBackoffDelay(RECONNECT_MS, Math.min(5, this.failures), LONGEST_RECONNECT_MS);
     this.failures += 1;
     this.again = setTimeout(() => this.connect(this.place), wait);
   }
 
   private poll(): void {
-    this.trySockets(backOff(SOCKETS_AGAIN_MS, this.silentRounds, LONGEST_SILENCE_MS));
+    this.trySockets(getBackoffDelay(SOCKETS_AGAIN_MS, this.silentRounds, LONGEST_SILENCE_MS));
     this.silentRounds += 1;
     this.polling ??= poll(this.coin, this.tape.ex, (batch, exchange) => {
       if (batch.length > 0) this.beginWith(exchange);

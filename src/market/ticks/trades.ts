@@ -1,5 +1,5 @@
 /** Trades of one coin against USDT, each exchange's form read into one. */
-import { valueAtPath } from '../../foundation/untrusted';
+import { valueAtPath } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface LiveTrade {
@@ -39,35 +39,35 @@ function reader(ex: string, fields: Fields) {
   };
 }
 
-export const okxTrade = reader('okx', {
+export const parseOkxTrade = reader('okx', {
   t: 'ts',
   p: 'px',
   q: 'sz',
   id: 'tradeId',
   buy: (row) => valueAtPath(row, 'side') === 'buy',
 });
-export const bybitTrade = reader('bybit', {
+export const parseBybitTrade = reader('bybit', {
   t: 'T',
   p: 'p',
   q: 'v',
   id: 'i',
   buy: (row) => valueAtPath(row, 'S') === 'Buy',
 });
-export const binanceTrade = reader('binance', {
+export const parseBinanceTrade = reader('binance', {
   t: 'T',
   p: 'p',
   q: 'q',
   id: 'a',
   buy: (row) => valueAtPath(row, 'm') === false,
 });
-export const bitgetTrade = reader('bitget', {
+export const parseBitgetTrade = reader('bitget', {
   t: 'ts',
   p: 'price',
   q: 'size',
   id: 'tradeId',
   buy: (row) => valueAtPath(row, 'side') === 'buy',
 });
-export const mexcTrade = reader('mexc', {
+export const parseMexcTrade = reader('mexc', {
   t: 'time',
   p: 'price',
   q: 'qty',

@@ -1,38 +1,38 @@
 /** The owner's dated events and their banners. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { clamp, pad } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { HOUR } from '../../foundation/time/durations';
-import { withId } from '../device-record';
+import { appendRecentId } from '../device-record';
 import { config, copy, now } from './copy';
-import type { OwnersEvent } from './records';
+import type { ScheduledEvent } from './records';
 
 /** A wake-up comes so long after the moment that it waits for, so that the moment has surely passed. */
-export const AFTER_EDGE = 1500;
+export const CHECK_DELAY_MARGIN = 1500;
 const REFRESH = 6 * HOUR;
 const SHORTEST_WAIT = 5000;
 const DISMISSED_KEPT = 50;
 
 /** How long until an event begins or ends, or the conditions are due anyway. */
-export function nextWait(events: readonly OwnersEvent[], at: Ms): number {
+export function getNextCheckDelay(events: readonly ScheduledEvent[], at: EpochMilliseconds): number {
   const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > at);
-  return clamp(Math.min(...edges) - at + AFTER_EDGE, SHORTEST_WAIT, REFRESH);
+  return clamp(Math.min(...edges) - at + CHECK_DELAY_MARGIN, SHORTEST_WAIT, REFRESH);
 }
 
 export const isDismissed = (id: string): boolean => copy.get().dismissed.includes(id);
 
-export function banners(at = now()): OwnersEvent[] {
+export function banners(at = now()): ScheduledEvent[] {
   const events = config()?.events ?? [];
   return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !isDismissed(id));
 }
 
 export function dismiss(id: string): void {
-  copy.change({ dismissed: withId(copy.get().dismissed, id, DISMISSED_KEPT) });
+  copy.change({ dismissed: appendRecentId(copy.get().dismissed, id, DISMISSED_KEPT) });
   QZ.emit('cond', { dismissed: id });
 }
 
 /** The last day of what ends at this moment: one that ends at midnight lasts through the day before. */
-export function dateOf(end: Ms): string {
+export function dateOf(end: EpochMilliseconds): string {
   const day = new Date(end - 1);
   return `${pad(day.getDate())}.${pad(day.getMonth() + 1)}`;
 }

@@ -1,14 +1,14 @@
 /** What the owner's server says, read from an answer or from the device's copy of one. Whatever has a wrong shape is left out. */
-import type { Ms } from '../../diary/types';
-import { isRecord, textOr } from '../../foundation/untrusted';
+import type { EpochMilliseconds } from '../../diary/types';
+import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 
-export interface OwnersEvent {
+export interface ScheduledEvent {
   id: string;
   title: string;
   text: string;
   /** By the server's clock, as every moment here. */
-  from: Ms;
-  to: Ms;
+  from: EpochMilliseconds;
+  to: EpochMilliseconds;
   banner: boolean;
   /** The items that it concerns. */
   free: string[];
@@ -17,7 +17,7 @@ export interface OwnersEvent {
 export interface Maintenance {
   on: true;
   text: string;
-  until: Ms | null;
+  until: EpochMilliseconds | null;
   /** This account is let through. */
   bypass: boolean;
 }
@@ -30,41 +30,41 @@ export interface Announcement {
   /** "always" comes at every start, any other until it was closed once. */
   mode: string;
   /** Null leaves that end open. */
-  from: Ms | null;
-  to: Ms | null;
+  from: EpochMilliseconds | null;
+  to: EpochMilliseconds | null;
 }
 
 type Revision = string | number | null;
 
-export interface Service {
+export interface ServiceState {
   maintenance: Maintenance | null;
   /** From a server that has no list. */
   notice: Announcement | null;
   notices: Announcement[] | null;
   /** When the next announcement begins. */
-  nextAt: Ms | null;
+  nextAt: EpochMilliseconds | null;
   rev: Revision;
   /** The revision of the conditions. */
   cond: Revision;
 }
 
-export interface Config {
+export interface ServerConditions {
   rev: Revision;
-  at: Ms | null;
+  at: EpochMilliseconds | null;
   items: Record<string, unknown>;
-  events: OwnersEvent[];
+  events: ScheduledEvent[];
   season: string;
-  service: Service | null;
+  service: ServiceState | null;
 }
 
 /** The last moment that a date can hold. */
 const END_OF_TIME = 8.64e15;
 
-export function momentOf(value: unknown): Ms | null {
+export function momentOf(value: unknown): EpochMilliseconds | null {
   return typeof value === 'number' && Math.abs(value) < END_OF_TIME ? value : null;
 }
 
-export function textsOf(value: unknown): string[] {
+export function parseTextList(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((one) => typeof one === 'string') : [];
 }
 
@@ -76,24 +76,33 @@ function listOf<Item>(value: unknown, read: (one: unknown) => Item | null): Item
   return Array.isArray(value) ? value.flatMap((one) => read(one) ?? []) : null;
 }
 
-function readEvent(given: unknown): OwnersEvent | null {
+function readEvent(given: unknown): ScheduledEvent | null {
   if (!isRecord(given)) return null;
   const { id, title, text, banner, free } = given;
   const [from, to] = [momentOf(given['from']), momentOf(given['to'])];
-  if (!textOr(id) || typeof title !== 'string' || from === null || to === null) return null;
-  return { id: textOr(id), title, text: textOr(text), from, to, banner: banner === true, free: textsOf(free) };
+  if (!stringOrEmpty(id) || typeof title !== 'string' || from === null || to === null) return null;
+  return {
+    id: stringOrEmpty(id),
+    title,
+    text: stringOrEmpty(text),
+    from,
+    to,
+    banner: banner === true,
+    free: parseTextList(free),
+  };
 }
 
 function readAnnouncement(given: unknown): Announcement | null {
   if (!isRecord(given)) return null;
   const { id, title, text, kind, mode, from, to } = given;
-  if (!textOr(id) || !textOr(text) || [from, to].some((end) => end != null && momentOf(end) === null)) return null;
+  if (!stringOrEmpty(id) || !stringOrEmpty(text) || [from, to].some((end) => end != null && momentOf(end) === null))
+    return null;
   return {
-    id: textOr(id),
-    title: textOr(title),
-    text: textOr(text),
+    id: stringOrEmpty(id),
+    title: stringOrEmpty(title),
+    text: stringOrEmpty(text),
     kind: kind === 'warn' || kind === 'good' ? kind : 'info',
-    mode: textOr(mode),
+    mode: stringOrEmpty(mode),
     from: momentOf(from) || null,
     to: momentOf(to) || null,
   };
@@ -102,10 +111,10 @@ function readAnnouncement(given: unknown): Announcement | null {
 function readMaintenance(given: unknown): Maintenance | null {
   if (!isRecord(given) || given['on'] !== true) return null;
   const { text, until, bypass } = given;
-  return { on: true, text: textOr(text), until: momentOf(until) || null, bypass: bypass === true };
+  return { on: true, text: stringOrEmpty(text), until: momentOf(until) || null, bypass: bypass === true };
 }
 
-export function readService(given: unknown): Service | null {
+export function parseServiceState(given: unknown): ServiceState | null {
   if (!isRecord(given)) return null;
   return {
     maintenance: readMaintenance(given['maintenance']),
@@ -117,14 +126,14 @@ export function readService(given: unknown): Service | null {
   };
 }
 
-export function readConfig(given: unknown): Config | null {
+export function parseConditions(given: unknown): ServerConditions | null {
   if (!isRecord(given) || !isRecord(given['items'])) return null;
   return {
     rev: revisionOf(given['rev']),
     at: momentOf(given['at']),
     items: given['items'],
     events: listOf(given['events'], readEvent) ?? [],
-    season: textOr(given['season']),
-    service: readService(given['service']),
+    season: stringOrEmpty(given['season']),
+    service: parseServiceState(given['service']),
   };
 }

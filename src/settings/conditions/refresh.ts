@@ -3,10 +3,10 @@ import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { config, copy, FILE, now } from './copy';
-import { banners, nextWait } from './events';
-import { readConfig, readService } from './records';
-import { seasonOf } from './visibility';
+import { config, copy, CONDITIONS_FILE, now } from './copy';
+import { banners, getNextCheckDelay } from './events';
+import { parseConditions, parseServiceState } from './records';
+import { getSeason } from './visibility';
 
 const FRESH = 30 * MINUTE;
 
@@ -19,7 +19,12 @@ let last: string | null = null;
 export function sig(): string {
   const cfg = config();
   if (!cfg) return '';
-  return JSON.stringify([Object.keys(cfg.items).toSorted(), banners().map(({ id }) => id), cfg.service, seasonOf(cfg)]);
+  return JSON.stringify([
+    Object.keys(cfg.items).toSorted(),
+    banners().map(({ id }) => id),
+    cfg.service,
+    getSeason(cfg),
+  ]);
 }
 
 /** An item that was shown or hidden moves nothing but the revision. */
@@ -33,7 +38,7 @@ function tellChange(): void {
 
 function plan(): void {
   clearTimeout(timer);
-  timer = setTimeout(step, nextWait(config()?.events ?? [], now()));
+  timer = setTimeout(step, getNextCheckDelay(config()?.events ?? [], now()));
 }
 
 function step(): void {
@@ -44,7 +49,7 @@ function step(): void {
 
 /** Answers whether anything changed. */
 function take(answer: unknown, sent: number): boolean {
-  const cfg = readConfig(answer);
+  const cfg = parseConditions(answer);
   if (!cfg) return false;
   const at = Date.now();
   const before = stateNow();
@@ -71,7 +76,7 @@ export function fetchConditions(force = false): Promise<boolean> {
 }
 
 /** When the service state names newer conditions than the copy holds, they are fetched. */
-export function catchUp(): void {
+export function fetchConditionsIfOutdated(): void {
   const cfg = config();
   const named = cfg?.service?.cond ?? null;
   if (named !== null && named !== cfg?.rev) void fetchConditions(true);
@@ -80,11 +85,11 @@ export function catchUp(): void {
 /** True when the state is another one now. */
 export function setService(given: unknown): boolean {
   const cfg = config();
-  const service = readService(given);
+  const service = parseServiceState(given);
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) copy.change({ cfg: { ...cfg, service } });
-  catchUp();
+  fetchConditionsIfOutdated();
   if (changed) QZ.emit('cond', { service: true });
   return changed;
 }
@@ -106,7 +111,7 @@ QZ.on('cond', () => {
 });
 // Another tab of the browser has asked first: to this one the server will say that nothing is new.
 QZ.on('aux:changed', (name) => {
-  if (name !== FILE || last === null) return;
+  if (name !== CONDITIONS_FILE || last === null) return;
   tellChange();
   plan();
 });

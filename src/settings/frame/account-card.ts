@@ -4,8 +4,8 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { SIGNED_OUT, wasSignedOut } from '../notices/signed-out';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { SIGNED_OUT_TEXTS, wasSignedOut } from '../notices/signed-out';
 import { signedIn } from './groups';
 import { syncText } from './summaries';
 
@@ -18,11 +18,11 @@ function syncChip(): Markup {
 }
 
 function signedOutWords(): Markup {
-  if (wasSignedOut()) return html`<b>${SIGNED_OUT.what()}</b><small>${SIGNED_OUT.so()}</small>`;
+  if (wasSignedOut()) return html`<b>${SIGNED_OUT_TEXTS.what()}</b><small>${SIGNED_OUT_TEXTS.so()}</small>`;
   return html`<b>${T('Войти или создать аккаунт')}</b><small>${T('Реакции, посты и ответы в «Ruzer», синхронизация между устройствами')}</small>`;
 }
 
-export function accountCard(): Part {
+export function accountCard(): MarkupPart {
   if (!server.enabled()) return null;
   const user = signedIn() ? server.user() : null;
   const photo = user && QZ.profile?.avatar(user.avatar, user.nick || user.mail || '', 64);

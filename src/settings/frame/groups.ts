@@ -1,10 +1,10 @@
 import { server } from '../../account/server';
 import type { Color } from '../../foundation/pictures/colors';
 
-export type GroupId = 'account' | 'look' | 'money' | 'quotes' | 'portfolio' | 'security' | 'about';
+export type SettingsGroupId = 'account' | 'look' | 'money' | 'quotes' | 'portfolio' | 'security' | 'about';
 
-export interface Group {
-  id: GroupId;
+export interface SettingsGroup {
+  id: SettingsGroupId;
   icon: string;
   /** A phrase to translate. */
   title: string;
@@ -13,7 +13,7 @@ export interface Group {
   signedIn?: true;
 }
 
-export const GROUPS: readonly Group[] = [
+export const GROUPS: readonly SettingsGroup[] = [
   { id: 'account', icon: 'user', title: 'Аккаунт', color: '#5AA2FF', signedIn: true },
   { id: 'look', icon: 'palette', title: 'Оформление', color: '#7B61FF' },
   { id: 'money', icon: 'coins', title: 'Валюта и курс', color: '#26A17B' },
@@ -27,6 +27,6 @@ export function signedIn(): boolean {
   return server.signedIn();
 }
 
-export function groupsShown(): Group[] {
+export function getVisibleGroups(): SettingsGroup[] {
   return GROUPS.filter((group) => !group.signedIn || signedIn());
 }

@@ -1,81 +1,82 @@
 /** The first page of the settings: the account, the search, a tile for each group. */
 import { outbox } from '../../account/outbox/outbox';
-import { openAccount } from '../../app/frame/side-menu-items';
+import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
 import { settingCard, settingLink } from '../../app/kit/setting-rows';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { accountCard } from './account-card';
-import { type Group, type GroupId, groupsShown } from './groups';
-import { openGroup, type SettingsPage } from './page';
-import { FILES, type Findable, found, groupTitle } from './search';
+import { type SettingsGroup, type SettingsGroupId, getVisibleGroups } from './groups';
+import { openSettingsGroup, type SettingsPage } from './page';
+import { FILES_ENTRY, type SettingsSearchEntry, found, getGroupTitle } from './search';
 import { SUMMARIES } from './summaries';
 import './home.css';
 import { $, setHtml } from '../../foundation/ui/elements';
-import { flowing } from '../../foundation/ui/facts';
+import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 
-export type Pages = Readonly<Record<GroupId, SettingsPage>>;
+export type SettingsPages = Readonly<Record<SettingsGroupId, SettingsPage>>;
 
-function aboutBadge(): Part {
+function aboutBadge(): MarkupPart {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
   const waiting = outbox().length;
   return waiting > 0 && html`<span class="badge warn">${waiting}</span>`;
 }
 
-function tile({ id, icon: sign, title, color }: Group, settings: Settings): Markup {
+function tile({ id, icon: sign, title, color }: SettingsGroup, settings: Settings): Markup {
   return html`<button type="button" class="card set-tile" data-grp="${id}"><span class="op-ic" style="--c:${color}">${icon(sign)}</span>
-    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${flowing([SUMMARIES[id](settings)])}</small></span>${icon('chevR', 'setting-go')}</button>`;
+    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${renderDotSeparatedText([SUMMARIES[id](settings)])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
-function hits(typed: string, pages: Pages): Markup {
-  const drawn = new Map<GroupId, string>();
-  const isThere = ([key, , group]: Findable): boolean => {
-    if (key === FILES) return true;
-    if (!groupsShown().some(({ id }) => id === group)) return false;
-    const page = drawn.get(group) ?? String(pages[group].asKnown?.() ?? pages[group].markup(openDoc().settings));
+function hits(typed: string, pages: SettingsPages): Markup {
+  const drawn = new Map<SettingsGroupId, string>();
+  const isThere = ([key, , group]: SettingsSearchEntry): boolean => {
+    if (key === FILES_ENTRY) return true;
+    if (!getVisibleGroups().some(({ id }) => id === group)) return false;
+    const page =
+      drawn.get(group) ?? String(pages[group].markupForSearch?.() ?? pages[group].markup(requireOpenDiary().settings));
     drawn.set(group, page);
     return page.includes(`data-key="${key}"`);
   };
   const rows = found(typed, isThere).map(([key, title, group]) =>
-    key === FILES
-      ? settingLink({ title: T(title) }, html`data-s="${FILES}"`)
-      : settingLink({ title: T(title), note: groupTitle(group) }, html`data-goto="${group}|${key}"`),
+    key === FILES_ENTRY
+      ? settingLink({ title: T(title) }, html`data-s="${FILES_ENTRY}"`)
+      : settingLink({ title: T(title), note: getGroupTitle(group) }, html`data-goto="${group}|${key}"`),
   );
   const nothing = html`<section class="card"><p class="sub">${T('Ничего не нашлось')}</p></section>`;
   return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
 }
 
-function search(host: HTMLElement, typed: string, pages: Pages): void {
+function search(host: HTMLElement, typed: string, pages: SettingsPages): void {
   const asked = typed.trim() !== '';
   setHtml($('#set-found', host), asked ? hits(typed, pages) : html``);
   $('#set-groups', host)?.toggleAttribute('hidden', asked);
 }
 
-export const homeOver = (pages: Pages): SettingsPage => ({
+export const createHomePage = (pages: SettingsPages): SettingsPage => ({
   markup(settings) {
     const label = T('Поиск в настройках');
     return html`<div class="set-home">${accountCard()}<div class="set-main">
       <label class="in">${icon('search')}<input type="search" id="set-q" autocomplete="off" placeholder="${label}" aria-label="${label}"></label>
       <div id="set-found" aria-live="polite"></div>
-      <div class="win" id="set-groups">${groupsShown().map((group) => tile(group, settings))}</div>
+      <div class="win" id="set-groups">${getVisibleGroups().map((group) => tile(group, settings))}</div>
     </div></div>`;
   },
-  opened(host) {
+  onOpened(host) {
     host.addEventListener(
       'input',
       ({ target }) => target instanceof HTMLInputElement && search(host, target.value, pages),
     );
   },
-  presses: {
-    grp: (group) => openGroup(group),
+  clickHandlers: {
+    grp: (group) => openSettingsGroup(group),
     goto(place) {
       const [group = '', key] = place.split('|');
-      openGroup(group, key);
+      openSettingsGroup(group, key);
     },
   },
-  actions: { account: openAccount, [FILES]: () => QZ.forms?.dataSheet?.() },
-  follows: ['update', 'fx:changed', 'cloud', 'server:account', 'server:sent'],
+  actions: { account: openProfileOrSignIn, [FILES_ENTRY]: () => QZ.forms?.dataSheet?.() },
+  redrawEvents: ['update', 'fx:changed', 'cloud', 'server:account', 'server:sent'],
 });

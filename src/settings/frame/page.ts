@@ -2,33 +2,33 @@
 import { app } from '../../app/app';
 import type { View } from '../../app/views';
 import { engine } from '../../diary/engine';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import type { Settings } from '../../diary/settings';
 import type { EventName } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../../foundation/ui/click-delegation';
-import { type Field, followTyping, leaveTyping } from './typing';
+import { type SettingsField, trackFieldEdits, dropUnfinishedEdit } from './field-edits';
 import { $, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface SettingsPage {
   markup(settings: Settings): Markup;
   /** The same for whoever only looks what is there, where `markup` also asks the server. */
-  asKnown?(): Markup;
+  markupForSearch?(): Markup;
   /** Once for each drawing by the shell, when the markup stands. */
-  opened?(host: HTMLElement): void;
+  onOpened?(host: HTMLElement): void;
   /** A body that another module draws hears a press first. True when it took it. */
-  takes?(event: MouseEvent): boolean;
-  presses?: ClickHandlers;
+  handlePageClick?(event: MouseEvent): boolean;
+  clickHandlers?: ClickHandlers;
   /** By the value of `data-s`. */
   actions?: Readonly<Record<string, () => unknown>>;
   /** The person has finished with a field. */
-  entered?(field: Field): void;
+  onFieldEntered?(field: SettingsField): void;
   /** The prices have moved on. */
   live?(host: HTMLElement): void;
   /** Events of the bus after which the page says something else. */
-  follows?: readonly EventName[];
+  redrawEvents?: readonly EventName[];
 }
 
 /** The page has slid in by then. */
@@ -39,7 +39,7 @@ let shown: { page: SettingsPage; host: HTMLElement } | null = null;
 /** A row may come with a server's answer. */
 const SOUGHT_MS = 15_000;
 /** The row that a hit of the search leads to. */
-let sought: { key: string; until: Ms } | null = null;
+let sought: { key: string; until: EpochMilliseconds } | null = null;
 
 /** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
 export function redraw(): void {
@@ -48,7 +48,7 @@ export function redraw(): void {
 }
 
 /** Stores what the person chose, and shows it. `done` is said once it is written. */
-export function choose(chosen: Partial<Settings>, done?: string): void {
+export function saveSettings(chosen: Partial<Settings>, done?: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   Object.assign(settings, chosen);
@@ -56,7 +56,7 @@ export function choose(chosen: Partial<Settings>, done?: string): void {
   redraw();
 }
 
-export function openGroup(group: string, key: string | null = null): void {
+export function openSettingsGroup(group: string, key: string | null = null): void {
   haptic();
   sought = key === null ? null : { key, until: Date.now() + SOUGHT_MS };
   app.go(`set-${group}`, { dir: 1 });
@@ -74,20 +74,20 @@ function light(host: HTMLElement): void {
 }
 
 function onClick(page: SettingsPage, event: MouseEvent): void {
-  if (page.takes?.(event)) return;
-  findClickHandler(event, { ...page.presses, s: (action) => page.actions?.[action]?.() })?.();
+  if (page.handlePageClick?.(event)) return;
+  findClickHandler(event, { ...page.clickHandlers, s: (action) => page.actions?.[action]?.() })?.();
 }
 
-export function viewOf(page: SettingsPage): View {
+export function createSettingsView(page: SettingsPage): View {
   let removers: (() => void)[] = [];
   return {
     render(host) {
       shown = { page, host };
       redraw();
       host.addEventListener('click', (event) => onClick(page, event));
-      removers = (page.follows ?? []).map((event) => QZ.on(event, redraw));
-      page.opened?.(host);
-      followTyping(host, (field) => page.entered?.(field));
+      removers = (page.redrawEvents ?? []).map((event) => QZ.on(event, redraw));
+      page.onOpened?.(host);
+      trackFieldEdits(host, (field) => page.onFieldEntered?.(field));
       if (sought && sought.until < Date.now()) sought = null;
       if (sought) setTimeout(() => light(host), SLIDE_MS);
     },
@@ -95,7 +95,7 @@ export function viewOf(page: SettingsPage): View {
     destroy() {
       shown = null;
       for (const remove of removers) remove();
-      leaveTyping();
+      dropUnfinishedEdit();
     },
   };
 }

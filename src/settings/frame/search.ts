@@ -1,15 +1,15 @@
 /** Every setting that can be found, and the search over them. */
 import { T } from '../../foundation/i18n';
-import { forSearch } from '../../foundation/text/letter-case';
-import { type GroupId, GROUPS } from './groups';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
+import { type SettingsGroupId, GROUPS } from './groups';
 
 /** `key` is the `data-key` of its row; the title and the words are phrases. */
-export type Findable = readonly [key: string, title: string, group: GroupId, words: string];
+export type SettingsSearchEntry = readonly [key: string, title: string, group: SettingsGroupId, words: string];
 
 /** The one that is in the menu, and no row of a page: people look for it here, too. */
-export const FILES = 'files';
+export const FILES_ENTRY = 'files';
 
-const INDEX: readonly Findable[] = [
+const INDEX: readonly SettingsSearchEntry[] = [
   ['accprofile', 'Профиль', 'account', 'фото аватар имя ник'],
   ['accsync', 'Синхронизация', 'account', 'синхронизация копия облако резервная'],
   ['accrestore', 'Восстановить из аккаунта', 'account', 'Три последние копии дневника'],
@@ -41,7 +41,7 @@ const INDEX: readonly Findable[] = [
   ['whatsnew', 'Что нового', 'about', 'изменения новое версия обновление история'],
   ['support', 'Написать в поддержку', 'about', 'ошибка вопрос идея помощь'],
   ['version', 'Версия', 'about', 'о программе версия'],
-  [FILES, 'Экспорт и импорт', 'about', 'Восстановить из копии'],
+  [FILES_ENTRY, 'Экспорт и импорт', 'about', 'Восстановить из копии'],
   ['wipe', 'Удалить все данные', 'about', 'сброс очистить удалить'],
   ['pin', 'Код для входа', 'security', 'пин pin пароль блокировка код вход'],
   ['bio', 'Вход по отпечатку', 'security', 'отпечаток палец биометрия сканер'],
@@ -64,21 +64,23 @@ const UNDER: ReadonlyMap<string, string> = new Map([
   ['lockafter', 'pin'],
 ]);
 
-export function groupTitle(id: GroupId): string {
+export function getGroupTitle(id: SettingsGroupId): string {
   return T(GROUPS.find((group) => group.id === id)?.title ?? '');
 }
 
 const joined = (text: string): string => text.replaceAll(/\s/g, '');
 
-function finds(wanted: string, written: (text: string) => string): Findable[] {
+function finds(wanted: string, written: (text: string) => string): SettingsSearchEntry[] {
   return INDEX.filter(([, title, group, words]) =>
-    written(forSearch([T(title), title, T(words), words, groupTitle(group)].join(' '))).includes(written(wanted)),
+    written(normalizeForSearch([T(title), title, T(words), words, getGroupTitle(group)].join(' '))).includes(
+      written(wanted),
+    ),
   );
 }
 
 /** Only rows that `isThere`, in the order of the index. Russian words find a row in every language, and "logout" finds "log out". */
-export function found(typed: string, isThere: (row: Findable) => boolean): Findable[] {
-  const wanted = forSearch(typed.trim());
+export function found(typed: string, isThere: (row: SettingsSearchEntry) => boolean): SettingsSearchEntry[] {
+  const wanted = normalizeForSearch(typed.trim());
   if (!wanted) return [];
   const asTyped = finds(wanted, (text) => text);
   const hits = (asTyped.length > 0 ? asTyped : finds(wanted, joined)).flatMap((hit) =>

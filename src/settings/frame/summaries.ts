@@ -8,8 +8,8 @@ import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
-import { type GroupId, signedIn } from './groups';
-import { dotted, rateText, sourceName } from '../texts';
+import { type SettingsGroupId, signedIn } from './groups';
+import { joinWithDots, rateText, sourceName } from '../texts';
 import { curSym } from '../../foundation/text/money';
 import { relTime } from '../../foundation/time/date-text';
 
@@ -21,12 +21,12 @@ export function syncText(): string {
 }
 
 /** The engine always counts the ruble, also where nobody wants to see it. */
-export function fiatsShown(): string[] {
+export function getVisibleFiatCodes(): string[] {
   return engine.fiatCodes().filter((code) => engine.curList().includes(code));
 }
 
 function look({ theme, lang, uiScale }: Settings): string {
-  return dotted(
+  return joinWithDots(
     T(theme === 'light' ? 'Светлая' : theme === 'system' ? 'Системная' : 'Тёмная'),
     T(app.skin().name),
     i18n.LANGS.find(([code]) => code === lang)?.[1] ?? lang,
@@ -35,8 +35,8 @@ function look({ theme, lang, uiScale }: Settings): string {
 }
 
 function money(): string {
-  const [code] = fiatsShown();
-  return dotted(
+  const [code] = getVisibleFiatCodes();
+  return joinWithDots(
     ...engine.curList().map((one) => curSym(one)),
     code && `${sourceName(code, engine.fxSrc(code))} ${rateText(code, engine.rate(code))}`,
   );
@@ -44,7 +44,7 @@ function money(): string {
 
 function portfolio({ portfolioName }: Settings): string {
   const n = engine.get()?.categories.length ?? 0;
-  return dotted(
+  return joinWithDots(
     T('«{n}»', { n: T(portfolioName) }),
     app.categoriesOn() ? T('{n} категорий', { n }) : T('без категорий'),
   );
@@ -52,7 +52,7 @@ function portfolio({ portfolioName }: Settings): string {
 
 function security(): string {
   const locked = lock.on();
-  return dotted(
+  return joinWithDots(
     locked ? T('Код включён') : T('Код не задан'),
     locked && lock.bio() && T('отпечаток'),
     signedIn() && T('аутентификатор'),
@@ -61,14 +61,18 @@ function security(): string {
 
 function about(): string {
   const newer = QZ.update?.available();
-  return dotted(T('Версия {v}', { v: app.version }), newer && T('доступна {v}', { v: newer.version }), T('поддержка'));
+  return joinWithDots(
+    T('Версия {v}', { v: app.version }),
+    newer && T('доступна {v}', { v: newer.version }),
+    T('поддержка'),
+  );
 }
 
-export const SUMMARIES: Readonly<Record<GroupId, (settings: Settings) => string>> = {
-  account: () => dotted(server.user()?.mail, syncText()),
+export const SUMMARIES: Readonly<Record<SettingsGroupId, (settings: Settings) => string>> = {
+  account: () => joinWithDots(server.user()?.mail, syncText()),
   look,
   money,
-  quotes: ({ pollSec }) => dotted(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),
+  quotes: ({ pollSec }) => joinWithDots(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),
   portfolio,
   security,
   about,

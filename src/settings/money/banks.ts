@@ -1,6 +1,6 @@
 /** The exchangers' banks: which currencies have any, and the choice of one. */
 import { app } from '../../app/app';
-import { failureOfRate } from '../../app/rates/fx-errors';
+import { describeRateError } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -8,8 +8,8 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
 import { redraw } from '../frame/page';
-import { loadFx } from './ask-rate';
-import { fillPicker, type Picker } from './picker';
+import { loadFx } from './refresh-rates';
+import { renderPicker, type PickerContent } from './picker';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const KINDS = [
@@ -45,7 +45,7 @@ function takeBank(code: string, { id, name }: ExchangerBank): void {
   void loadFx(code, 'best');
 }
 
-function pickerOf(code: string, banks: readonly ExchangerBank[]): Picker {
+function pickerOf(code: string, banks: readonly ExchangerBank[]): PickerContent {
   const chosen = engine.fiatCfg(code).bank;
   const item = (bank: ExchangerBank) => ({
     title: bank.name,
@@ -69,9 +69,9 @@ export async function pickBank(code: string): Promise<void> {
   try {
     const { banks } = await currency.banks(code);
     if (sheet.closed) return;
-    if (banks.length > 0) fillPicker(sheet, pickerOf(code, banks));
+    if (banks.length > 0) renderPicker(sheet, pickerOf(code, banks));
     else setInnerHtml(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
   } catch (error) {
-    setInnerHtml(sheet.body, line(T('Не загружен: {e}', { e: failureOfRate(error) })));
+    setInnerHtml(sheet.body, line(T('Не загружен: {e}', { e: describeRateError(error) })));
   }
 }

@@ -1,7 +1,7 @@
 /** The currencies that the portfolio is shown in. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
-import { settingBlock, settingCard, settingRow } from '../../app/kit/setting-rows';
+import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
@@ -9,22 +9,22 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { CurrencyInfo } from '../../market/rates/catalog';
-import { countryNames } from '../../market/rates/countries';
-import { choose } from '../frame/page';
-import { dotted, rateText, sourceName } from '../texts';
-import { refreshRates } from './ask-rate';
-import { fillPicker, type PickerItem } from './picker';
+import { listCountryNames } from '../../market/rates/countries';
+import { saveSettings } from '../frame/page';
+import { joinWithDots, rateText, sourceName } from '../texts';
+import { refreshRates } from './refresh-rates';
+import { renderPicker, type PickerItem } from './picker';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { curSym, usdText } from '../../foundation/text/money';
+import { curSym, formatUsd } from '../../foundation/text/money';
 
 function curSub(code: string): string {
   const bitcoin = app.live?.btcPx;
   if (code === 'USD') return T('Базовая валюта: цены бирж — в USDT, 1 USDT = 1 $');
   if (code === 'USDT') return T('Как доллары: цены бирж — в USDT');
   if (code === 'USDC') return T('По цене USDC на биржах');
-  if (code === 'BTC') return bitcoin ? `1 ₿ = ${usdText(bitcoin)}` : T('По цене биткоина');
-  return dotted(sourceName(code, engine.fxSrc(code)), rateText(code, engine.rate(code)));
+  if (code === 'BTC') return bitcoin ? `1 ₿ = ${formatUsd(bitcoin)}` : T('По цене биткоина');
+  return joinWithDots(sourceName(code, engine.fxSrc(code)), rateText(code, engine.rate(code)));
 }
 
 function row(code: string): Markup {
@@ -45,11 +45,11 @@ function row(code: string): Markup {
   );
 }
 
-export function currenciesCard(): Markup {
+export function renderCurrenciesCard(): Markup {
   const note = T('Нажатие на сумму на «Обзоре», в «Активах» и «Аналитике» переключает эти валюты по очереди.');
   return settingCard({ title: T('Валюты отображения'), key: 'dcur', beside: helpBtn('cur') }, [
     engine.curList().map(row),
-    settingBlock(
+    settingContentRow(
       html`<button type="button" class="btn sm" data-curadd>${icon('plus')}${T('Добавить валюту')}</button><p class="hint">${note}</p>`,
     ),
   ]);
@@ -57,7 +57,7 @@ export function currenciesCard(): Markup {
 
 /** Every currency has days of its own, so all figures are made anew. */
 function chooseList(chosen: Partial<Settings>, done?: string): void {
-  choose(chosen, done);
+  saveSettings(chosen, done);
   engine.rebuild();
   app.refreshLive();
 }
@@ -74,8 +74,8 @@ function itemOf({ code, country }: CurrencyInfo): PickerItem {
   return {
     lead: currency.badge(code),
     title: country ? T(country) : currency.name(code),
-    note: dotted(country && currency.name(code), ...new Set([code, curSym(code)])),
-    words: countryNames(code),
+    note: joinWithDots(country && currency.name(code), ...new Set([code, curSym(code)])),
+    words: listCountryNames(code),
     pick: () => add(code),
   };
 }
@@ -86,7 +86,7 @@ function left(all: readonly CurrencyInfo[]): PickerItem[] {
 
 export function addCur(): void {
   const { compare } = new Intl.Collator(i18n.LOCALE[i18n.lang]);
-  fillPicker(openSheet({ title: T('Добавить валюту') }), {
+  renderPicker(openSheet({ title: T('Добавить валюту') }), {
     search: { id: 'cur-q', placeholder: T('Страна или валюта') },
     sections: [
       [T('Доллар и криптовалюта'), left(currency.BASE)],

@@ -57,7 +57,7 @@ const HELP: Readonly<Record<string, Help>> = {
   ],
 };
 
-export function showHelp(id: string): void {
+export function openCurrencyHelp(id: string): void {
   const [title, ...paragraphs] = HELP[id] ?? [];
   if (!title) return;
   helpSheet(

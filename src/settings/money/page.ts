@@ -10,13 +10,13 @@ import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
 import { currency } from '../../market/currency';
-import { choose, type SettingsPage } from '../frame/page';
-import { fiatsShown } from '../frame/summaries';
-import { bankRate, loadFx, refreshRates } from './ask-rate';
+import { saveSettings, type SettingsPage } from '../frame/page';
+import { getVisibleFiatCodes } from '../frame/summaries';
+import { getBankRate, loadFx, refreshRates } from './refresh-rates';
 import { askBestCurs, pickBank } from './banks';
-import { addCur, currenciesCard, delCur } from './currencies';
-import { showHelp } from './help';
-import { rateCard } from './rate-card';
+import { addCur, renderCurrenciesCard, delCur } from './currencies';
+import { openCurrencyHelp } from './help';
+import { renderRateCard } from './rate-card';
 import './money.css';
 import { haptic } from '../../foundation/ui/elements';
 
@@ -46,17 +46,17 @@ function chooseSource(code: string, src: RateSource): void {
 
 function openBest(code: string, side: 'buy' | 'sell'): void {
   haptic();
-  openLink(currency.bestLink(bankRate(code), side));
+  openLink(currency.bestLink(getBankRate(code), side));
 }
 
 export const money: SettingsPage = {
   markup: () =>
     settingColumns(
-      [currenciesCard()],
-      fiatsShown().map((code, place) => rateCard(code, place === 0)),
+      [renderCurrenciesCard()],
+      getVisibleFiatCodes().map((code, place) => renderRateCard(code, place === 0)),
     ),
-  opened: () => void askBestCurs(),
-  presses: {
+  onOpened: () => void askBestCurs(),
+  clickHandlers: {
     fxmode: ofCurrency(chooseSource),
     fxbank: pickBank,
     fxload: ofCurrency<RateKind>(loadFx),
@@ -65,15 +65,15 @@ export const money: SettingsPage = {
     curdel: delCur,
     dcur(displayCur) {
       haptic();
-      choose({ displayCur });
+      saveSettings({ displayCur });
       app.refreshLive();
     },
-    help: showHelp,
+    help: openCurrencyHelp,
   },
-  entered(field) {
+  onFieldEntered(field) {
     const code = field.dataset['fxman'];
     const manual = field instanceof HTMLInputElement ? readNum(field) : null;
     if (code && manual !== null && manual > 0 && Number.isFinite(manual)) countBy(code, { manual }, T('Курс сохранён'));
   },
-  follows: ['fx:changed'],
+  redrawEvents: ['fx:changed'],
 };

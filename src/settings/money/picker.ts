@@ -1,8 +1,8 @@
 /** A long list in a sheet: sections of rows under a search field. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { forSearch } from '../../foundation/text/letter-case';
-import { html, type Markup, type Part, setInnerHtml } from '../../foundation/text/markup';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
+import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { haptic, $, setHtml } from '../../foundation/ui/elements';
 import { closestTarget } from '../../foundation/ui/click-delegation';
@@ -17,7 +17,7 @@ export interface PickerItem {
   pick(): void;
 }
 
-export interface Picker {
+export interface PickerContent {
   search: { id: string; placeholder: string };
   sections: readonly (readonly [title: string, items: readonly PickerItem[]])[];
   footnote?: string;
@@ -29,12 +29,12 @@ function row({ lead, title, note, chosen }: PickerItem, place: number): Markup {
 }
 
 /** A pick closes the sheet. */
-export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker): void {
+export function renderPicker(sheet: Sheet, { search, sections, footnote }: PickerContent): void {
   const all = sections.flatMap(([, items]) => items);
   const list = (wanted: string): Markup => {
-    const shown = sections.flatMap(([heading, items]): Part[] => {
+    const shown = sections.flatMap(([heading, items]): MarkupPart[] => {
       const left = items.filter(({ title, note = '', words = [] }) =>
-        forSearch([title, note, ...words].join(' ')).includes(wanted),
+        normalizeForSearch([title, note, ...words].join(' ')).includes(wanted),
       );
       return left.length > 0 ? [html`<h3>${heading}</h3>`, left.map((item) => row(item, all.indexOf(item)))] : [];
     });
@@ -48,7 +48,8 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
       <div class="set-picks">${list('')}</div>${footnote && html`<p class="hint">${footnote}</p>`}`,
   );
   sheet.body.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLInputElement) setHtml($('.set-picks', sheet.body), list(forSearch(target.value.trim())));
+    if (target instanceof HTMLInputElement)
+      setHtml($('.set-picks', sheet.body), list(normalizeForSearch(target.value.trim())));
   });
   sheet.body.addEventListener('click', (event) => {
     const pressed = closestTarget(event, '[data-pick]');

@@ -1,19 +1,19 @@
 /** Where the dollar's rate in one country's money comes from, and how that source is doing. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
-import { settingBlock, settingCard, settingRow } from '../../app/kit/setting-rows';
+import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
 import { sourceOf } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
-import type { BankRate, BankSide } from '../../diary/types';
-import { fmtIn } from '../../forms/fields/number-text';
+import type { BankRate, BankOffer } from '../../diary/types';
+import { fmtIn } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
-import { dotted, hint, officialName, rateText, warning } from '../texts';
-import { bankRate } from './ask-rate';
+import { joinWithDots, hint, getOfficialSourceName, rateText, renderSettingsWarning } from '../texts';
+import { getBankRate } from './refresh-rates';
 import { bestAvail } from './banks';
 import { seg } from '../../foundation/ui/choices';
 import { curSym } from '../../foundation/text/money';
@@ -38,7 +38,7 @@ function officialText(code: string): string {
   if (!rate?.value) return notLoaded(code, 'cb');
   const source = sourceOf(code);
   const s = rate.src && rate.src !== source && cb.srcName(rate.src);
-  return dotted(
+  return joinWithDots(
     T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(code)}`, d: fmtDate(rate.date) }),
     s && (source === cb.of(code) ? T('банк не ответил — курс {s}', { s }) : s),
   );
@@ -46,16 +46,16 @@ function officialText(code: string): string {
 
 function officialRow(code: string): Markup {
   const note = html`<span id="${idOf('cbr-info', code)}">${officialText(code)}</span>`;
-  return settingRow({ title: officialName(code), note }, askButton(code, 'cb'));
+  return settingRow({ title: getOfficialSourceName(code), note }, askButton(code, 'cb'));
 }
 
-function sideRow(code: string, title: string, side: BankSide | null | undefined): Markup {
+function sideRow(code: string, title: string, side: BankOffer | null | undefined): Markup {
   const reviews = side?.reviews != null && T('{n} отзывов', { n: num(side.reviews, 0) });
-  const note = side?.exch && dotted(side.exch, reviews);
+  const note = side?.exch && joinWithDots(side.exch, reviews);
   return settingRow({ title, note }, html`<b class="num">${rateText(code, side?.rate)}</b>`);
 }
 
-function stateLine(code: string, best: BankRate | null): Part {
+function stateLine(code: string, best: BankRate | null): MarkupPart {
   const at = best?.ts || best?.at;
   if (at && (best?.buy || best?.sell)) {
     const n = best.minReviews || engine.get()?.settings.fxBestMin || 5000;
@@ -63,13 +63,15 @@ function stateLine(code: string, best: BankRate | null): Part {
   }
   if (!best?.pending) return notLoaded(code, 'best');
   const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
-  return html`<i class="spinner"></i>${dotted(T('Курс запрашивается…'), reason)}`;
+  return html`<i class="spinner"></i>${joinWithDots(T('Курс запрашивается…'), reason)}`;
 }
 
 /** What the portfolio counts by while it isn't what the exchangers said last. */
 function standIn(code: string): string | false {
   if (engine.fxSrc(code) === 'cbr')
-    return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', { s: officialName(code) });
+    return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', {
+      s: getOfficialSourceName(code),
+    });
   return (
     engine.rate(code) !== engine.fxLive(code).best?.sell?.rate &&
     T('Пока свежего курса обменников нет, последний меняется вместе с рынком.')
@@ -77,7 +79,7 @@ function standIn(code: string): string | false {
 }
 
 function offers(code: string, b: string): Markup {
-  const best = bankRate(code);
+  const best = getBankRate(code);
   const instead = standIn(code);
   const page = (side: string, text: string): Markup =>
     html`<button type="button" class="btn sm" data-bcgo="${code}|${side}">${icon('globe')}${text}</button>`;
@@ -87,19 +89,19 @@ function offers(code: string, b: string): Markup {
   return html`<div class="fx-best" id="${idOf('fx-best', code)}">
     ${sideRow(code, T('Покупка USDT ({b} → Tether BEP20)', { b }), best?.buy)}
     ${sideRow(code, T('Продажа USDT (Tether BEP20 → {b})', { b }), best?.sell)}
-    ${settingBlock([
+    ${settingContentRow([
       html`<div class="fx-state"><p class="hint stretch">${stateLine(code, best)}</p>${helpBtn('best')}${askButton(code, 'best')}</div>`,
       instead && hint(instead),
       html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
-      warning(caution),
+      renderSettingsWarning(caution),
     ])}</div>`;
 }
 
-function exchangerRows(code: string): Part {
+function exchangerRows(code: string): MarkupPart {
   if (bestAvail(code) === false) {
-    const s = officialName(code);
-    return settingBlock(
-      warning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
+    const s = getOfficialSourceName(code);
+    return settingContentRow(
+      renderSettingsWarning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
     );
   }
   const { bank, bankName } = engine.fiatCfg(code);
@@ -110,7 +112,7 @@ function exchangerRows(code: string): Part {
 
 function ownRow(code: string): Markup {
   const own = fmtIn(engine.fiatCfg(code).manual, 4);
-  return settingBlock(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(code) })}</span>
+  return settingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(code) })}</span>
     <span class="in"><input id="${idOf('fx-manual', code)}" data-fxman="${code}" data-money="${code}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
     ${code === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
@@ -118,10 +120,10 @@ function ownRow(code: string): Markup {
 const ROWS = { cbr: officialRow, bestchange: exchangerRows, manual: ownRow };
 
 /** The first of them is the one that the search finds. */
-export function rateCard(code: string, first: boolean): Markup {
+export function renderRateCard(code: string, first: boolean): Markup {
   const { src } = engine.fiatCfg(code);
   const sources = [
-    [`${code}|cbr`, officialName(code)],
+    [`${code}|cbr`, getOfficialSourceName(code)],
     [`${code}|bestchange`, 'BestChange'],
     [`${code}|manual`, T('Свой')],
   ] as const;

@@ -1,11 +1,11 @@
 /** The owner's announcements: which are on, and which the person has still to see. */
 import { config, now } from '../conditions/copy';
-import { type Announcement, textsOf } from '../conditions/records';
-import { deviceRecord, withId } from '../device-record';
+import { type Announcement, parseTextList } from '../conditions/records';
+import { createDeviceRecord, appendRecentId } from '../device-record';
 
 const CLOSED_KEPT = 100;
 
-const record = deviceRecord('qz-notice', ({ closed }) => ({ closed: textsOf(closed) }));
+const record = createDeviceRecord('qz-notice', ({ closed }) => ({ closed: parseTextList(closed) }));
 /** The ids that were shown since this start. */
 export const shown = new Set<string>();
 
@@ -25,12 +25,12 @@ export function waiting(): Announcement | null {
   return list().find(({ id, mode }) => !shown.has(id) && (mode === 'always' || !closed.includes(id))) ?? null;
 }
 
-export function noteClosed(id: string): void {
-  record.change({ closed: withId(record.get().closed, id, CLOSED_KEPT) });
+export function markAnnouncementClosed(id: string): void {
+  record.change({ closed: appendRecentId(record.get().closed, id, CLOSED_KEPT) });
 }
 
 /** When one begins or ends next, by the server's clock; Infinity when nothing is planned. */
-export function nextMoment(at = now()): number {
+export function getNextAnnouncementChange(at = now()): number {
   const moments = [config()?.service?.nextAt, ...list(at).map(({ to }) => to)];
   return Math.min(...moments.map((moment) => (moment != null && moment > at ? moment : Infinity)));
 }

@@ -4,15 +4,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { banners, dateOf, dismiss } from '../conditions/events';
-import type { Maintenance, OwnersEvent } from '../conditions/records';
-import { dotted } from '../texts';
+import type { Maintenance, ScheduledEvent } from '../conditions/records';
+import { joinWithDots } from '../texts';
 import { maintenance } from './maintenance';
-import { safariClick, safariHtml } from './safari';
-import { closeButton, noticeSign, openStrip, untilText } from './sheets';
+import { handleSafariNoticeClick, safariHtml } from './safari';
+import { renderCloseButton, renderNoticeIcon, openStrip, untilText } from './sheets';
 import { signinClick, signinHtml } from './sign-ins';
-import { signedOutClick, signedOutHtml } from './signed-out';
+import { handleSignedOutClick, signedOutHtml } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
-import { flowing } from '../../foundation/ui/facts';
+import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
@@ -21,23 +21,23 @@ function stripTexts({ text, until, bypass }: Maintenance): [title: string, line:
     return [T('Серверы отключены для пользователей'), T('Вы администратор — у вас всё работает.') + told];
   }
   const what = text || T('Аккаунт, «Ruzer» и копия данных временно недоступны. Дневник работает.');
-  return [T('Технические работы на сервере'), dotted(what, until !== null && untilText(until))];
+  return [T('Технические работы на сервере'), joinWithDots(what, until !== null && untilText(until))];
 }
 
 export function stripHtml(): Markup {
   const state = maintenance();
   if (!state) return html``;
   const [title, line] = stripTexts(state);
-  return html`<button type="button" class="card strip" data-maintenance>${noticeSign('cloud', 'warn')}
-    <span class="strip-t"><b>${title}</b><small>${flowing([line])}</small></span>${icon('chevR', 'setting-go')}</button>`;
+  return html`<button type="button" class="card strip" data-maintenance>${renderNoticeIcon('cloud', 'warn')}
+    <span class="strip-t"><b>${title}</b><small>${renderDotSeparatedText([line])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
-function eventBanner({ id, title, text, to, free }: OwnersEvent): Markup {
+function eventBanner({ id, title, text, to, free }: ScheduledEvent): Markup {
   const ofSkin = free.some((item) => item.startsWith('theme:'));
   const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
-  return html`<section class="card strip" data-event="${id}">${noticeSign(ofSkin ? 'palette' : 'info', 'info')}
+  return html`<section class="card strip" data-event="${id}">${renderNoticeIcon(ofSkin ? 'palette' : 'info', 'info')}
     <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: dateOf(to) })}</small></div>
-    ${ofSkin && choose}${closeButton(id)}</section>`;
+    ${ofSkin && choose}${renderCloseButton(id)}</section>`;
 }
 
 export function bannerHtml(): Markup {
@@ -47,7 +47,7 @@ export function bannerHtml(): Markup {
 }
 
 function onClick(event: Event): void {
-  if (signinClick(event) || signedOutClick(event) || safariClick(event)) return;
+  if (signinClick(event) || handleSignedOutClick(event) || handleSafariNoticeClick(event)) return;
   const closed = closestTarget(event, '[data-dismiss]')?.dataset['dismiss'];
   if (closestTarget(event, '[data-maintenance]')) openStrip();
   else if (closestTarget(event, '[data-themes]')) app.go('themes');

@@ -1,14 +1,14 @@
 /** Whether the servers are off for users: by the stored service state, or by a refusal that was just heard. */
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { recordOr, textOr } from '../../foundation/untrusted';
+import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { config } from '../conditions/copy';
 import { type Maintenance, momentOf } from '../conditions/records';
 
 const HEARD_COUNTS = 10 * MINUTE;
 
-let heard: { at: Ms; text: string; until: Ms | null } | null = null;
+let heard: { at: EpochMilliseconds; text: string; until: EpochMilliseconds | null } | null = null;
 
 export function maintenance(): Maintenance | null {
   const stored = config()?.service?.maintenance ?? null;
@@ -26,13 +26,13 @@ export function down(): boolean {
   return maintenance()?.bypass === false;
 }
 
-export function noteRefusal(body: unknown): void {
-  const { text, until } = recordOr(body);
-  heard = { at: Date.now(), text: textOr(text), until: momentOf(until) };
+export function recordMaintenanceRefusal(body: unknown): void {
+  const { text, until } = recordOrEmpty(body);
+  heard = { at: Date.now(), text: stringOrEmpty(text), until: momentOf(until) };
 }
 
 /** Answers whether one was heard. */
-export function forgetRefusal(): boolean {
+export function clearMaintenanceRefusal(): boolean {
   const was = heard !== null;
   heard = null;
   return was;

@@ -1,29 +1,29 @@
 /** The notice for whoever keeps a diary in Safari without an account. */
-import { entryForms } from '../../account/entry';
+import { accountForms } from '../../account/account-forms';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 import { isDismissed } from '../conditions/events';
-import { deletionText, mayBeDeleted } from './deletion';
-import { closeButton, noticeSign } from './sheets';
+import { deletionText, isDeletionPossible } from './deletion';
+import { renderCloseButton, renderNoticeIcon } from './sheets';
 
 const ID = 'safari-deletes';
 
-export function safariHtml(): Part {
+export function safariHtml(): MarkupPart {
   return (
-    mayBeDeleted() &&
+    isDeletionPossible() &&
     !isDismissed(ID) &&
-    html`<section class="card strip">${noticeSign('shield', 'warn')}
+    html`<section class="card strip">${renderNoticeIcon('shield', 'warn')}
     <div class="strip-t"><b>${deletionText()}</b><small>${T('Без аккаунта данные хранятся только на этом устройстве.')}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm primary" data-account>${T('Аккаунт')}</button>
-      <button type="button" class="btn sm" data-backup>${T('Резервная копия')}</button></div>${closeButton(ID)}</section>`
+      <button type="button" class="btn sm" data-backup>${T('Резервная копия')}</button></div>${renderCloseButton(ID)}</section>`
   );
 }
 
 /** Whether the press was for one of the two ways. A file doesn't put the notice away: later entries aren't in it. */
-export function safariClick(event: Event): boolean {
-  if (closestTarget(event, '[data-account]')) entryForms.authSheet();
+export function handleSafariNoticeClick(event: Event): boolean {
+  if (closestTarget(event, '[data-account]')) accountForms.authSheet();
   else if (closestTarget(event, '[data-backup]')) void QZ.forms?.backup?.();
   else return false;
   return true;

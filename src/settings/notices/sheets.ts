@@ -1,13 +1,13 @@
 /** The owner's word over the app: one sheet after the other, and only while nothing else holds the screen. */
 import { lock } from '../../account/lock';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { setup } from '../../views/setup/setup';
 import { tour } from '../../views/tour/tour';
 import type { Announcement, Maintenance } from '../conditions/records';
-import { noteClosed, shown, waiting } from './announcements';
+import { markAnnouncementClosed, shown, waiting } from './announcements';
 import { maintenance } from './maintenance';
 import './notices.css';
 import { $ } from '../../foundation/ui/elements';
@@ -28,7 +28,7 @@ let told: string | null = null;
 /** It goes when the maintenance does. */
 let ofMaintenance: Sheet | null = null;
 
-export function untilText(until: Ms): string {
+export function untilText(until: EpochMilliseconds): string {
   const end = new Date(until);
   const t = `${fmtDate(isoDate(end))} ${pad(end.getHours())}:${pad(end.getMinutes())}`;
   return T('Ориентировочно до {t}', { t });
@@ -52,18 +52,18 @@ function tell(title: string, sign: Markup, body: Markup, closed?: () => void): S
   });
 }
 
-export function noticeSign(name: string, kind: Announcement['kind']): Markup {
+export function renderNoticeIcon(name: string, kind: Announcement['kind']): Markup {
   return html`<span class="notice-sign is-${kind}">${icon(name)}</span>`;
 }
 
 /** Puts a strip away for good. */
-export function closeButton(id: string): Markup {
+export function renderCloseButton(id: string): Markup {
   return html`<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
 }
 
 function announce({ id, title, text, kind }: Announcement): void {
   const body = html`<p class="notice-text">${text}</p><p class="hint">${T('Команда Jovimar')}</p>`;
-  tell(title || T('Объявление'), noticeSign(KIND[kind], kind), body, () => noteClosed(id));
+  tell(title || T('Объявление'), renderNoticeIcon(KIND[kind], kind), body, () => markAnnouncementClosed(id));
 }
 
 function tellMaintenance({ text, until, bypass }: Maintenance): void {
@@ -73,7 +73,7 @@ function tellMaintenance({ text, until, bypass }: Maintenance): void {
   const admin = T('Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.');
   const body = html`<p class="notice-text">${text || T('Сервер Jovimar временно недоступен. Попробуйте позже.')}</p>
     ${until !== null && html`<p class="notice-until">${untilText(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
-  ofMaintenance = tell(T('Технические работы'), noticeSign('cloud', 'warn'), body);
+  ofMaintenance = tell(T('Технические работы'), renderNoticeIcon('cloud', 'warn'), body);
 }
 
 export function openStrip(): void {
@@ -103,12 +103,12 @@ export function show(): void {
   }
 }
 
-export function allowShowing(): void {
+export function enableNotices(): void {
   started = true;
 }
 
 /** What comes once at every start comes again. */
-export function forgetShown(): void {
+export function resetShownNotices(): void {
   shown.clear();
   told = null;
 }

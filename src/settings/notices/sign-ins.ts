@@ -1,15 +1,15 @@
 /** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
 import { showRequestError } from '../../account/client/show-request-error';
-import { entryForms } from '../../account/entry';
+import { accountForms } from '../../account/account-forms';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
-import type { SignIn } from '../../account/session/recent';
+import type { SignIn } from '../../account/session/recent-sign-ins';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import type { AnswerError } from '../../foundation/net';
+import type { ResponseError } from '../../foundation/net';
 import { html, type Markup } from '../../foundation/text/markup';
-import { noticeSign } from './sheets';
-import { flowing } from '../../foundation/ui/facts';
+import { renderNoticeIcon } from './sheets';
+import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -39,7 +39,7 @@ export function platformName(platform?: string | null, version?: string | null):
 
 export function viaText(via?: string | null): string {
   const provider = /^oauth:(\w+)$/.exec(via ?? '')?.[1];
-  if (provider) return T('через {p}', { p: entryForms.oauthName(provider) || provider });
+  if (provider) return T('через {p}', { p: accountForms.oauthName(provider) || provider });
   return T(WAYS.get(via ?? '') ?? '');
 }
 
@@ -50,8 +50,8 @@ export function when(time?: string | null): string {
 }
 
 function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
-  return html`<section class="card strip" data-signin="${id}">${noticeSign('shield', 'warn')}
-    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${flowing([platformName(platform, version), viaText(via), when(created), ip])}</small></div>
+  return html`<section class="card strip" data-signin="${id}">${renderNoticeIcon('shield', 'warn')}
+    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${renderDotSeparatedText([platformName(platform, version), viaText(via), when(created), ip])}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm" data-itsme>${icon('check')}${T('Это я')}</button>
       <button type="button" class="btn sm danger" data-endsession>${icon('close')}${T('Завершить сеанс')}</button></div></section>`;
 }
@@ -69,7 +69,7 @@ async function endSession(id: string): Promise<void> {
     await server.endSession(id);
     toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
-    if ((error as AnswerError).code === 'no_session') server.signInSeen(id);
+    if ((error as ResponseError).code === 'no_session') server.signInSeen(id);
     else showRequestError(error);
   }
 }

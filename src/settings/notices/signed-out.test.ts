@@ -1,9 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { endAgreement, portfolioCreated, sessionLost, setSession } from '../../account/client/record';
+import {
+  resetFormerSyncState,
+  portfolioCreated,
+  handleSessionEnded,
+  setSession,
+} from '../../account/client/account-record';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { SIGNED_OUT } from './signed-out';
+import { SIGNED_OUT_TEXTS } from './signed-out';
 
 const MERGES = 'Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.';
 const ASKS = 'Без аккаунта данные хранятся только на этом устройстве.';
@@ -12,16 +17,16 @@ const conflict = { rev: 4, at: null, size: 0 };
 
 test.each([
   ['nothing was deleted', agreed, () => {}, MERGES],
-  ['a portfolio was created and deleted', agreed, () => (portfolioCreated('new'), endAgreement('new')), MERGES],
-  ['an older portfolio was deleted', agreed, () => (portfolioCreated('new'), endAgreement('main')), ASKS],
-  ['a copy was restored', agreed, () => endAgreement(), ASKS],
+  ['a portfolio was created and deleted', agreed, () => (portfolioCreated('new'), resetFormerSyncState('new')), MERGES],
+  ['an older portfolio was deleted', agreed, () => (portfolioCreated('new'), resetFormerSyncState('main')), ASKS],
+  ['a copy was restored', agreed, () => resetFormerSyncState(), ASKS],
   ['a choice was still open', { ...agreed, conflict }, () => {}, ASKS],
 ])('the notice says at once whether the next sign-in merges both sides: %s', (_, sync, done, text) => {
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
   let shown = '';
-  QZ.on('notice', () => (shown = SIGNED_OUT.so()));
+  QZ.on('notice', () => (shown = SIGNED_OUT_TEXTS.so()));
   setSession({ token: 'one', user: { id: 'ida', kind: 'account' }, sync });
-  sessionLost();
+  handleSessionEnded();
   done();
   expect(shown).toBe(text);
 });

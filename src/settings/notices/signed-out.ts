@@ -1,18 +1,18 @@
 /** The account's server has ended the session: the diary goes on, and nobody else has a copy of what comes into it. */
-import { entryForms } from '../../account/entry';
-import { account } from '../../account/client/record';
-import { mergesAtSignIn } from '../../account/sync/decide';
-import { stateOf } from '../../account/sync/state';
+import { accountForms } from '../../account/account-forms';
+import { account } from '../../account/client/account-record';
+import { mergesAtSignIn } from '../../account/sync/decide-sync-step';
+import { stateOf } from '../../account/sync/sync-state';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Part } from '../../foundation/text/markup';
+import { html, type MarkupPart } from '../../foundation/text/markup';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 import { toast } from '../../foundation/ui/toasts';
-import { noticeSign } from './sheets';
+import { renderNoticeIcon } from './sheets';
 
 const LONG_MS = 6000;
 
-export const SIGNED_OUT = {
+export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
   so: (): string =>
     mergesAtSignIn(stateOf(account().former ?? {}))
@@ -23,21 +23,21 @@ export const SIGNED_OUT = {
 /** Until the next sign-in. */
 export const wasSignedOut = (): boolean => Boolean(account().former?.unasked);
 
-export function signedOutHtml(): Part {
+export function signedOutHtml(): MarkupPart {
   return (
     wasSignedOut() &&
-    html`<section class="card strip" data-signedout>${noticeSign('cloud', 'warn')}
-    <div class="strip-t"><b>${SIGNED_OUT.what()}</b><small>${SIGNED_OUT.so()}</small></div>
+    html`<section class="card strip" data-signedout>${renderNoticeIcon('cloud', 'warn')}
+    <div class="strip-t"><b>${SIGNED_OUT_TEXTS.what()}</b><small>${SIGNED_OUT_TEXTS.so()}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm primary" data-signin-again>${T('Войти')}</button></div></section>`
   );
 }
 
 /** Whether the press lay in the strip. */
-export function signedOutClick(event: Event): boolean {
+export function handleSignedOutClick(event: Event): boolean {
   if (!closestTarget(event, '[data-signedout]')) return false;
-  if (closestTarget(event, '[data-signin-again]')) entryForms.authSheet({ mode: 'login' });
+  if (closestTarget(event, '[data-signin-again]')) accountForms.authSheet({ mode: 'login' });
   return true;
 }
 
-QZ.on('server:signed-out', () => toast(`${SIGNED_OUT.what()}. ${SIGNED_OUT.so()}`, 'err', LONG_MS));
+QZ.on('server:signed-out', () => toast(`${SIGNED_OUT_TEXTS.what()}. ${SIGNED_OUT_TEXTS.so()}`, 'err', LONG_MS));
 QZ.on('server:account', () => QZ.emit('notice'));

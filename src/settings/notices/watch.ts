@@ -1,20 +1,20 @@
 /** Keeps the service state up to date, and lets the app follow it. */
 import { server } from '../../account/server';
-import type { Ms } from '../../diary/types';
-import type { AnswerError } from '../../foundation/net';
+import type { EpochMilliseconds } from '../../diary/types';
+import type { ResponseError } from '../../foundation/net';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 import { config, now } from '../conditions/copy';
-import { AFTER_EDGE } from '../conditions/events';
-import { readService } from '../conditions/records';
-import { catchUp, fetchConditions, setService } from '../conditions/refresh';
-import { current, list, nextMoment } from './announcements';
-import { down, forgetRefusal, maintenance, noteRefusal } from './maintenance';
-import { allowShowing, forgetShown, show } from './sheets';
+import { CHECK_DELAY_MARGIN } from '../conditions/events';
+import { parseServiceState } from '../conditions/records';
+import { fetchConditionsIfOutdated, fetchConditions, setService } from '../conditions/refresh';
+import { current, list, getNextAnnouncementChange } from './announcements';
+import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
+import { enableNotices, resetShownNotices, show } from './sheets';
 
 /** A return after so long counts as a new start. */
 const AWAY = 30 * MINUTE;
@@ -32,8 +32,8 @@ let poll: ReturnType<typeof setInterval> | undefined;
 let loop: ReturnType<typeof setInterval> | undefined;
 let nextTimer: ReturnType<typeof setTimeout> | undefined;
 let checking = false;
-let checkedAt: Ms | null = null;
-let pausedAt: Ms | null = null;
+let checkedAt: EpochMilliseconds | null = null;
+let pausedAt: EpochMilliseconds | null = null;
 
 /** While the servers are off, prices are asked of the exchanges first. */
 function steerMarket(): void {
@@ -44,13 +44,13 @@ async function pollStep(): Promise<void> {
   if (document.hidden) return;
   steerMarket();
   await fetchConditions(true);
-  if (config()?.service?.maintenance === null) forgetRefusal();
+  if (config()?.service?.maintenance === null) clearMaintenanceRefusal();
   changed();
 }
 
 function planNext(): void {
   clearTimeout(nextTimer);
-  const wait = nextMoment() - now() + AFTER_EDGE;
+  const wait = getNextAnnouncementChange() - now() + CHECK_DELAY_MARGIN;
   if (wait <= LONGEST_WAIT) nextTimer = setTimeout(() => document.hidden || void check().then(changed), wait);
 }
 
@@ -71,13 +71,13 @@ function changed(): void {
 }
 
 function take(answer: unknown): boolean {
-  const service = isRecord(answer) && answer['same'] !== true ? readService(answer) : null;
+  const service = isRecord(answer) && answer['same'] !== true ? parseServiceState(answer) : null;
   if (!service?.rev) {
     // The fetch that the last new state asked for may have failed.
-    catchUp();
+    fetchConditionsIfOutdated();
     return false;
   }
-  const ended = !service.maintenance && forgetRefusal();
+  const ended = !service.maintenance && clearMaintenanceRefusal();
   const stored = setService(service);
   if (ended) changed();
   return stored;
@@ -94,7 +94,7 @@ export async function check(): Promise<boolean> {
     return take(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
     // A server without this path sends the state along with the conditions.
-    if ((error as AnswerError).status === 404) void fetchConditions();
+    if ((error as ResponseError).status === 404) void fetchConditions();
     return false;
   } finally {
     checking = false;
@@ -102,12 +102,12 @@ export async function check(): Promise<boolean> {
 }
 
 /** Every good answer of the app's server, and every refusal because of a maintenance. */
-export function heard(error: AnswerError | null, path: string): void {
+export function heard(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
     const wasDown = down();
-    noteRefusal(error.body);
+    recordMaintenanceRefusal(error.body);
     if (!wasDown) changed();
-  } else if (!error && !ALWAYS_OPEN.some((open) => path.startsWith(open)) && forgetRefusal()) {
+  } else if (!error && !ALWAYS_OPEN.some((open) => path.startsWith(open)) && clearMaintenanceRefusal()) {
     void fetchConditions(true);
     changed();
   }
@@ -123,7 +123,7 @@ function loopStep(): void {
 }
 
 export function start(): void {
-  allowShowing();
+  enableNotices();
   signature = null;
   changed();
   void check();
@@ -136,7 +136,7 @@ export function onPause(): void {
 }
 
 export function onResume(): void {
-  if (pausedAt !== null && isOlderThan(pausedAt, AWAY + 1)) forgetShown();
+  if (pausedAt !== null && isOlderThan(pausedAt, AWAY + 1)) resetShownNotices();
   pausedAt = null;
   if (loop === undefined) return;
   // Announcements may have begun or ended meanwhile, with the same state on the server.

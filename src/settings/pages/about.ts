@@ -3,27 +3,27 @@ import { outbox } from '../../account/outbox/outbox';
 import { supportForm } from '../../account/outbox/support-form';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
-import { settingBlock, settingCard, settingColumns, settingLink, settingSign } from '../../app/kit/setting-rows';
-import type { HostFacts } from '../../app/state';
+import { settingContentRow, settingCard, settingColumns, settingLink, settingIcon } from '../../app/kit/setting-rows';
+import type { HostInfo } from '../../app/state';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { SettingsPage } from '../frame/page';
-import { dotted } from '../texts';
+import { joinWithDots } from '../texts';
 import { latest } from '../release-notes/notes';
 import { full } from '../release-notes/sheets';
 import { available } from '../update/check';
-import { appHead } from '../head';
+import { renderAppHeader } from '../head';
 import { sheet } from '../update/sheet';
 import { wipe } from './wipe';
 
 /** Windows 11 still calls itself 10; only the number of its build tells. */
 const FIRST_BUILD_OF_11 = 22_000;
 
-export function platformName({ platform, release = '', arch, desktop }: HostFacts): string {
+export function platformName({ platform, release = '', arch, desktop }: HostInfo): string {
   if (platform === 'android') return `Android ${release}`.trim();
   if (platform === 'windows')
-    return dotted(Number(release.split('.')[2]) >= FIRST_BUILD_OF_11 ? 'Windows 11' : 'Windows 10', arch);
+    return joinWithDots(Number(release.split('.')[2]) >= FIRST_BUILD_OF_11 ? 'Windows 11' : 'Windows 10', arch);
   return desktop ? platform || 'Desktop' : 'Web';
 }
 
@@ -35,46 +35,46 @@ function updateRow(): Markup {
   const newer = available();
   return link(
     'update',
-    settingSign('download', newer !== null),
+    settingIcon('download', newer !== null),
     newer ? T('Обновить до {v}', { v: newer.version }) : T('Проверить обновления'),
     newer ? T('Новая версия на сервере') : T('Новая версия скачивается прямо в приложении'),
   );
 }
 
-function supportRows(): Part {
+function supportRows(): MarkupPart {
   const n = outbox().length;
-  const note = dotted(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
+  const note = joinWithDots(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
   const way = server.enabled()
     ? T('Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.')
     : T(
         'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.',
       );
   return [
-    link('support', settingSign('chat'), T('Написать в поддержку'), note),
-    settingBlock(html`<p class="hint">${way}</p>`),
+    link('support', settingIcon('chat'), T('Написать в поддержку'), note),
+    settingContentRow(html`<p class="hint">${way}</p>`),
   ];
 }
 
 function wipeCard(): Markup {
   return settingCard(
     { title: T('Сброс'), key: 'wipe' },
-    settingBlock(html`<button type="button" class="btn danger" data-s="wipe">${icon('trash')}${T('Удалить все данные')}</button>
+    settingContentRow(html`<button type="button" class="btn danger" data-s="wipe">${icon('trash')}${T('Удалить все данные')}</button>
       <p class="hint">${T('Сначала сохраните резервную копию: меню → «Экспорт и импорт».')}</p>`),
   );
 }
 
 export const about: SettingsPage = {
   markup() {
-    const version = dotted(T('Версия {v}', { v: app.version }), platformName(app.info));
+    const version = joinWithDots(T('Версия {v}', { v: app.version }), platformName(app.info));
     const changes = T('Изменения в версии {v} и раньше', { v: latest().v });
     return settingColumns(
       [
-        settingCard({ key: 'version' }, settingBlock(appHead('Jovimar', [version]))),
-        settingCard({}, [updateRow(), link('whatsnew', settingSign('note'), T('Что нового'), changes), supportRows()]),
+        settingCard({ key: 'version' }, settingContentRow(renderAppHeader('Jovimar', [version]))),
+        settingCard({}, [updateRow(), link('whatsnew', settingIcon('note'), T('Что нового'), changes), supportRows()]),
       ],
       [wipeCard()],
     );
   },
   actions: { update: sheet, whatsnew: () => full(), support: () => supportForm(), wipe },
-  follows: ['update', 'server:account', 'server:sent'],
+  redrawEvents: ['update', 'server:account', 'server:sent'],
 };

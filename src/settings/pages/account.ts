@@ -1,11 +1,11 @@
 /** The frames of the two pages whose bodies and presses are the account's own. */
 import { cloud } from '../../account/cloud';
 import { cloudForms } from '../../account/cloud-sheets/forms';
-import { securityCards, securityClick, securityOpened, securityPage } from '../../account/security';
+import { securityCards, securityClick, refreshSecurityData, securityPage } from '../../account/security';
 import { server } from '../../account/server';
-import type { AccountState } from '../../account/session/recent';
+import type { AccountState } from '../../account/session/recent-sign-ins';
 import { app } from '../../app/app';
-import { openAccount } from '../../app/frame/side-menu-items';
+import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { ignoreFailure } from '../../foundation/time/waiting';
@@ -44,19 +44,19 @@ export const account: SettingsPage = {
         ? html`<div class="win"><section class="card settings" id="acc-page">${cloudForms.account.html(accMe)}</section></div>`
         : accountCard()
     }</div>`,
-  opened() {
+  onOpened() {
     if (!signedIn()) return;
     ignoreFailure(cloud.check());
     ignoreFailure(askAbout());
   },
-  takes: (event) => cloudForms.account.click(event, leave),
-  actions: { account: openAccount },
-  follows: ['cloud', 'server:account'],
+  handlePageClick: (event) => cloudForms.account.click(event, leave),
+  actions: { account: openProfileOrSignIn },
+  redrawEvents: ['cloud', 'server:account'],
 };
 
 export const security: SettingsPage = {
   markup: securityPage,
-  asKnown: securityCards,
-  opened: securityOpened,
-  takes: securityClick,
+  markupForSearch: securityCards,
+  onOpened: refreshSecurityData,
+  handlePageClick: securityClick,
 };

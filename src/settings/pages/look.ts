@@ -1,12 +1,12 @@
 /** Light or dark, the skin, the language, the time zone, the scale. */
 import { app } from '../../app/app';
-import { settingBlock, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
+import { settingContentRow, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { choose, type SettingsPage } from '../frame/page';
-import { dotted } from '../texts';
+import { saveSettings, type SettingsPage } from '../frame/page';
+import { joinWithDots } from '../texts';
 import { tzOptions } from './zones';
 import './pages.css';
 import { langMenu } from '../../foundation/ui/menus/language-menu';
@@ -29,7 +29,7 @@ function themeRow(chosen: string): Markup {
   const night =
     app.skin().id === 'wallst' &&
     T('В «Уолл-стрит 1930» тёмная тема — ночной выпуск газеты: та же вёрстка светлой краской на тёмной бумаге.');
-  return settingBlock(
+  return settingContentRow(
     html`<span class="setting-t"><b>${T('Тема')}</b></span><div class="theme-tiles" role="group">${tiles}</div>${night && html`<p class="hint">${night}</p>`}`,
     'theme',
   );
@@ -40,7 +40,7 @@ function skinRow(): Markup {
   const layer = app.mood();
   const mode = layer?.NAMES?.[layer.mode?.() ?? ''];
   const lead = html`<span class="skin-sample" style="background:${skin.colors[0]}">${skin.thumb()}</span>`;
-  const note = dotted(T(skin.name), mode && T(mode));
+  const note = joinWithDots(T(skin.name), mode && T(mode));
   return settingLink({ key: 'skins', lead, title: T('Кастомные темы'), note }, html`data-s="themes"`);
 }
 
@@ -50,7 +50,7 @@ function zoneRow(chosen: string): Markup {
   const options = tzOptions(chosen, Date.now()).map(
     ([zone, label]) => html`<option value="${zone}" ${zone === chosen && html`selected`}>${label}</option>`,
   );
-  return settingBlock(
+  return settingContentRow(
     html`<span class="setting-t"><b>${title}</b><small>${note}</small></span>
       <span class="in"><select id="tz-sel" aria-label="${title}">${options}</select>${icon('chevD')}</span>`,
     'tz',
@@ -69,22 +69,22 @@ export const look: SettingsPage = {
         ]),
       ],
     ),
-  presses: {
+  clickHandlers: {
     themeset(theme) {
-      choose({ theme });
+      saveSettings({ theme });
       app.applyTheme();
     },
     langpick: (_, button) => langMenu(button, i18n.lang, app.setLanguage),
     scale(scale) {
-      choose({ uiScale: Number(scale) });
+      saveSettings({ uiScale: Number(scale) });
       app.applySettings();
       app.rerender();
     },
   },
   actions: { themes: () => app.go('themes', { dir: 1 }) },
-  entered(field) {
+  onFieldEntered(field) {
     if (!(field instanceof HTMLSelectElement)) return;
-    choose({ tz: field.value }, T('Часовой пояс: {z}', { z: field.selectedOptions[0]?.text }));
+    saveSettings({ tz: field.value }, T('Часовой пояс: {z}', { z: field.selectedOptions[0]?.text }));
     QZ.emit('tz');
   },
 };

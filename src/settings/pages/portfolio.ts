@@ -1,7 +1,7 @@
 /** The open portfolio, the list of all of them, and what the open one is made of. */
 import { app } from '../../app/app';
 import {
-  settingBlock,
+  settingContentRow,
   settingCard,
   settingColumns,
   settingLink,
@@ -11,13 +11,13 @@ import {
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeader } from '../../diary/portfolios/switch';
-import { FIRST_NAME } from '../../diary/registry/registry';
+import { runWhenLeader } from '../../diary/portfolios/switch-portfolio';
+import { DEFAULT_PORTFOLIO_NAME } from '../../diary/registry/portfolio-registry';
 import { sumpf } from '../../app/sumpf';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { apiui } from '../../linked/apiui';
 import { tour } from '../../views/tour/tour';
 import { redraw, type SettingsPage } from '../frame/page';
@@ -39,7 +39,7 @@ function kindNow(): keyof typeof KINDS {
 }
 
 /** The card of whatever fills the portfolio; it answers its own presses. */
-function sourceCard(): Part {
+function sourceCard(): MarkupPart {
   return kindNow() !== 'ordinary' && apiui.cardHtml();
 }
 
@@ -52,7 +52,7 @@ function openCard(name: string): Markup {
   const [kind, about] = KINDS[kindNow()];
   const money = worth();
   return settingCard({ title: T('Открытый портфель'), key: 'pfopen' }, [
-    settingBlock(
+    settingContentRow(
       html`<label class="field"><span class="field-l">${T('Название открытого портфеля')}</span>
         <span class="in"><input id="pf-name-in" autocomplete="off" enterkeyhint="done" value="${T(name)}"></span></label>`,
       'pfname',
@@ -76,7 +76,7 @@ function listCard(): Markup {
   );
   return settingCard(
     { title: n > 1 ? T('Портфели · {n}', { n }) : T('Портфели'), key: 'portfolios' },
-    settingBlock(
+    settingContentRow(
       html`${pf.dropHtml(true, 'pf-list')}<button type="button" class="btn sm" data-pfnew>${icon('plus')}${T('Новый портфель')}</button><p class="hint">${note}</p>`,
     ),
   );
@@ -110,7 +110,7 @@ function switchCategories(): void {
 export const portfolio: SettingsPage = {
   markup: ({ portfolioName }) => settingColumns([sourceCard(), openCard(portfolioName), listCard()], [insideCard()]),
   live: (host) => setText($('[data-key=pfusd] .num', host), worth() || ''),
-  presses: {
+  clickHandlers: {
     pfmenu: (id) => pf.menu(id, app.rerender),
     pftoggle(_, toggle) {
       haptic();
@@ -129,8 +129,8 @@ export const portfolio: SettingsPage = {
     assets: () => forms.assetsManager(),
     tour: () => tour.start(true),
   },
-  entered(field) {
-    const [id, name] = [pf.current(), field.value.trim() || T(FIRST_NAME)];
+  onFieldEntered(field) {
+    const [id, name] = [pf.current(), field.value.trim() || T(DEFAULT_PORTFOLIO_NAME)];
     field.value = name;
     runWhenLeader(() => {
       pf.rename(id, name);

@@ -1,21 +1,21 @@
 /** How often and by which way prices come, the candles on the device, and the Windows program's own switches. */
 import { server } from '../../account/server';
 import { app } from '../../app/app';
-import { settingBlock, settingCard, settingColumns, settingRow, settingSwitch } from '../../app/kit/setting-rows';
-import { desktopSwitches, inTray } from '../../app/kit/while-closed';
+import { settingContentRow, settingCard, settingColumns, settingRow, settingSwitch } from '../../app/kit/setting-rows';
+import { getDesktopSettings, describeTrayMode } from '../../app/kit/background-alerts';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { resetCooldowns, route } from '../../foundation/network/route';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { choose, redraw, type SettingsPage } from '../frame/page';
-import { dotted } from '../texts';
-import { candleActions, candlesCard } from './candle-stores';
+import { saveSettings, redraw, type SettingsPage } from '../frame/page';
+import { joinWithDots } from '../texts';
+import { candleCacheActions, renderCandlesCard } from './candle-cache';
 import { $, setText } from '../../foundation/ui/elements';
-import { flip, seg, chips } from '../../foundation/ui/choices';
+import { toggleSwitch, seg, chips } from '../../foundation/ui/choices';
 import { errorMessage } from '../../foundation/helpers';
 import { fmtPrice } from '../../foundation/text/numbers';
 
@@ -41,14 +41,14 @@ function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   ]);
 }
 
-function routeCard(): Part {
+function routeCard(): MarkupPart {
   if (!server.enabled()) return null;
   const ways = [
     ['auto', T('Авто')],
     ['server', T('Сервер')],
     ['direct', T('Напрямую')],
   ] as const;
-  const note = dotted(
+  const note = joinWithDots(
     T('Авто — через сервер приложения, при сбое напрямую к бирже'),
     route.last && T(LAST_WAY[route.last]),
   );
@@ -58,21 +58,21 @@ function routeCard(): Part {
   );
 }
 
-function desktopCard(): Part {
+function desktopCard(): MarkupPart {
   if (!native.desktop) return null;
-  const { tray, autostart } = desktopSwitches();
+  const { tray, autostart } = getDesktopSettings();
   const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
   const hidden = T('Приложение стартует свёрнутым в трей');
   return settingCard({ title: 'Windows' }, [
-    settingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: inTray() }, tray, 'dtray'),
+    settingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: describeTrayMode() }, tray, 'dtray'),
     settingSwitch({ key: 'auto', title: T('Запускать вместе с Windows'), note: hidden }, autostart, 'dauto'),
-    settingBlock(html`<p class="hint">${keys}</p>`),
+    settingContentRow(html`<p class="hint">${keys}</p>`),
   ]);
 }
 
 /** The host keeps these itself, and may refuse. */
 function switchAtHost(name: string, toggle: HTMLElement): void {
-  if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) flip(toggle);
+  if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) toggleSwitch(toggle);
   redraw();
 }
 
@@ -89,25 +89,25 @@ async function ping(): Promise<void> {
 }
 
 export const quotes: SettingsPage = {
-  markup: (settings) => settingColumns([pollingCard(settings), routeCard()], [candlesCard(), desktopCard()]),
-  opened: (host) => setText($('#ping-res', host), app.statusText().join(' · ')),
-  presses: {
+  markup: (settings) => settingColumns([pollingCard(settings), routeCard()], [renderCandlesCard(), desktopCard()]),
+  onOpened: (host) => setText($('#ping-res', host), app.statusText().join(' · ')),
+  clickHandlers: {
     poll(seconds) {
-      choose({ pollSec: Number(seconds) });
+      saveSettings({ pollSec: Number(seconds) });
       void app.tick(true);
     },
     dtray: (_, toggle) => switchAtHost('closeToTray', toggle),
     dauto: (_, toggle) => switchAtHost('autostart', toggle),
     keepon() {
-      choose({ keepScreenOn: !engine.get()?.settings.keepScreenOn });
+      saveSettings({ keepScreenOn: !engine.get()?.settings.keepScreenOn });
       app.applySettings();
     },
     nroute(netRoute) {
       resetCooldowns();
       server.resetHealth();
-      choose({ netRoute });
+      saveSettings({ netRoute });
     },
   },
-  actions: { ping, ...candleActions },
-  follows: ['candles', 'candles:progress'],
+  actions: { ping, ...candleCacheActions },
+  redrawEvents: ['candles', 'candles:progress'],
 };

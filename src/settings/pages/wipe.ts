@@ -2,11 +2,11 @@
 import { cloud } from '../../account/cloud';
 import { alerts } from '../../alerts/alerts';
 import { app } from '../../app/app';
-import { inOrder } from '../../app/attempt';
+import { attemptAll } from '../../app/attempt';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeader } from '../../diary/portfolios/switch';
-import { readPortfolio } from '../../diary/registry/files';
+import { runWhenLeader } from '../../diary/portfolios/switch-portfolio';
+import { readPortfolio } from '../../diary/registry/portfolio-files';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -37,7 +37,7 @@ function beginAnew(): Promise<boolean> {
   engine.set(doc);
   app.forgetLive();
   store.clearAux(WORKSPACE);
-  inOrder('wipe', [
+  attemptAll('wipe', [
     () => term.reset(),
     () => apiui.forgetUnused(),
     app.applySettings,

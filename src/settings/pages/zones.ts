@@ -3,7 +3,7 @@ import { pad } from '../../foundation/helpers';
 import { i18n, T } from '../../foundation/i18n';
 import { MINUS } from '../../foundation/text/numbers';
 import { tzOffset } from '../../foundation/time/clock';
-import { dotted } from '../texts';
+import { joinWithDots } from '../texts';
 
 const TZS = `UTC Europe/Kaliningrad Europe/Moscow Europe/Samara Asia/Yekaterinburg Asia/Omsk Asia/Novosibirsk
   Asia/Krasnoyarsk Asia/Irkutsk Asia/Yakutsk Asia/Vladivostok Asia/Magadan Asia/Kamchatka Europe/Minsk Europe/Kyiv
@@ -45,7 +45,7 @@ export function tzOptions(current: string, now: number): [zone: string, label: s
   const own = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   const zones = current && !TZS.includes(current) ? [current, ...TZS] : TZS;
   return [
-    ['', dotted(T('Как на устройстве'), own && tzLabel(own, now))],
+    ['', joinWithDots(T('Как на устройстве'), own && tzLabel(own, now))],
     ...zones
       .toSorted((a, b) => tzOffset(now, a) - tzOffset(now, b))
       .map((zone): [string, string] => [zone, tzLabel(zone, now)]),

@@ -2,14 +2,14 @@
 
 export type NotesLanguage = 'ru' | 'en' | 'zh';
 /** The mark says that the line is true only of the Android app, or only of a computer. */
-export type Line = readonly [icon: string, text: string, only?: 'android' | 'windows'];
+export type ReleaseNoteLine = readonly [icon: string, text: string, only?: 'android' | 'windows'];
 type Section = readonly [title: string, points: readonly string[]];
 
 export interface ReleaseNote {
   v: string;
   d: string;
   /** Shown once after the update. */
-  short?: Partial<Record<NotesLanguage, readonly Line[]>>;
+  short?: Partial<Record<NotesLanguage, readonly ReleaseNoteLine[]>>;
   full: Partial<Record<NotesLanguage, readonly Section[]>>;
 }
 

@@ -6,9 +6,9 @@ import { native } from '../../foundation/native';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { tour } from '../../views/tour/tour';
-import { appHead } from '../head';
+import { renderAppHeader } from '../head';
 import { cmp } from '../update/versions';
-import { linesOf } from './choice';
+import { collectNoteLines } from './choice';
 import { latest, note, NOTES, type ReleaseNote } from './notes';
 import './notes.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -50,12 +50,12 @@ export function full(version?: string): Sheet {
 
 export function show(version?: string, since = ''): Sheet {
   const shown = note(version) ?? latest();
-  const lines = linesOf(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(
+  const lines = collectNoteLines(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(
     ([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`,
   );
   return openSheet({
     title: T('Что нового в {v}', { v: shown.v }),
-    body: html`${appHead(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
+    body: html`${renderAppHeader(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
     buttons: [{ text: T('Подробнее'), icon: 'note', onClick: () => full(shown.v) }, closing(T('Понятно'))],
   });
 }

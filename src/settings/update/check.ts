@@ -1,17 +1,17 @@
 /** Asks the app's server for the newest build, and lets the person know of a newer one. */
 import { server } from '../../account/server';
 import { state } from '../../app/state';
-import type { Ms } from '../../diary/types';
+import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import type { AnswerError } from '../../foundation/net';
+import type { ResponseError } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { isRecord, textOr } from '../../foundation/untrusted';
+import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 import { momentOf } from '../conditions/records';
-import { deviceRecord } from '../device-record';
-import { type Build, isInstaller, newerThan, readBuild } from './versions';
+import { createDeviceRecord } from '../device-record';
+import { type UpdateBuild, isInstallerLink, isNewerBuild, parseBuild } from './versions';
 import './update.css';
 import { toast } from '../../foundation/ui/toasts';
 import { $$ } from '../../foundation/ui/elements';
@@ -23,18 +23,18 @@ const TOLD_FILE = 'update-notified.json';
 const NOTIFICATION = '4205';
 const FREE_MS = 1200;
 
-export interface UpdateState {
+export interface UpdateCheckRecord {
   /** When the server last answered. */
-  checkedAt: Ms | null;
-  latest: Build | null;
+  checkedAt: EpochMilliseconds | null;
+  latest: UpdateBuild | null;
   /** The version that the person has heard of. */
   told: string;
 }
 
-export const record = deviceRecord<UpdateState>('qz-update', ({ checkedAt, latest, told }) => ({
+export const record = createDeviceRecord<UpdateCheckRecord>('qz-update', ({ checkedAt, latest, told }) => ({
   checkedAt: momentOf(checkedAt),
-  latest: readBuild(latest),
-  told: textOr(told),
+  latest: parseBuild(latest),
+  told: stringOrEmpty(told),
 }));
 
 let asking: Promise<void> | null = null;
@@ -44,22 +44,22 @@ export function current(): { version: string; code: number } {
   return { version: state.version, code: Number(state.info.versionCode) || 0 };
 }
 
-export function isNewer(build: Build | null): boolean {
-  return newerThan(build, current());
+export function isNewer(build: UpdateBuild | null): boolean {
+  return isNewerBuild(build, current());
 }
 
-export function available(): Build | null {
+export function available(): UpdateBuild | null {
   const { latest } = record.get();
-  return latest && isInstaller(latest.url) === native.desktop && isNewer(latest) ? latest : null;
+  return latest && isInstallerLink(latest.url) === native.desktop && isNewer(latest) ? latest : null;
 }
 
 /** A host runs only what it can prove to be the announced file. */
-export function inApp(build: Build): boolean {
+export function inApp(build: UpdateBuild): boolean {
   return native.has('downloadUpdate') && build.sha256 !== '';
 }
 
 /** The server has answered, and not failed since. */
-export function surelyKnown(): boolean {
+export function isCheckSuccessful(): boolean {
   return record.get().checkedAt !== null && !failed;
 }
 
@@ -74,7 +74,7 @@ export function mark(): void {
   QZ.emit('update', build);
 }
 
-function notify(build: Build): void {
+function notify(build: UpdateBuild): void {
   const title = T('Вышла Jovimar {v}', { v: build.version });
   const body = inApp(build) ? T('Нажмите, чтобы скачать и установить') : T('Меню → «Обновление»');
   if (native.has('notifyKind')) native.sync('notifyKind', NOTIFICATION, title, body, 'update');
@@ -88,11 +88,11 @@ function sayWhenFree(text: string): void {
 }
 
 /** Each version once. */
-export function tell(build: Build | null): void {
+export function tell(build: UpdateBuild | null): void {
   if (!build) return;
   const { version } = build;
   const android = native.available && !native.desktop;
-  const toldByHost = android && textOr(native.sync('readFile', TOLD_FILE)).trim() === version;
+  const toldByHost = android && stringOrEmpty(native.sync('readFile', TOLD_FILE)).trim() === version;
   if (toldByHost || record.get().told === version) return;
   record.change({ told: version });
   if (android) native.sync('writeFile', TOLD_FILE, version);
@@ -101,9 +101,9 @@ export function tell(build: Build | null): void {
 }
 
 /** An older server offers the Android file to Windows: then there is none for it. An unusable answer changes nothing. */
-function latestIn(answer: unknown): Build | null {
-  if (isRecord(answer) && isInstaller(answer['url']) === !native.desktop) return null;
-  return readBuild(answer) ?? record.get().latest;
+function latestIn(answer: unknown): UpdateBuild | null {
+  if (isRecord(answer) && isInstallerLink(answer['url']) === !native.desktop) return null;
+  return parseBuild(answer) ?? record.get().latest;
 }
 
 async function ask(): Promise<void> {
@@ -115,7 +115,7 @@ async function ask(): Promise<void> {
     tell(available());
   } catch (error) {
     // "There is no build" is an answer.
-    failed = (error as AnswerError).status !== 404;
+    failed = (error as ResponseError).status !== 404;
     if (failed) throw error;
     record.change({ checkedAt: Date.now(), latest: null });
   } finally {
@@ -125,7 +125,7 @@ async function ask(): Promise<void> {
 }
 
 /** Answers the newer build, if there is one. Only who forces the check hears of its failure. */
-export async function check(force = false): Promise<Build | null> {
+export async function check(force = false): Promise<UpdateBuild | null> {
   if (server.enabled() && (force || isOlderThan(record.get().checkedAt, EVERY))) {
     asking ??= ask();
     await (force ? asking : asking.catch(() => {}));

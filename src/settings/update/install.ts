@@ -10,7 +10,7 @@ const SILENCE_MS = 60_000;
 /** In place of the reason that the host didn't give. */
 const SILENT = 'silent';
 
-export interface Download {
+export interface UpdateDownload {
   version: string;
   /** Bytes. */
   done: number;
@@ -20,27 +20,27 @@ export interface Download {
   err: string | null;
 }
 
-export const installing = {
-  download: null as Download | null,
+export const installState = {
+  download: null as UpdateDownload | null,
   /** The system wants the person's leave first; the installer starts again when they come back. */
   waitPermission: false,
   /** Set by the sheet while it is open. */
   onStep: (): void => {},
 };
 
-export function underWay(): boolean {
-  const { download } = installing;
+export function isDownloading(): boolean {
+  const { download } = installState;
   return download !== null && !download.ready && download.err === null;
 }
 
 /** The file at hand is the version that is still offered. */
 export function ready(): boolean {
-  const { download } = installing;
+  const { download } = installState;
   return download !== null && download.ready && download.version === available()?.version;
 }
 
 /** What came is no file that may be installed, by whichever way it comes. */
-export function isBadFile(reason: string): boolean {
+export function isInvalidUpdateFile(reason: string): boolean {
   return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
 }
 
@@ -59,23 +59,23 @@ export function viaBrowser(): boolean {
 
 export function installNow(): boolean {
   const answer = native.sync('installUpdate');
-  installing.waitPermission = answer === 'permission';
-  if (installing.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
+  installState.waitPermission = answer === 'permission';
+  if (installState.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
   // Its file is gone, or can't be run: it is downloaded anew.
-  if (answer !== 'ok' && !installing.waitPermission) installing.download = null;
-  installing.onStep();
+  if (answer !== 'ok' && !installState.waitPermission) installState.download = null;
+  installState.onStep();
   return answer === 'ok';
 }
 
 let silence: ReturnType<typeof setTimeout> | undefined;
 
 /** A download that stands still can be begun again. When it goes on after all, that is as good. */
-function awaitMore(download: Download): void {
+function awaitMore(download: UpdateDownload): void {
   clearTimeout(silence);
   if (download.err === SILENT) download.err = null;
   silence = setTimeout(() => {
     download.err = SILENT;
-    installing.onStep();
+    installState.onStep();
   }, SILENCE_MS);
 }
 
@@ -83,25 +83,25 @@ export async function install(): Promise<boolean> {
   const build = available();
   if (!build || !inApp(build)) return viaBrowser();
   if (ready()) return installNow();
-  if (underWay()) return false;
-  const download: Download = { version: build.version, done: 0, total: build.size, ready: false, err: null };
-  installing.download = download;
-  installing.onStep();
+  if (isDownloading()) return false;
+  const download: UpdateDownload = { version: build.version, done: 0, total: build.size, ready: false, err: null };
+  installState.download = download;
+  installState.onStep();
   awaitMore(download);
   const { status, text } = await native.call('downloadUpdate', build.url, build.sha256, build.size);
-  if (installing.download === download) clearTimeout(silence);
+  if (installState.download === download) clearTimeout(silence);
   download.ready = status === 1;
   download.err = download.ready ? null : text || SILENT;
-  installing.onStep();
+  installState.onStep();
   return ready() && installNow();
 }
 
-export function onProgress(done: number, total: number): void {
-  const { download } = installing;
+export function updateDownloadProgress(done: number, total: number): void {
+  const { download } = installState;
   // What a host tells late says nothing about a download that has ended.
   if (!download || download.ready || (download.err !== null && download.err !== SILENT)) return;
   awaitMore(download);
   download.done = done;
   if (total > 0) download.total = total;
-  installing.onStep();
+  installState.onStep();
 }

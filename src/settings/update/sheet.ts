@@ -4,15 +4,24 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { appHead } from '../head';
-import { hint, warning } from '../texts';
-import { available, check, inApp, record, surelyKnown } from './check';
-import { type Download, install, installing, isBadFile, ready, underWay, viaBrowser, why } from './install';
-import type { Build } from './versions';
+import { renderAppHeader } from '../head';
+import { hint, renderSettingsWarning } from '../texts';
+import { available, check, inApp, record, isCheckSuccessful } from './check';
+import {
+  type UpdateDownload,
+  install,
+  installState,
+  isInvalidUpdateFile,
+  ready,
+  isDownloading,
+  viaBrowser,
+  why,
+} from './install';
+import type { UpdateBuild } from './versions';
 import { haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -34,7 +43,7 @@ function megabytes(bytes: number): string {
 }
 
 /** Until the first bytes have come, each amount has its unit. */
-function progress({ done, total }: Download): Markup {
+function progress({ done, total }: UpdateDownload): Markup {
   const share = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 5;
   const amounts = `${megabytes(done)}${done > 0 ? '' : ` ${T('МБ')}`} / ${megabytes(total)} ${T('МБ')}`;
   return html`<div><div class="upd-bar" role="progressbar" aria-valuenow="${share}"><i style="width:${share}%"></i></div>
@@ -42,7 +51,7 @@ function progress({ done, total }: Download): Markup {
 }
 
 /** `elsewhere`: the host got nothing, and the browser may have more luck. */
-function notes(own: boolean, elsewhere: boolean): Part {
+function notes(own: boolean, elsewhere: boolean): MarkupPart {
   if (native.desktop) {
     return hint(
       own
@@ -75,23 +84,25 @@ function mainLabel(own: boolean, failed: boolean): string {
   return failed ? T('Повторить') : T('Скачать и установить');
 }
 
-function offer(build: Build): Markup {
-  const { download } = installing;
+function offer(build: UpdateBuild): Markup {
+  const { download } = installState;
   const err = download?.version === build.version ? download.err : null;
   const [own, failed] = [inApp(build), err !== null];
   const size = build.size > 0 && html`<span class="hint">${megabytes(build.size)} ${T('МБ')}</span>`;
   const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: fmtDate(build.at.slice(0, 10)) })}</p>`;
   return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
-    <div class="upd-step">${download && underWay() && progress(download)}${err && warning(T('Не скачалось: {e}', { e: why(err) }))}</div>
-    <button type="button" class="btn primary" data-upd="install" ${underWay() && html`disabled`}>${icon('download')}${mainLabel(own, failed)}</button>
-    ${notes(own, err !== null && !isBadFile(err))}</div>`;
+    <div class="upd-step">${download && isDownloading() && progress(download)}${err && renderSettingsWarning(T('Не скачалось: {e}', { e: why(err) }))}</div>
+    <button type="button" class="btn primary" data-upd="install" ${isDownloading() && html`disabled`}>${icon('download')}${mainLabel(own, failed)}</button>
+    ${notes(own, err !== null && !isInvalidUpdateFile(err))}</div>`;
 }
 
-function stateLine({ checking, error }: Asking): Part {
+function stateLine({ checking, error }: Asking): MarkupPart {
   if (checking) return html`<p class="upd-state">${icon('refresh')}${T('Проверяю…')}</p>`;
-  if (error) return warning(error);
+  if (error) return renderSettingsWarning(error);
   return (
-    !available() && surelyKnown() && html`<p class="upd-state good">${icon('check')}${T('У вас последняя версия')}</p>`
+    !available() &&
+    isCheckSuccessful() &&
+    html`<p class="upd-state good">${icon('check')}${T('У вас последняя версия')}</p>`
   );
 }
 
@@ -102,7 +113,7 @@ function markup(asking: Asking, logo: Markup): Markup {
     T('Установлена версия {v}', { v: app.version || '—' }),
     checkedAt !== null && T('Проверено {t}', { t: relTime(checkedAt) }),
   ];
-  return html`${appHead('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${stateLine(asking)}</div><div class="upd-step">${build && offer(build)}</div>
+  return html`${renderAppHeader('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${stateLine(asking)}</div><div class="upd-step">${build && offer(build)}</div>
     <button type="button" class="btn" data-upd="check">${icon('refresh')}${T('Проверить обновления')}</button>`;
 }
 
@@ -115,7 +126,7 @@ export function sheet(): void {
     title: T('Обновление'),
     cls: 'upd-sheet',
     onClose() {
-      installing.onStep = () => {};
+      installState.onStep = () => {};
     },
   });
   const { body } = shown;
@@ -137,7 +148,7 @@ export function sheet(): void {
     haptic();
     answers[pressed.dataset['upd'] ?? '']?.();
   });
-  installing.onStep = draw;
+  installState.onStep = draw;
   draw();
   // Nobody asked for this check, so its failure isn't told.
   const ended = (): void => draw({});

@@ -1,7 +1,7 @@
 /** The order of versions, and what a build is. */
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
-export interface Build {
+export interface UpdateBuild {
   version: string;
   /** The whole number of the build; 0 when unknown, as the size. */
   code: number;
@@ -27,10 +27,10 @@ export function cmp(a: string, b: string): number {
   return 0;
 }
 
-type Numbered = Pick<Build, 'version' | 'code'>;
+type Numbered = Pick<UpdateBuild, 'version' | 'code'>;
 
 /** Numbers of builds decide where both have one. A page without a real version is offered nothing. */
-export function newerThan(build: Numbered | null | undefined, own: Numbered): boolean {
+export function isNewerBuild(build: Numbered | null | undefined, own: Numbered): boolean {
   if (!build?.version) return false;
   if (own.code > 0 && build.code > 0) return build.code > own.code;
   return /^\d+(?:\.\d+)*$/.test(own.version) && cmp(build.version, own.version) === 1;
@@ -41,7 +41,7 @@ function linkOf(given: unknown): URL | null {
 }
 
 /** Whether the link leads to the Windows installer; null for what is no link. */
-export function isInstaller(link: unknown): boolean | null {
+export function isInstallerLink(link: unknown): boolean | null {
   return linkOf(link)?.pathname.toLowerCase().endsWith('.exe') ?? null;
 }
 
@@ -50,7 +50,7 @@ function whole(value: unknown): number {
 }
 
 /** From the server's answer or from the device's record. A user name in a link only serves to disguise its host. */
-export function readBuild(given: unknown): Build | null {
+export function parseBuild(given: unknown): UpdateBuild | null {
   if (!isRecord(given)) return null;
   const { version, code, url, size, sha256, at } = given;
   const link = linkOf(url);

@@ -1,5 +1,5 @@
 import { MAPLE } from '../../app/look/maple';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isMood, type Mood } from '../mood/moods';
 import { at, cloud, gradientId, iconOf, MOON, sun } from '../sky/icons';
 
@@ -10,7 +10,7 @@ const drop = (turn: string, x: number): Markup =>
   html`<path class="wx-drop ${turn}" d="M${x} 32l-1.4 4" stroke="#4FA3F0" stroke-width="2.2"/>`;
 
 /** `shine` is the sun, or the moon at night. */
-const ICONS: Record<Mood, (shine: Markup) => Part> = {
+const ICONS: Record<Mood, (shine: Markup) => MarkupPart> = {
   gold: (shine) => [at(19, 19, 0.8, shine), at(25, 23, 0.9, LEAF)],
   sun: (shine) => at(24, 24, 1, shine),
   clouds: () => [at(31, 17, 0.75, cloud('#8D929C', 'wx-cl2')), at(22, 27, 1, cloud('#D3D6DC'))],

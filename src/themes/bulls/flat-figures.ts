@@ -1,12 +1,12 @@
 /** The two as flat drawings; the bear's front leg and the bull's head can turn. */
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 
 function shading(id: string, top: number, ...stops: readonly (readonly [at: number, colour: string])[]): Markup {
   const marks = stops.map(([at, colour]) => html`<stop offset="${at}" stop-color="${colour}"/>`);
   return html`<linearGradient id="${id}" gradientUnits="userSpaceOnUse" x1="0" x2="0" y1="${top}" y2="210">${marks}</linearGradient>`;
 }
 
-function turned(degrees: number | undefined, about: string): Part {
+function turned(degrees: number | undefined, about: string): MarkupPart {
   return degrees !== undefined && html`transform="rotate(${degrees} ${about})"`;
 }
 

@@ -1,9 +1,9 @@
 /** Paints a whole card, layer over layer, on a surface of its own. */
 import type { TradeCardData } from '../../forms/trade-card/data';
 import type { CardPictures } from '../../forms/trade-card/pictures';
-import { cardWords } from '../../forms/trade-card/words';
+import { createTradeCardTexts } from '../../forms/trade-card/words';
 import { hexA } from '../../foundation/pictures/colors';
-import type { Picture } from '../../foundation/pictures/decode-aside';
+import type { DrawableImage } from '../../foundation/pictures/decode-image';
 import {
   apart,
   band,
@@ -46,7 +46,7 @@ function ifPossible(g: Surface, work: () => void): void {
   }
 }
 
-function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: Picture | null): void {
+function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: DrawableImage | null): void {
   ifPossible(g, () => {
     rr(g, 0, 0, W, HERO, 0);
     g.clip();
@@ -81,7 +81,7 @@ function badge(g: Surface, { data, words, font }: Face): void {
   write(g, words.kind, PAD + 36, 66, look);
 }
 
-function appLogo(g: Surface, of: CardSkin, logo: Picture): void {
+function appLogo(g: Surface, of: CardSkin, logo: DrawableImage): void {
   const [w, h, top] = of === 'wallst' ? [70, 89, 14] : [82, 82, 20];
   ifPossible(g, () => {
     g.shadowOffsetY = 4;
@@ -93,7 +93,7 @@ export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = 
   const of = skin();
   const th = colors();
   const font = interfaceFont();
-  const words = cardWords(data);
+  const words = createTradeCardTexts(data);
   const tone = words.res ? th[words.good ? 'pos' : 'neg'] : th.accent;
   const { metal } = LOOKS[of];
   const face: Face = { data, words, th, tone, metal, font, display: displayFont() };
@@ -121,6 +121,6 @@ export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = 
 }
 
 /** A logo that came after the drawing: nothing else is painted again. */
-export function drawCoin(canvas: HTMLCanvasElement, picture: Picture): void {
+export function drawCoin(canvas: HTMLCanvasElement, picture: DrawableImage): void {
   coinInto(surfaceOf(canvas), picture);
 }

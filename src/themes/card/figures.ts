@@ -1,8 +1,8 @@
 /** The lower part of the card: the asset, the result and the rows. */
 import type { TradeCardData } from '../../forms/trade-card/data';
-import type { CardWords } from '../../forms/trade-card/words';
+import type { TradeCardTexts } from '../../forms/trade-card/words';
 import { hexA } from '../../foundation/pictures/colors';
-import type { Picture } from '../../foundation/pictures/decode-aside';
+import type { DrawableImage } from '../../foundation/pictures/decode-image';
 import { apart, box, disc, fade, fill, grad, HERO, oval, PAD, rr, shining, stroke, type Surface, W } from './brush';
 import { type Lettering, widthOf, write } from './lettering';
 import type { Colors } from './look';
@@ -10,7 +10,7 @@ import type { Colors } from './look';
 /** All that one drawing needs. */
 export interface Face {
   data: TradeCardData;
-  words: CardWords;
+  words: TradeCardTexts;
   th: Colors;
   /** The result's colour. */
   tone: string;
@@ -32,7 +32,7 @@ export function cardHeight(rows: number): number {
 }
 
 /** Fills the ring, over its letters. A picture that can't be painted leaves them. */
-export function coinInto(g: Surface, picture: Picture, cx = CX, cy = CY, radius = R): void {
+export function coinInto(g: Surface, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
   const { width, height } = picture;
   const scale = (2 * r) / Math.min(width, height);

@@ -1,22 +1,23 @@
 /** A surface doesn't wait for a font, and a font comes in pieces by alphabet: so each is asked for with the card's own texts. */
 import type { TradeCardData } from '../../forms/trade-card/data';
-import { cardWords } from '../../forms/trade-card/words';
-import { fontStack } from '../../foundation/text/fonts';
+import { createTradeCardTexts } from '../../forms/trade-card/words';
+import { getFontStack } from '../../foundation/text/fonts';
 import { displayFont, interfaceFont, skin } from './look';
 import { headlines } from './scenes/newspaper';
 
 function wanted(data: TradeCardData): (readonly [font: string, text: string])[] {
   // With both ticks: a tick draws at once.
-  const { kind, figure, rows, under, score, good } = cardWords({ ...data, show: { cost: true, pnl: true } });
+  const { kind, figure, rows, under, score, good } = createTradeCardTexts({ ...data, show: { cost: true, pnl: true } });
   const text = [data.ticker, data.name, kind, figure, under, score, ...rows.flat()].join('');
   const family = interfaceFont();
   const news = Object.values(headlines(good)).join('');
   return [
     ...[500, 700].map((weight) => [`${weight} 20px ${family}`, text] as const),
     [`800 20px ${displayFont()}`, data.ticker],
-    ...(skin() === 'wallst' ? [`700 20px ${fontStack('narrow')}`, `italic 700 20px ${fontStack('gazette')}`] : []).map(
-      (font) => [font, news] as const,
-    ),
+    ...(skin() === 'wallst'
+      ? [`700 20px ${getFontStack('narrow')}`, `italic 700 20px ${getFontStack('gazette')}`]
+      : []
+    ).map((font) => [font, news] as const),
   ];
 }
 

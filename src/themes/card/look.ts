@@ -1,5 +1,5 @@
 /** What a card takes from the skin on screen. */
-import { fontStack, SANS } from '../../foundation/text/fonts';
+import { getFontStack, SANS_FONT_STACK } from '../../foundation/text/fonts';
 import { skin as skinShown, type SkinId } from '../../app/look/skins';
 
 interface CardLook {
@@ -52,11 +52,11 @@ export function colors() {
 export type Colors = ReturnType<typeof colors>;
 
 export function interfaceFont(): string {
-  return getComputedStyle(document.body).fontFamily || SANS;
+  return getComputedStyle(document.body).fontFamily || SANS_FONT_STACK;
 }
 
 /** The face of the ticker. */
 export function displayFont(): string {
   const { display } = LOOKS[skin()];
-  return display ? fontStack(display) : interfaceFont();
+  return display ? getFontStack(display) : interfaceFont();
 }

@@ -1,6 +1,6 @@
 /** The pictures' camera, placed on a window. Everything in the stadium is drawn through it. */
 import { clamp } from '../../foundation/helpers';
-import type { Picture } from '../scene/album';
+import type { DrawableImage } from '../scene/album';
 import { basisOf, type Point, tangentOf } from '../scene/projection';
 import { line, type Pen } from '../stage/brush';
 import { FB3D } from './pictures';
@@ -52,6 +52,6 @@ export function trace(pen: Pen, camera: Camera, points: readonly Point[]): void 
   line(pen, ...points.flatMap((point) => project(camera, point).slice(0, 2)));
 }
 
-export function layPicture(pen: Pen, { gx, gy, f }: Camera, picture: Picture): void {
+export function layPicture(pen: Pen, { gx, gy, f }: Camera, picture: DrawableImage): void {
   pen.drawImage(picture, gx + LEFT * f, gy + TOP * f, (RIGHT - LEFT) * f, (BOTTOM - TOP) * f);
 }

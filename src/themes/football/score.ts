@@ -1,6 +1,6 @@
 /** The day as a match's score: how many assets rise, and how many fall. */
-import { isTodayKnown, rowsToday } from '../../app/kit/today';
-import type { AssetRow } from '../../diary/figures/rows';
+import { isTodayChangeKnown, getAssetRowsOfToday } from '../../app/kit/today-change';
+import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -22,7 +22,7 @@ function count(rows: readonly AssetRow[]): Score {
   };
 }
 
-export const score = (live: LiveView | null | undefined): Score => count(live ? rowsToday(live) : []);
+export const score = (live: LiveView | null | undefined): Score => count(live ? getAssetRowsOfToday(live) : []);
 
 const boardOf = toldToday(count);
 
@@ -30,7 +30,7 @@ export function scoreboard(live: LiveView): Markup {
   const { up, down } = boardOf(live);
   if (!up && !down) return html``;
   // Until the day is known the board only keeps its place.
-  const [a, b] = isTodayKnown(live) ? [up, down] : ['–', '–'];
+  const [a, b] = isTodayChangeKnown(live) ? [up, down] : ['–', '–'];
   const label = T('Растут {a}, падают {b}', { a, b });
   return html`<div class="fb-score" role="img" aria-label="${label}"><span class="fb-t up">${T('Растут')}</span><b class="num">${a}<i>:</i>${b}</b><span class="fb-t dn">${T('Падают')}</span></div>`;
 }

@@ -1,5 +1,5 @@
 /** While the app starts, a ball flies into the top corner of the night stadium's goal. */
-import type { Picture } from '../scene/album';
+import type { DrawableImage } from '../scene/album';
 import { downward } from '../scene/colours';
 import { nightSplash } from '../scene/night-splash';
 import { createPrints } from '../scene/prints';
@@ -43,7 +43,7 @@ export function createSplash(host: HTMLElement, arrived: () => void) {
   let pictured: boolean | undefined;
   let flashes: Fans['flashes'] = [];
 
-  function bake(picture: Picture | null): void {
+  function bake(picture: DrawableImage | null): void {
     const pen = night.ctx;
     cover(pen, camera, downward(pen, 0, camera.gy, [0, '#02060f'], [1, '#0c1d36']));
     if (!picture) return cover(pen, camera, '#1f5a2a', camera.gy);

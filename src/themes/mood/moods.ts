@@ -1,6 +1,6 @@
 /** The market's mood: the portfolio's change for the day, sorted into five. Every living theme plays it. */
 import { clamp } from '../../foundation/helpers';
-import { pct, shownSign } from '../../foundation/text/numbers';
+import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
 /** Best first. */
 export const MODES = ['gold', 'sun', 'clouds', 'rain', 'storm'] as const;
@@ -65,7 +65,7 @@ export function sample(mood: string, sens?: string): number | null {
  */
 export function goesWith(mood: Mood, ret: number): boolean {
   const way = Math.sign(sample(mood) ?? 0);
-  return way === 0 || shownSign(pct(ret)) === way;
+  return way === 0 || getFormattedNumberSign(pct(ret)) === way;
 }
 
 /** How deep the day lies in its mood's band, from 0 to 1. Sideways runs from −1 (rising) to 1 (falling). */

@@ -2,7 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import type { Mood } from '../mood/moods';
 import { placeLayer } from '../stage/surfaces';
 import './editions.css';

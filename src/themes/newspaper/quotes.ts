@@ -1,5 +1,5 @@
 /** What the newspaper prints of the assets: the ticker, and the line under the total. */
-import type { AssetRow } from '../../diary/figures/rows';
+import type { AssetRow } from '../../diary/figures/asset-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';

@@ -1,5 +1,5 @@
 /** Under the masthead: the dateline, and the quotes by telegraph. */
-import { rowsToday } from '../../app/kit/today';
+import { getAssetRowsOfToday } from '../../app/kit/today-change';
 import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -20,7 +20,7 @@ export function dateline(day: string): Markup {
 }
 
 function rows(live: LiveView | null): Markup {
-  const quotes = ticker(live ? rowsToday(live) : []);
+  const quotes = ticker(live ? getAssetRowsOfToday(live) : []);
   return html`${dateline(dayNow())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
 }
 

@@ -1,6 +1,6 @@
 /** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
 import { app } from '../../app/app';
-import { isTodayKnown } from '../../app/kit/today';
+import { isTodayChangeKnown } from '../../app/kit/today-change';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -78,7 +78,7 @@ function scoreHtml(live: LiveView | null): Markup {
   const line = live && face.active() && lineOf(live);
   if (!line) return html``;
   // Until the day is known the line only keeps its place.
-  return html`<p class="ws-deck"${!isTodayKnown(live) && html` style="visibility:hidden"`}>${line}</p>`;
+  return html`<p class="ws-deck"${!isTodayChangeKnown(live) && html` style="visibility:hidden"`}>${line}</p>`;
 }
 
 export const ws = {

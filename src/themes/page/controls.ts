@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { seg } from '../../foundation/ui/choices';
 
 /** What any control asks of its theme. */
@@ -19,7 +19,7 @@ export type Choices = readonly (readonly [value: string, label: string])[];
 export interface Control {
   /** Its field. A press on an element with the attribute `data-th-<field>` comes to `press`, with that attribute's value. */
   field: string;
-  markup(theme: Tunable): Part;
+  markup(theme: Tunable): MarkupPart;
   /** The diary is saved and the card drawn again after it. */
   press(theme: Tunable, value: string): void;
   /** After each drawing of the card, for what markup can't hold. */

@@ -4,10 +4,10 @@ import type { Skin } from '../../app/look/skins';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { haptic } from '../../foundation/ui/elements';
 
-function label({ id, season }: Skin): Part {
+function label({ id, season }: Skin): MarkupPart {
   if (QZ.cond?.shownToUser(`theme:${id}`) === false)
     return html`<span class="th-label">${icon('eyeOff')}${T('Скрыта от пользователей')}</span>`;
   return season && html`<span class="th-label">${T('Сезонная')}</span>`;
@@ -20,7 +20,7 @@ function card(skin: Skin): Markup {
     <span class="setting-t"><b>${T(skin.name)}</b><small>${T(skin.desc)}</small></span></button>`;
 }
 
-function withheld(): Part {
+function withheld(): MarkupPart {
   const { id, name } = app.chosenSkin();
   if (QZ.cond?.skinVisible(id) !== false) return null;
   const text = T(

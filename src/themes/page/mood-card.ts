@@ -1,9 +1,9 @@
 /** The settings of a theme with a mood: how it stands now, its own controls, then the mood, the sensitivity and the animation. */
 import { app } from '../../app/app';
-import { settingBlock, settingRow } from '../../app/kit/setting-rows';
+import { settingContentRow, settingRow } from '../../app/kit/setting-rows';
 import { shy } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
 import { goesWith, isMood } from '../mood/moods';
 import { liveRefresh, reducedWarning, segments } from './controls';
@@ -27,7 +27,7 @@ const POWERS = [
   ['max', 'Максимум'],
 ] as const;
 
-function why(theme: MoodTheme): Part {
+function why(theme: MoodTheme): MarkupPart {
   const ret = changeNow();
   if (theme.state().preview) return T('Предпросмотр — через несколько секунд вернётся настроение');
   if (isOwn(theme)) return T('Своё настроение — рынок на него не влияет');
@@ -45,13 +45,13 @@ function moods(theme: MoodTheme): Markup {
   const note = own
     ? T('Нажмите на настроение — оно останется, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть. Настроение меняется по изменению портфеля за день.');
-  return settingBlock(
+  return settingContentRow(
     html`<div class="th-line"><span class="setting-t"><b>${T('Настроение')}</b></span>${sourceChoice(theme)}</div>
       <div class="th-moods" role="group">${buttons}</div><p class="hint">${note}</p>`,
   );
 }
 
-function animationNote(theme: MoodTheme): Part {
+function animationNote(theme: MoodTheme): MarkupPart {
   if (theme.cfg().power === 'off') return null;
   if (theme.state().reduced) return reducedWarning();
   return lowGpu && T('Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.');

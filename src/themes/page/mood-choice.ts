@@ -1,6 +1,6 @@
 /** The choice of the mood, as the themes page and the mood sheet both offer it. */
 import { app } from '../../app/app';
-import { todayIn } from '../../app/kit/today';
+import { calculateTodayChange } from '../../app/kit/today-change';
 import { displayCur } from '../../app/rates/display-currency';
 import { disambiguate, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -18,7 +18,7 @@ export function moodTheme(): MoodTheme | null {
 }
 
 /** Today's change as it stands under the total; null while nobody knows it. */
-export const changeNow = (): number | null => (app.live ? todayIn(app.live, displayCur()).ret : null);
+export const changeNow = (): number | null => (app.live ? calculateTodayChange(app.live, displayCur()).ret : null);
 
 export const isOwn = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';
 

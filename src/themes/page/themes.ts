@@ -1,6 +1,6 @@
 /** The themes page: the gallery of skins, and the settings of the one on screen. */
 import { app } from '../../app/app';
-import { settingBlock, settingCard } from '../../app/kit/setting-rows';
+import { settingContentRow, settingCard } from '../../app/kit/setting-rows';
 import { views } from '../../app/views';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -26,7 +26,7 @@ function seasonCard(): Markup | null {
   const { on, reduced } = layer.state();
   const note = html`<p class="hint">${T('Сезонная тема меняется сама: весна, лето, осень и зима — по решению команды Jovimar.')}</p>`;
   const warning = on && reduced && html`<p class="hint">${reducedWarning()}</p>`;
-  return html`${sectionOf(id).controls.map((control) => control.markup(layer))}${settingBlock(html`${note}${warning}`)}`;
+  return html`${sectionOf(id).controls.map((control) => control.markup(layer))}${settingContentRow(html`${note}${warning}`)}`;
 }
 
 function drawSettings(): void {
@@ -63,7 +63,7 @@ function press({ target }: Event): void {
 views['themes'] = {
   render(host) {
     shown = host;
-    const skins = settingCard({ title: T('Выберите тему') }, settingBlock(gallery()));
+    const skins = settingCard({ title: T('Выберите тему') }, settingContentRow(gallery()));
     setHtml(
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,

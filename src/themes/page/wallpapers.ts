@@ -1,6 +1,6 @@
 /** Petersburg's wallpapers: which tab has which, or the choice of one for all. */
 import { app } from '../../app/app';
-import { settingBlock } from '../../app/kit/setting-rows';
+import { settingContentRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -34,7 +34,7 @@ export const wallpapers: Control = {
   field: 'wall',
   markup() {
     const settings = QZ.spb?.cfg();
-    return settings && settingBlock(settings.perTab ? byTab() : choice(knownWall(settings.wall)));
+    return settings && settingContentRow(settings.perTab ? byTab() : choice(knownWall(settings.wall)));
   },
   press(theme, wall) {
     Object.assign(theme.cfg(), { wall });

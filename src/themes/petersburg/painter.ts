@@ -1,6 +1,6 @@
 /** Petersburg behind the page: the baked city, and the life that the hour and the market's mood put into it. */
 import { T } from '../../foundation/i18n';
-import { toast, toastOfNow } from '../../foundation/ui/toasts';
+import { toast, showStatusToast } from '../../foundation/ui/toasts';
 import type { Mood } from '../mood/moods';
 import { followHero } from '../scene/hero';
 import { createOpenText } from '../scene/open-text';
@@ -279,7 +279,7 @@ export class PetersburgPainter implements MoodPainter {
   private keepCustom(custom: Custom): void {
     if (custom === 'noon') {
       this.cannon();
-      return toastOfNow(T('Полдень: выстрел пушки с Нарышкина бастиона'), 'ok', 3200);
+      return showStatusToast(T('Полдень: выстрел пушки с Нарышкина бастиона'), 'ok', 3200);
     }
     for (let count = 0; count < 3; count++) this.burst();
     toast(T('С днём рождения, Петербург!'), 'ok', 3600);

@@ -2,17 +2,17 @@
  * A scene's pictures, each fetched once in the page's life. They stay image elements: the browser drops their decoded
  * pixels when it needs the room, which it can't do for a bitmap or a canvas.
  */
-import type { Picture } from '../../foundation/pictures/decode-aside';
+import type { DrawableImage } from '../../foundation/pictures/decode-image';
 import { wantsHd } from './hd';
 
-export type { Picture };
+export type { DrawableImage };
 
 export type Standing = 'ready' | 'loading' | 'failed';
 
 /** What a bake draws from. */
 export interface Pictures {
   /** Null until it can be drawn. */
-  get(name: string): Picture | null;
+  get(name: string): DrawableImage | null;
   /** Of all together: "failed" as soon as one has. */
   standing(names: readonly string[]): Standing;
 }

@@ -2,7 +2,7 @@
  * The pictures of one scene, decoded off the main thread. A bitmap's pixels stay until it is closed, so only those of
  * the scene on screen are held, and a bake draws them at once and keeps none.
  */
-import { decodeAside } from '../../foundation/pictures/decode-aside';
+import { decodeImageOffThread } from '../../foundation/pictures/decode-image';
 import type { Album, Pictures } from './album';
 
 export interface Prints extends Pictures {
@@ -26,7 +26,7 @@ export function createPrints(album: Album, arrived: () => void): Prints {
     held.set(name, print);
     await album.settled([name]);
     const image = album.get(name);
-    const bitmap = image && wanted() ? await decodeAside(image) : null;
+    const bitmap = image && wanted() ? await decodeImageOffThread(image) : null;
     if (!wanted()) return bitmap?.close();
     Object.assign(print, { settled: true, bitmap });
     if ([...held.values()].every(({ settled }) => settled)) arrived();

@@ -1,5 +1,5 @@
 /** The pieces of which the mood icons of autumn and winter are made. */
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import './sky.css';
 
 let made = 0;
@@ -7,11 +7,11 @@ let made = 0;
 /** The same `key` gives the same markup, so that a redraw doesn't restart the animation. */
 export const gradientId = (prefix: string, key?: string | number): string => `${prefix}${key ?? ++made}`;
 
-export const iconOf = (classes: string, parts: Part): Markup =>
+export const iconOf = (classes: string, parts: MarkupPart): Markup =>
   html`<svg class="${classes}" viewBox="0 0 48 48" fill="none" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${parts}</svg>`;
 
 /** A piece is drawn around the origin and put in its place from outside: its own transform belongs to its animation. */
-export const at = (x: number, y: number, scale: number, piece: Part): Markup =>
+export const at = (x: number, y: number, scale: number, piece: MarkupPart): Markup =>
   html`<g transform="translate(${x} ${y}) scale(${scale})">${piece}</g>`;
 
 export const sun = (id: string): Markup =>

@@ -5,7 +5,7 @@
 import { clearMarks } from './marks';
 import type { Budget, Painter, Stage } from './painter';
 import { type Conditions, perform, type Performance } from './performance';
-import { motionReduced } from '../../foundation/ui/motion/reduced';
+import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 export interface Billing<Own extends Painter> {
   /** Absent in a theme that draws nothing. */
@@ -58,7 +58,7 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
   function enter(motionOff = false): void {
     if (!isOn()) leaveCurrent?.();
     leaveCurrent = leave;
-    conditions.reduced = motionOff || motionReduced();
+    conditions.reduced = motionOff || prefersReducedMotion();
     tell((painter) => painter.apply?.());
     if (billing.painter && !playing && !loading) void fetchPainter(billing.painter);
   }

@@ -1,5 +1,5 @@
 /** Decides which mood a theme shows: a preview, else the person's own, else the market's. */
-import { isNumber } from '../../foundation/untrusted';
+import { isNumber } from '../../foundation/type-guards';
 import { classify, isMood, sample, type Mood } from '../mood/moods';
 import type { Clock } from './loop';
 

@@ -1,6 +1,6 @@
 /** A theme's own record in the diary's settings. */
 import { engine } from '../../diary/engine';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
 /** The setting that a theme keeps its record in. */
 export type ThemeKey = 'autumn' | 'winter' | 'spb' | 'fb' | 'bull' | 'ws' | 'seasonFx';

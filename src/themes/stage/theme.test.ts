@@ -4,9 +4,9 @@ import { skin } from '../../app/look/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { closed, diary, op } from '../../diary/fixture';
-import type { Day, Diary, LiveView, Op } from '../../diary/types';
+import type { Day, Diary, LiveView, Operation } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { noteToasts } from '../../foundation/ui/toasts-fixture';
+import { captureToasts } from '../../foundation/ui/toasts-fixture';
 import { createTheme, type Script } from './theme';
 import type { Cue, MoodPainter } from './painter';
 
@@ -28,7 +28,7 @@ function dayOf(ret: number, zlotys = ret, d = TODAY): LiveView {
   return { d, ret, pnl: 1000 * ret, a: {}, cur: { PLN: { ret: zlotys, pnl: 4000 * zlotys } } } as unknown as LiveView;
 }
 
-const deposit = (d: Day): Op => op(d, 'deposit', { asset: 'USDT', qty: 100 });
+const deposit = (d: Day): Operation => op(d, 'deposit', { asset: 'USDT', qty: 100 });
 
 function open(fields: Partial<Diary> = {}, displayCur = 'USD'): void {
   const doc = diary({ ops: [deposit(YESTERDAY)], days: [closed(YESTERDAY, {})], ...fields });
@@ -45,7 +45,7 @@ afterEach(() => void vi.useRealTimers());
 
 it('says nothing of the day over the set-up', () => {
   const { face } = createTheme(SCRIPT);
-  const said = noteToasts();
+  const said = captureToasts();
   const day = (ret: number): void => face.onLive(dayOf(ret));
   let setup = true;
   QZ.setup = { isOpen: () => setup } as typeof QZ.setup;
@@ -60,7 +60,7 @@ it('says nothing of the day over the set-up', () => {
 
 it('while nobody knows what today has earned, a mood neither comes nor goes, unless it was that of another day or portfolio', () => {
   const { face } = createTheme(SCRIPT);
-  const said = noteToasts();
+  const said = captureToasts();
   face.apply();
   const moodAt = (unknown: boolean, day: LiveView): string => {
     state.catchingUp = unknown;
@@ -88,7 +88,7 @@ it.each([
 ])('a rally is told %s', (_, fields, cur, zlotys, told) => {
   open(fields, cur);
   const { face } = createTheme(SCRIPT);
-  const said = noteToasts();
+  const said = captureToasts();
   face.apply();
   face.onLive(dayOf(0.06, zlotys));
   expect([face.mode(), said]).toEqual(['gold', told]);
@@ -113,7 +113,7 @@ describe('behind the lock', () => {
   afterEach(() => delete QZ.lock);
 
   it('a mood tells nothing, and when it opens, what is true then', () => {
-    const said = noteToasts();
+    const said = captureToasts();
     lock();
     for (const ret of [0.05, -0.0416, -0.052]) tick(ret);
     expect(said).toEqual([]);
@@ -127,7 +127,7 @@ describe('behind the lock', () => {
   });
 
   it('a mood that has gone until it opens is told no more, nor is that of another day', () => {
-    const said = noteToasts();
+    const said = captureToasts();
     lock();
     tick(-0.0416);
     tick(-0.0303);
@@ -142,7 +142,7 @@ describe('behind the lock', () => {
   });
 
   it('where today is not known yet when it opens, the mood is told once it is', () => {
-    const said = noteToasts();
+    const said = captureToasts();
     lock();
     tick(-0.0416);
     state.catchingUp = true;

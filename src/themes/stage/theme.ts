@@ -2,8 +2,8 @@
  * The base of every theme with a mood: settings, the decision, previews, the toast and the marks on the root. A theme's face
  * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
  */
-import { hasUnclosedDays } from '../../app/days/catching-up';
-import { todayIn } from '../../app/kit/today';
+import { hasUnclosedDays } from '../../app/days/pending-today-change';
+import { calculateTodayChange } from '../../app/kit/today-change';
 import { skin } from '../../app/look/skins';
 import { displayCur } from '../../app/rates/display-currency';
 import { engine } from '../../diary/engine';
@@ -20,7 +20,7 @@ import { createDirector } from './director';
 import { mark, type Marks } from './marks';
 import type { Budget, Cue, MoodPainter, Stage } from './painter';
 import { MOOD_DEFAULTS, type MoodSettings, powerFactor, type ThemeKey, themeSettings } from './settings';
-import { toastOfNow } from '../../foundation/ui/toasts';
+import { showStatusToast } from '../../foundation/ui/toasts';
 
 export interface Script<Own, Brush extends MoodPainter> {
   skin: string;
@@ -70,7 +70,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     mood: 'clouds' as Mood,
     change: null as number | null,
     get ret(): number | null {
-      return day ? todayIn(day, displayCur()).ret : 0;
+      return day ? calculateTodayChange(day, displayCur()).ret : 0;
     },
     power: 1,
     get fast() {
@@ -118,7 +118,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
         if (!day || !engine.lastClosed() || hasUnclosedDays(day.d)) return false;
         const { ret } = cue;
         if (ret === null || !goesWith(mood, ret)) return false;
-        toastOfNow(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
+        showStatusToast(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
         return true;
       },
       // When the lock opens, the day may be another, or its change not known yet.

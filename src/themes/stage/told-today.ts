@@ -1,7 +1,7 @@
 /** What a theme writes under the total of how the assets go today. */
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/rows';
+import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 
 /**

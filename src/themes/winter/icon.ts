@@ -1,4 +1,4 @@
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isMood, type Mood } from '../mood/moods';
 import { at, cloud, gradientId, iconOf, MOON, sun } from '../sky/icons';
 
@@ -36,7 +36,7 @@ const flake = (turn: string, x: number, y: number): Markup =>
   );
 
 /** `shine` is the sun, or the moon at night. */
-const ICONS: Record<Mood, (shine: Markup) => Part> = {
+const ICONS: Record<Mood, (shine: Markup) => MarkupPart> = {
   gold: (shine) => [at(17, 26, 0.68, shine), at(0, 2, 1, GARLAND), GIFT],
   sun: (shine) => [at(22, 19, 0.82, shine), at(0, 36, 1, GARLAND), GLINT],
   clouds: () => [flake('a', 14, 36), flake('b', 24, 39), flake('c', 34, 36), at(24, 19, 1, cloud('#CFDAEA'))],

@@ -1,16 +1,16 @@
 /** The changes of all paper accounts are told on one channel of their own. */
 import type { Account } from './account';
-import type { Change } from './types';
+import type { AccountChange } from './types';
 
-export type Listener = (account: Account, change: Change) => void;
+export type AccountListener = (account: Account, change: AccountChange) => void;
 
 /** A listener may change an account in turn; this ends a circle of them. */
 const MAX_DEPTH = 4;
 
-const listeners: Listener[] = [];
+const listeners: AccountListener[] = [];
 let depth = 0;
 
-export function on(listener: Listener): () => void {
+export function on(listener: AccountListener): () => void {
   listeners.push(listener);
   return () => {
     const at = listeners.indexOf(listener);
@@ -18,7 +18,7 @@ export function on(listener: Listener): () => void {
   };
 }
 
-export function notifyListeners(account: Account, change: Change): void {
+export function notifyAccountListeners(account: Account, change: AccountChange): void {
   if (depth >= MAX_DEPTH) return;
   depth++;
   for (const listener of listeners.slice()) {

@@ -3,7 +3,7 @@ import { DAY } from '../../foundation/time/durations';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
 import { on } from './account-events';
-import { blank } from './record';
+import { createPaperRecord } from './record';
 import { fillText } from './texts';
 import type { MarginMode, OrderRequest } from './types';
 
@@ -163,7 +163,12 @@ describe('liquidation', () => {
   });
 
   test('in cross mode the loss of another position counts, at its live price', () => {
-    const account = new Account({ ...blank(500), fee: 0, lev: 10, mode: 'cross' }, undefined, 'demo', () => 70);
+    const account = new Account(
+      { ...createPaperRecord(500), fee: 0, lev: 10, mode: 'cross' },
+      undefined,
+      'demo',
+      () => 70,
+    );
     for (const key of [KEY, OTHER]) trade(account, 'buy', 10, 100, { key });
     expect([account.tick(KEY, 81).length, account.tick(KEY, 80).length]).toEqual([0, 1]);
   });
@@ -174,7 +179,12 @@ test.each([
   ['has won a part of it', 105, -200],
   ['has won it all', 117, -600],
 ])('in cross mode a loss takes what there is, and what another position %s', (_, price, cash) => {
-  const account = new Account({ ...blank(1000), fee: 0, lev: 10, mode: 'cross' }, undefined, 'demo', () => price);
+  const account = new Account(
+    { ...createPaperRecord(1000), fee: 0, lev: 10, mode: 'cross' },
+    undefined,
+    'demo',
+    () => price,
+  );
   for (const key of [KEY, OTHER]) trade(account, 'buy', 40, 100, { key });
   account.close(KEY, 60);
   expect(account.d.cash).toBe(cash);
@@ -218,7 +228,7 @@ test.each<[MarginMode, Partial<OrderRequest>]>([
 });
 
 test('what is free can be withdrawn: won money first, and a reset brings back what is left of the deposit', () => {
-  const account = new Account({ ...blank(0), fee: 0 });
+  const account = new Account({ ...createPaperRecord(0), fee: 0 });
   expect([trade(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
     true,
     false,

@@ -2,37 +2,37 @@
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { moneyText } from '../../foundation/text/money';
-import { closeWhole, fill } from './fill';
-import { afford, free, isBounded, liqPrice, resultAt, summary, used } from './margin';
-import { notifyListeners } from './account-events';
-import { type Brackets, entryOrder, firstRefusal, quantity, setBrackets, wrongSide } from './orders';
+import { formatMoney } from '../../foundation/text/money';
+import { closeEntirePosition, fill } from './fill';
+import { afford, free, isLossLimitedToMargin, liqPrice, getProfitAtPrice, summary, used } from './margin';
+import { notifyAccountListeners } from './account-events';
+import { type BracketPrices, createEntryOrder, findBracketError, quantity, setBrackets, wrongSide } from './orders';
 import {
-  depositOf,
-  finite,
+  getNetDeposit,
+  isFiniteAmount,
   isLeverage,
-  levOf,
-  modeOf,
-  moveMoney,
-  noteMove,
+  getLeverage,
+  getMarginMode,
+  applyDepositOrWithdrawal,
+  recordMoneyMove,
   openOrders,
-  positionOf,
+  findOpenPosition,
   positions,
-  positive,
-  signOf,
+  isPositiveNumber,
+  getSideSign,
 } from './record';
-import { isMissed, putSplit, splitNote } from './splits';
-import { type Outcome, type Stretch, tick } from './tick';
-import { unpaidText } from './texts';
+import { isSplitUnapplied, applySplit, createSplitNote } from './splits';
+import { type TickOutcome, type PriceTick, tick } from './tick';
+import { getUnpaidOrderText } from './texts';
 import type * as Paper from './types';
-import type { Fill, Order, Price, PriceOf, Result } from './types';
+import type { Fill, Order, MaybePrice, GetPrice, OrderResult } from './types';
 
-function refuse(error: string): Result {
+function refuse(error: string): OrderResult {
   return { ok: false, error };
 }
 
 function moment(t: number | undefined): number {
-  return finite(t) ? t : Date.now();
+  return isFiniteAmount(t) ? t : Date.now();
 }
 
 export class Account {
@@ -41,23 +41,23 @@ export class Account {
     readonly d: Paper.PaperRecord,
     readonly persist: () => void = () => {},
     readonly kind: Paper.AccountKind = 'demo',
-    private readonly livePrice?: PriceOf,
+    private readonly livePrice?: GetPrice,
   ) {}
 
   /** Its moments only grow, whichever device's clock goes ahead. */
-  private changed(change: Paper.Change): Result {
+  private changed(change: Paper.AccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
     return this.told(change);
   }
 
-  private told(change: Paper.Change): Result {
+  private told(change: Paper.AccountChange): OrderResult {
     this.persist();
-    notifyListeners(this, change);
+    notifyAccountListeners(this, change);
     return { ok: true };
   }
 
   position(key: string): Paper.Position | null {
-    return positionOf(this.d, key);
+    return findOpenPosition(this.d, key);
   }
 
   positions(): [key: string, position: Paper.Position][] {
@@ -74,16 +74,16 @@ export class Account {
 
   /** The deposit. */
   paidIn(): number {
-    return depositOf(this.d);
+    return getNetDeposit(this.d);
   }
 
   /** Of the next trades; a position keeps its own. */
   lev(): number {
-    return levOf(this.d);
+    return getLeverage(this.d);
   }
 
   mode(): Paper.MarginMode {
-    return modeOf(this.d);
+    return getMarginMode(this.d);
   }
 
   /** Of the fills that are kept. */
@@ -92,7 +92,7 @@ export class Account {
   }
 
   /** Of all fills since the last reset. */
-  totals(): Paper.Totals {
+  totals(): Paper.FillTotals {
     const { fills, earlier } = this.d;
     return { trades: fills.length + (earlier?.trades ?? 0), fees: this.fees() + (earlier?.fees ?? 0) };
   }
@@ -101,27 +101,27 @@ export class Account {
     return used(this.d);
   }
 
-  free(priceOf?: PriceOf): number {
+  free(priceOf?: GetPrice): number {
     return free(this.d, priceOf);
   }
 
-  liqPrice(key: string, priceOf?: PriceOf): number | null {
+  liqPrice(key: string, priceOf?: GetPrice): number | null {
     return liqPrice(this.d, key, priceOf);
   }
 
-  afford(key: string, side: Paper.Side, qty: number, price: number, priceOf?: PriceOf): string {
+  afford(key: string, side: Paper.Side, qty: number, price: number, priceOf?: GetPrice): string {
     return afford(this.d, { key, side, qty, price }, this.free(priceOf));
   }
 
-  unrealized(key: string, price: Price): number {
-    return resultAt(this.position(key), price);
+  unrealized(key: string, price: MaybePrice): number {
+    return getProfitAtPrice(this.position(key), price);
   }
 
-  summary(priceOf?: PriceOf): Paper.Summary {
+  summary(priceOf?: GetPrice): Paper.Summary {
     return summary(this.d, priceOf);
   }
 
-  wrongSide(key: string, role: Paper.Role, price: number, mkt: number): string {
+  wrongSide(key: string, role: Paper.BracketRole, price: number, mkt: number): string {
     return wrongSide(this.d, key, role, price, mkt);
   }
 
@@ -134,43 +134,46 @@ export class Account {
 
   /** In per cent. */
   setFee(rate: number): boolean {
-    if (!finite(rate) || rate < 0 || rate > 1) return false;
+    if (!isFiniteAmount(rate) || rate < 0 || rate > 1) return false;
     this.d.fee = rate;
     return this.changed('fee').ok;
   }
 
-  fund(amount: number): Result {
-    if (!positive(amount)) return refuse(T('Введите сумму больше нуля'));
+  fund(amount: number): OrderResult {
+    if (!isPositiveNumber(amount)) return refuse(T('Введите сумму больше нуля'));
     if (this.funded()) return this.deposit(amount);
     Object.assign(this.d, { start: amount, cash: amount, funded: true });
-    noteMove(this.d, 'fund', amount);
+    recordMoneyMove(this.d, 'fund', amount);
     return this.changed('fund');
   }
 
   /** A negative amount is withdrawn: not while nobody knows what a position has lost for which the whole account stands. */
-  deposit(amount: number, priceOf?: PriceOf): Result {
+  deposit(amount: number, priceOf?: GetPrice): OrderResult {
     const { d } = this;
-    if (!finite(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
+    if (!isFiniteAmount(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : refuse(T('Сначала укажите депозит'));
-    if (amount < 0 && this.positions().some(([key, held]) => !isBounded(d, held) && !positive(priceOf?.(key))))
+    if (
+      amount < 0 &&
+      this.positions().some(([key, held]) => !isLossLimitedToMargin(d, held) && !isPositiveNumber(priceOf?.(key)))
+    )
       return refuse(T('Нет текущей цены'));
     const most = this.free(priceOf);
     if (-amount > most + MONEY_EPSILON)
-      return refuse(T('Можно вывести не больше свободных средств: {v}', { v: moneyText(most) }));
-    moveMoney(d, amount);
-    noteMove(d, amount > 0 ? 'in' : 'out', Math.abs(amount));
+      return refuse(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(most) }));
+    applyDepositOrWithdrawal(d, amount);
+    recordMoneyMove(d, amount > 0 ? 'in' : 'out', Math.abs(amount));
     return this.changed('deposit');
   }
 
   /** With the same deposit unless another is given; fee, leverage and margin mode stay. */
   reset(start?: number): void {
-    const deposit = start === 0 || positive(start) ? start : this.paidIn();
+    const deposit = start === 0 || isPositiveNumber(start) ? start : this.paidIn();
     const anew = { start: deposit, cash: deposit, funded: deposit > 0, pos: {}, orders: [], fills: [], moves: [] };
     Object.assign(this.d, anew);
     delete this.d.earlier;
     delete this.d.taken;
     delete this.d.splits;
-    if (deposit > 0) noteMove(this.d, 'fund', deposit);
+    if (deposit > 0) recordMoneyMove(this.d, 'fund', deposit);
     this.changed('reset');
   }
 
@@ -179,26 +182,31 @@ export class Account {
     return fill(this.d, order, price, moment(t), this.livePrice);
   }
 
-  place(request: Paper.OrderRequest): Result {
+  place(request: Paper.OrderRequest): OrderResult {
     if (!this.funded()) return { ...refuse(T('Сначала укажите депозит в панели под графиком')), fund: true };
-    const order = entryOrder(this.d, request, moment(request.t));
+    const order = createEntryOrder(this.d, request, moment(request.t));
     if (typeof order === 'string') return refuse(order);
     const { mkt } = request;
     this.d.orders.push(order);
-    if (order.type !== 'market' || !positive(mkt)) return this.stand(order, mkt, order.at, 'order');
+    if (order.type !== 'market' || !isPositiveNumber(mkt)) return this.stand(order, mkt, order.at, 'order');
     const made = this.fill(order, mkt, order.at);
     return { ...this.changed('fill'), order, fill: made };
   }
 
-  modify(id: string, { price, qty }: { price?: Price; qty?: number | null }, mkt?: Price, t?: number): Result {
+  modify(
+    id: string,
+    { price, qty }: { price?: MaybePrice; qty?: number | null },
+    mkt?: MaybePrice,
+    t?: number,
+  ): OrderResult {
     const order = this.openOrders().find((open) => open.id === id);
     if (!order) return refuse(T('Не удалось выставить ордер'));
-    if (price != null && !positive(price)) return refuse(T('Введите цену больше нуля'));
+    if (price != null && !isPositiveNumber(price)) return refuse(T('Введите цену больше нуля'));
     if (qty != null && quantity(qty) === 0) return refuse(T('Введите количество больше нуля'));
     // An entry must fit its own take profit and stop loss, as when it was placed.
     const refusal = order.role
-      ? price && positive(mkt) && this.wrongSide(order.key, order.role, price, mkt)
-      : firstRefusal(order, signOf(order.side), price);
+      ? price && isPositiveNumber(mkt) && this.wrongSide(order.key, order.role, price, mkt)
+      : findBracketError(order, getSideSign(order.side), price);
     if (refusal) return refuse(refusal);
     const at = moment(t);
     if (price != null) Object.assign(order, { price, movedAt: at });
@@ -207,15 +215,15 @@ export class Account {
   }
 
   /** A pending order meets the price now at once. */
-  private stand(order: Order, mkt: Price, at: number, change: Paper.Change): Result {
-    const outcome = positive(mkt) ? this.meet(order.key, { price: mkt, hi: mkt, lo: mkt, at }) : null;
+  private stand(order: Order, mkt: MaybePrice, at: number, change: Paper.AccountChange): OrderResult {
+    const outcome = isPositiveNumber(mkt) ? this.meet(order.key, { price: mkt, hi: mkt, lo: mkt, at }) : null;
     this.changed(change);
     const made = outcome?.filled.get(order);
     const unpaid = outcome?.unpaid.get(order);
     return unpaid ? refuse(unpaid) : { ok: true, order, ...(made && { fill: made }) };
   }
 
-  bracket(key: string, changes: Brackets, mkt?: Price, t?: number): Result {
+  bracket(key: string, changes: BracketPrices, mkt?: MaybePrice, t?: number): OrderResult {
     const refusal = setBrackets(this.d, key, changes, mkt, moment(t));
     return refusal ? refuse(refusal) : this.changed('order');
   }
@@ -227,31 +235,36 @@ export class Account {
     return this.changed('cancel').ok;
   }
 
-  close(key: string, price: Price, t?: number): Fill | null {
+  close(key: string, price: MaybePrice, t?: number): Fill | null {
     const position = this.position(key);
-    if (!position || !positive(price)) return null;
-    const made = closeWhole(this.d, key, position, { price, at: moment(t) }, this.livePrice);
+    if (!position || !isPositiveNumber(price)) return null;
+    const made = closeEntirePosition(this.d, key, position, { price, at: moment(t) }, this.livePrice);
     this.changed('fill');
     return made;
   }
 
   /** Those of a share, by their days, the oldest first. Answers whether one was news. */
   split(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
-    const missed = splits.map((split) => splitNote(key, split)).filter((split) => isMissed(this.d, split));
-    for (const split of missed) putSplit(this.d, split);
+    const missed = splits
+      .map((split) => createSplitNote(key, split))
+      .filter((split) => isSplitUnapplied(this.d, split));
+    for (const split of missed) applySplit(this.d, split);
     return missed.length > 0 && this.told('modify').ok;
   }
 
   /** `hi` and `lo`: the extremes since the tick before. Orders and positions newer than `quotedAt` are left alone. */
-  tick(key: string, price: Price, hi?: Price, lo?: Price, t?: number, quotedAt?: number): Paper.Fills {
-    if (!positive(price)) return [];
-    const range = { hi: positive(hi) ? hi : price, lo: positive(lo) ? lo : price };
+  tick(key: string, price: MaybePrice, hi?: MaybePrice, lo?: MaybePrice, t?: number, quotedAt?: number): Paper.Fills {
+    if (!isPositiveNumber(price)) return [];
+    const range = { hi: isPositiveNumber(hi) ? hi : price, lo: isPositiveNumber(lo) ? lo : price };
     const { fills, unpaid } = this.meet(key, { price, ...range, at: moment(t), quotedAt });
     if (unpaid.size === 0) return fills;
-    return Object.assign(fills, { cancelled: unpaid.size, unpaid: Array.from(unpaid, (one) => unpaidText(...one)) });
+    return Object.assign(fills, {
+      cancelled: unpaid.size,
+      unpaid: Array.from(unpaid, (one) => getUnpaidOrderText(...one)),
+    });
   }
 
-  private meet(key: string, stretch: Stretch): Outcome {
+  private meet(key: string, stretch: PriceTick): TickOutcome {
     const outcome = tick(this.d, key, stretch, this.livePrice);
     if (outcome.fills.length + outcome.unpaid.size > 0) this.told('fill');
     return outcome;

@@ -1,21 +1,27 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Account } from './account';
-import { type Deal, inUnit, quantityOf, shareOfFree, usualAmount } from './amounts';
+import {
+  type IntendedTrade,
+  convertQuantityToUnit,
+  convertAmountToQuantity,
+  getShareOfFreeMoney,
+  getDefaultAmount,
+} from './amounts';
 import { funded, KEY, trade } from './fixture';
 import { FEES, LEVERAGES } from './record';
 import type { Side } from './types';
 
-function deal(account: Account, price: number, side: Side = 'buy'): Deal {
+function deal(account: Account, price: number, side: Side = 'buy'): IntendedTrade {
   return { account, key: KEY, price, priceOf: () => price, side };
 }
 
 test('one trade in pieces, dollars and shares', () => {
   const at = deal(funded(1000, { lev: 10, fee: 0.1 }), 60_000);
-  expect([inUnit(0.05, 'usd', at), inUnit(0.05, 'pct', at)]).toEqual([300, 30]);
-  expect([quantityOf(300, 'usd', at), quantityOf(30, 'pct', at)]).toEqual([0.05, 0.05]);
-  expect([shareOfFree(50, 'usd', at), shareOfFree(50, 'qty', at)]).toEqual([495.05, 0.0825083]);
-  expect([usualAmount('qty', at), usualAmount('usd', at)]).toEqual([0.0167, 100]);
+  expect([convertQuantityToUnit(0.05, 'usd', at), convertQuantityToUnit(0.05, 'pct', at)]).toEqual([300, 30]);
+  expect([convertAmountToQuantity(300, 'usd', at), convertAmountToQuantity(30, 'pct', at)]).toEqual([0.05, 0.05]);
+  expect([getShareOfFreeMoney(50, 'usd', at), getShareOfFreeMoney(50, 'qty', at)]).toEqual([495.05, 0.0825083]);
+  expect([getDefaultAmount('qty', at), getDefaultAmount('usd', at)]).toEqual([0.0167, 100]);
 });
 
 test('100% can always be paid for, and leaves next to nothing', () => {
@@ -26,9 +32,9 @@ test('100% can always be paid for, and leaves next to nothing', () => {
     fee: fc.constantFrom(...FEES),
   });
   const ways = [
-    (at: Deal) => quantityOf(100, 'pct', at),
-    (at: Deal) => shareOfFree(100, 'qty', at),
-    (at: Deal) => quantityOf(shareOfFree(100, 'usd', at), 'usd', at),
+    (at: IntendedTrade) => convertAmountToQuantity(100, 'pct', at),
+    (at: IntendedTrade) => getShareOfFreeMoney(100, 'qty', at),
+    (at: IntendedTrade) => convertAmountToQuantity(getShareOfFreeMoney(100, 'usd', at), 'usd', at),
   ];
   fc.assert(
     fc.property(cases, fc.constantFrom(...ways), ({ start, price, ...more }, all) => {
@@ -43,6 +49,6 @@ test('100% can always be paid for, and leaves next to nothing', () => {
 test('100% sells what 100% has bought', () => {
   const account = funded(1000, { fee: 0.1 });
   for (const side of ['buy', 'sell'] as const)
-    trade(account, side, quantityOf(100, 'pct', deal(account, 333, side)), 333);
+    trade(account, side, convertAmountToQuantity(100, 'pct', deal(account, 333, side)), 333);
   expect([account.d.fills.length, account.position(KEY)]).toEqual([2, null]);
 });

@@ -1,17 +1,17 @@
 /** The size of a trade as people give it: in pieces, in dollars of margin, or as a share of the deposit. */
 import { round } from '../../foundation/helpers';
 import type { Account } from './account';
-import { positive, round8, significant, signOf } from './record';
-import type { Price, PriceOf, Side } from './types';
+import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
+import type { MaybePrice, GetPrice, Side } from './types';
 
 export type Unit = 'qty' | 'usd' | 'pct';
 
 /** The trade that an amount is meant for. Without a side it is taken as a new position. */
-export interface Deal {
+export interface IntendedTrade {
   account: Account;
   key: string;
-  price: Price;
-  priceOf: PriceOf;
+  price: MaybePrice;
+  priceOf: GetPrice;
   side?: Side;
 }
 
@@ -19,7 +19,7 @@ export interface Deal {
 const SLACK = 1 + 1e-14;
 
 function down(value: number, decimals: number): number {
-  return round8(Math.floor(value * 10 ** decimals * SLACK) / 10 ** decimals);
+  return roundTo8Decimals(Math.floor(value * 10 ** decimals * SLACK) / 10 ** decimals);
 }
 
 function downToDigits(qty: number, digits: number): number {
@@ -27,9 +27,9 @@ function downToDigits(qty: number, digits: number): number {
 }
 
 /** The largest quantity whose margin and fee can be paid. An opposite position is closed for nothing. */
-function most({ account, key, side, priceOf }: Deal, price: number): number {
+function most({ account, key, side, priceOf }: IntendedTrade, price: number): number {
   const position = account.position(key);
-  const held = position && side ? position.qty * signOf(side) : 0;
+  const held = position && side ? position.qty * getSideSign(side) : 0;
   const lev = held > 0 ? position?.lev || 1 : account.lev();
   const closed = Math.max(0, -held);
   const fee = (account.d.fee ?? 0) / 100;
@@ -37,47 +37,47 @@ function most({ account, key, side, priceOf }: Deal, price: number): number {
 }
 
 /** In pieces; 0 where that can't be said. */
-export function quantityOf(amount: number | null, unit: Unit, deal: Deal): number {
+export function convertAmountToQuantity(amount: number | null, unit: Unit, deal: IntendedTrade): number {
   const { account, price } = deal;
-  if (!positive(amount)) return 0;
+  if (!isPositiveNumber(amount)) return 0;
   if (unit === 'qty') return amount;
   const margin = unit === 'usd' ? amount : (amount / 100) * account.paidIn();
-  if (!positive(price) || margin <= 0) return 0;
+  if (!isPositiveNumber(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
   const limit = most(deal, price);
   // Neither the rounding nor the fee on the whole deposit makes a trade too dear.
   const fitted = limit > 0 && (exact <= limit * SLACK || (unit === 'pct' && amount === 100));
   const closesAll = limit === Math.abs(account.position(deal.key)?.qty ?? 0);
-  const qty = round8(significant(exact, 8));
+  const qty = roundTo8Decimals(roundToSignificantDigits(exact, 8));
   return fitted ? Math.min(qty, closesAll ? limit : downToDigits(limit, 8)) : qty;
 }
 
 /** So many pieces in a unit, rounded for a field; 0 where that can't be said. */
-export function inUnit(qty: number, unit: Unit, { account, price }: Deal): number {
-  if (unit === 'qty') return significant(qty, 6);
-  const margin = positive(price) ? (qty * price) / account.lev() : 0;
+export function convertQuantityToUnit(qty: number, unit: Unit, { account, price }: IntendedTrade): number {
+  if (unit === 'qty') return roundToSignificantDigits(qty, 6);
+  const margin = isPositiveNumber(price) ? (qty * price) / account.lev() : 0;
   if (unit === 'usd') return round(margin, 2);
   return account.paidIn() > 0 ? round((margin / account.paidIn()) * 100, 2) : 0;
 }
 
 /** So many per cent of the free money, with room left for the fee. */
-export function shareOfFree(share: number, unit: 'qty' | 'usd', deal: Deal): number {
+export function getShareOfFreeMoney(share: number, unit: 'qty' | 'usd', deal: IntendedTrade): number {
   const { account, price } = deal;
-  if (!positive(price)) return 0;
-  if (share < 100) return inUnit((most({ ...deal, side: undefined }, price) * share) / 100, unit, deal);
+  if (!isPositiveNumber(price)) return 0;
+  if (share < 100) return convertQuantityToUnit((most({ ...deal, side: undefined }, price) * share) / 100, unit, deal);
   const qty = most(deal, price);
   return unit === 'qty' ? downToDigits(qty, 6) : down((qty * price) / account.lev(), 2);
 }
 
 /** A tenth of the free money, for whoever has named no amount. */
-export function usualAmount(unit: Unit, { account, price, priceOf }: Deal): number {
+export function getDefaultAmount(unit: Unit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;
   if (unit === 'pct') return margin > 0 ? 10 : 0;
-  if (unit === 'usd') return significant(margin, 3);
-  return positive(price) ? significant((margin * account.lev()) / price, 3) : 0;
+  if (unit === 'usd') return roundToSignificantDigits(margin, 3);
+  return isPositiveNumber(price) ? roundToSignificantDigits((margin * account.lev()) / price, 3) : 0;
 }
 
 /** What a field gives: null when it is empty, and NaN, which an account refuses, when it holds no number above 0. */
-export function filled(value: number | null): number | null {
-  return value === null || positive(value) ? value : NaN;
+export function toPositiveOrNaN(value: number | null): number | null {
+  return value === null || isPositiveNumber(value) ? value : NaN;
 }

@@ -3,9 +3,9 @@ import { expect, test } from 'vitest';
 import { sum } from '../../foundation/lists';
 import type { Account } from './account';
 import { funded } from './fixture';
-import { isBounded } from './margin';
+import { isLossLimitedToMargin } from './margin';
 import { side, steps, type } from './steps-fixture';
-import { repaired } from './repair';
+import { repairPaperRecord } from './repair';
 
 /** Follows the positions through the fills, oldest first. */
 function enlargedByClosing({ d }: Account): boolean {
@@ -31,12 +31,14 @@ test('whatever is done, the balance is the deposit plus results less fees, and c
         const { start, cash, fills } = account.d;
         expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 5);
         expect(account.summary().realized).toBeCloseTo(cash - start, 5);
-        expect(cash > -1e-9 || account.positions().some(([, open]) => !isBounded(account.d, open))).toBe(true);
+        expect(cash > -1e-9 || account.positions().some(([, open]) => !isLossLimitedToMargin(account.d, open))).toBe(
+          true,
+        );
       }
       for (const { key, side } of account.openOrders().filter(({ reduce }) => reduce))
         expect(Math.sign(account.position(key)?.qty ?? 0)).toBe(side === 'sell' ? 1 : -1);
       expect(enlargedByClosing(account)).toBe(false);
-      expect(repaired(JSON.parse(JSON.stringify(account.d)))).toEqual(account.d);
+      expect(repairPaperRecord(JSON.parse(JSON.stringify(account.d)))).toEqual(account.d);
     }),
     { numRuns: 300, seed: 1 },
   );

@@ -1,21 +1,30 @@
 /** An order is executed: the one place where positions and the balance change by trading. */
 import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
-import { feeOf, isBounded, leastLeft } from './margin';
-import { bracketsOf, cancelAll, closingSide, levOf, openOrders, positive, round8, signOf } from './record';
-import type { Fill, Order, PaperRecord, Position, PriceOf, Role } from './types';
+import { getTradeFee, isLossLimitedToMargin, getProtectedCash } from './margin';
+import {
+  getBracketOrders,
+  cancelOrders,
+  getClosingSide,
+  getLeverage,
+  openOrders,
+  isPositiveNumber,
+  roundTo8Decimals,
+  getSideSign,
+} from './record';
+import type { Fill, Order, PaperRecord, Position, GetPrice, BracketRole } from './types';
 
 export const MAX_FILLS = 300;
 const MAX_ORDERS = 200;
-export const ROLES: readonly Role[] = ['tp', 'sl'];
+export const BRACKET_ROLES: readonly BracketRole[] = ['tp', 'sl'];
 
 /** Answers the result. However far the price jumped, an isolated position loses no more than its margin. */
 function shrink(d: PaperRecord, position: Position, qty: number, price: number): number {
   const direction = Math.sign(position.qty);
   const result = (price - position.avg) * qty * direction;
   const margin = (qty * position.avg) / (position.lev || 1);
-  const bounded = isBounded(d, position);
-  position.qty = round8(position.qty - direction * qty);
+  const bounded = isLossLimitedToMargin(d, position);
+  position.qty = roundTo8Decimals(position.qty - direction * qty);
   if (position.qty === 0) {
     position.avg = 0;
     delete position.crossed;
@@ -25,9 +34,9 @@ function shrink(d: PaperRecord, position: Position, qty: number, price: number):
 
 function grow(d: PaperRecord, position: Position, order: Order, qty: number, price: number): void {
   const held = Math.abs(position.qty);
-  if (held === 0) position.lev = order.lev || levOf(d);
+  if (held === 0) position.lev = order.lev || getLeverage(d);
   position.avg = held === 0 ? price : (held * position.avg + qty * price) / (held + qty);
-  position.qty = round8(position.qty + signOf(order.side) * qty);
+  position.qty = roundTo8Decimals(position.qty + getSideSign(order.side) * qty);
 }
 
 /** The newest are kept; of the others the record knows how many they were and what they cost. */
@@ -46,12 +55,12 @@ function trim(d: PaperRecord, now: number): void {
 
 interface Bracket {
   id?: string;
-  role: Role;
+  role: BracketRole;
   price: number;
   oco: string;
 }
 
-export function addBracket(
+export function addBracketOrder(
   d: PaperRecord,
   key: string,
   position: Position,
@@ -61,7 +70,7 @@ export function addBracket(
     id,
     key,
     title: position.title || key,
-    side: closingSide(position),
+    side: getClosingSide(position),
     type: role === 'tp' ? 'limit' : 'stop',
     qty,
     price,
@@ -76,25 +85,26 @@ export function addBracket(
 function attachBrackets(d: PaperRecord, position: Position, order: Order, at: number): void {
   const oco = order.id;
   const qty = Math.min(order.qty, Math.abs(position.qty));
-  for (const role of ROLES) {
+  for (const role of BRACKET_ROLES) {
     const price = order[role];
-    if (positive(price)) addBracket(d, order.key, position, { id: `${oco}-${role}`, role, price, qty, oco, at });
+    if (isPositiveNumber(price))
+      addBracketOrder(d, order.key, position, { id: `${oco}-${role}`, role, price, qty, oco, at });
   }
 }
 
 /** `others` prices the other positions of a cross account. */
-export function fill(d: PaperRecord, order: Order, price: number, at: number, others?: PriceOf): Fill {
+export function fill(d: PaperRecord, order: Order, price: number, at: number, others?: GetPrice): Fill {
   const { key, side, type, qty } = order;
   const position = (d.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
-  const closed = position.qty * signOf(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
-  const added = round8(qty - closed);
-  const [before, isOwnLoss] = [d.cash, isBounded(d, position)];
+  const closed = position.qty * getSideSign(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
+  const added = roundTo8Decimals(qty - closed);
+  const [before, isOwnLoss] = [d.cash, isLossLimitedToMargin(d, position)];
   let pnl = closed > 0 ? shrink(d, position, closed, price) : 0;
   order.status = 'filled';
   order.filledAt = at;
   order.fillPrice = price;
-  if (position.qty === 0) cancelAll(bracketsOf(d, key));
-  if (order.oco) cancelAll(openOrders(d).filter(({ oco }) => oco === order.oco));
+  if (position.qty === 0) cancelOrders(getBracketOrders(d, key));
+  if (order.oco) cancelOrders(openOrders(d).filter(({ oco }) => oco === order.oco));
   if (order.title) position.title = order.title;
   if (added > 0) {
     grow(d, position, order, added, price);
@@ -102,11 +112,11 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number, ot
     if (!order.reduce && !order.closing) attachBrackets(d, position, order, at);
   }
 
-  const fee = feeOf(d, qty, price);
+  const fee = getTradeFee(d, qty, price);
   d.cash += pnl - fee;
   // What isn't there can't be lost.
   const priceOf = others && ((other: string) => (other === key ? price : others(other)));
-  const least = closed > 0 ? leastLeft(d, before, isOwnLoss, priceOf) : -Infinity;
+  const least = closed > 0 ? getProtectedCash(d, before, isOwnLoss, priceOf) : -Infinity;
   if (d.cash < least) {
     pnl += least - d.cash;
     d.cash = least;
@@ -132,18 +142,18 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number, ot
   return made;
 }
 
-export function closeWhole(
+export function closeEntirePosition(
   d: PaperRecord,
   key: string,
   position: Position,
   { price, at, liq }: { price: number; at: number; liq?: true },
-  others?: PriceOf,
+  others?: GetPrice,
 ): Fill {
   const order: Order = {
     id: liq ? `${key}-${position.at}` : uid(),
     key,
     title: position.title || key,
-    side: closingSide(position),
+    side: getClosingSide(position),
     type: 'market',
     qty: Math.abs(position.qty),
     status: 'open',

@@ -1,13 +1,13 @@
 /** A funded account with one instrument, for tests. */
 import { Account } from './account';
-import { blank } from './record';
-import type { OrderRequest, PaperRecord, Result, Side } from './types';
+import { createPaperRecord } from './record';
+import type { OrderRequest, PaperRecord, OrderResult, Side } from './types';
 
 export const KEY = 'aggregate:BTCUSDT';
 
 /** Without a fee unless one is given. */
 export function funded(start: number, more: Partial<PaperRecord> = {}): Account {
-  return new Account({ ...blank(start), fee: 0, ...more });
+  return new Account({ ...createPaperRecord(start), fee: 0, ...more });
 }
 
 export function trade(
@@ -16,6 +16,6 @@ export function trade(
   qty: number,
   mkt: number,
   more: Partial<OrderRequest> = {},
-): Result {
+): OrderResult {
   return account.place({ key: KEY, side, qty, mkt, ...more });
 }

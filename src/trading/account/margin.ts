@@ -2,9 +2,17 @@
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { moneyText } from '../../foundation/text/money';
-import { depositOf, levOf, modeOf, positionOf, positions, positive, signOf } from './record';
-import type { PaperRecord, Position, Price, PriceOf, Side, Summary } from './types';
+import { formatMoney } from '../../foundation/text/money';
+import {
+  getNetDeposit,
+  getLeverage,
+  getMarginMode,
+  findOpenPosition,
+  positions,
+  isPositiveNumber,
+  getSideSign,
+} from './record';
+import type { PaperRecord, Position, MaybePrice, GetPrice, Side, Summary } from './types';
 
 /** The maintenance margin, as a share of a position's value. */
 export const MMR = 0.005;
@@ -13,11 +21,11 @@ export function marginOf(position: Position | null | undefined): number {
   return position?.qty ? (Math.abs(position.qty) * position.avg) / (position.lev || 1) : 0;
 }
 
-export function resultAt(position: Position | null, price: Price): number {
-  return position && positive(price) ? (price - position.avg) * position.qty : 0;
+export function getProfitAtPrice(position: Position | null, price: MaybePrice): number {
+  return position && isPositiveNumber(price) ? (price - position.avg) * position.qty : 0;
 }
 
-export function feeOf(d: PaperRecord, qty: number, price: number): number {
+export function getTradeFee(d: PaperRecord, qty: number, price: number): number {
   return (qty * price * (d.fee ?? 0)) / 100;
 }
 
@@ -25,49 +33,53 @@ export function used(d: PaperRecord): number {
   return sum(Object.values(d.pos), marginOf);
 }
 
-function unrealized(d: PaperRecord, priceOf?: PriceOf): number {
-  return sum(positions(d), ([key, position]) => resultAt(position, priceOf?.(key)));
+function unrealized(d: PaperRecord, priceOf?: GetPrice): number {
+  return sum(positions(d), ([key, position]) => getProfitAtPrice(position, priceOf?.(key)));
 }
 
 /** Its margin is all that a position can lose, unless it is or was in cross mode: there the whole account stands for it. */
-export function isBounded(d: PaperRecord, position: Position): boolean {
-  return !position.crossed && modeOf(d) === 'isolated';
+export function isLossLimitedToMargin(d: PaperRecord, position: Position): boolean {
+  return !position.crossed && getMarginMode(d) === 'isolated';
 }
 
 /**
  * What a loss can't take out of the `cash` from before it: the margins that stay bounded. One from cross mode may leave a
  * debt, as far as the other such positions have won it. Without prices nobody knows that yet.
  */
-export function leastLeft(d: PaperRecord, cash: number, isOwnLoss: boolean, priceOf?: PriceOf): number {
+export function getProtectedCash(d: PaperRecord, cash: number, isOwnLoss: boolean, priceOf?: GetPrice): number {
   const open = positions(d);
-  const bounded = open.filter(([, position]) => isBounded(d, position));
+  const bounded = open.filter(([, position]) => isLossLimitedToMargin(d, position));
   const least = Math.min(
     Math.max(0, cash),
     sum(bounded, ([, position]) => marginOf(position)),
   );
   if (isOwnLoss || bounded.length === open.length) return least;
-  const shared = open.filter(([, position]) => !isBounded(d, position));
-  const won = priceOf ? sum(shared, ([key, position]) => resultAt(position, priceOf(key))) : Infinity;
+  const shared = open.filter(([, position]) => !isLossLimitedToMargin(d, position));
+  const won = priceOf ? sum(shared, ([key, position]) => getProfitAtPrice(position, priceOf(key))) : Infinity;
   return least - Math.max(0, won);
 }
 
 /** What positions have lost beyond their margin. */
-function owed(d: PaperRecord, priceOf?: PriceOf): number {
+function owed(d: PaperRecord, priceOf?: GetPrice): number {
   return sum(positions(d), ([key, position]) =>
-    isBounded(d, position) ? 0 : Math.max(0, -resultAt(position, priceOf?.(key)) - marginOf(position)),
+    isLossLimitedToMargin(d, position)
+      ? 0
+      : Math.max(0, -getProfitAtPrice(position, priceOf?.(key)) - marginOf(position)),
   );
 }
 
 /** What is left whatever becomes of the open profits. */
-export function secured(d: PaperRecord, priceOf?: PriceOf): number {
+export function getSecuredCash(d: PaperRecord, priceOf?: GetPrice): number {
   return Math.max(0, d.cash - owed(d, priceOf) - used(d));
 }
 
-export function free(d: PaperRecord, priceOf?: PriceOf): number {
-  return modeOf(d) === 'cross' ? Math.max(0, d.cash + unrealized(d, priceOf) - used(d)) : secured(d, priceOf);
+export function free(d: PaperRecord, priceOf?: GetPrice): number {
+  return getMarginMode(d) === 'cross'
+    ? Math.max(0, d.cash + unrealized(d, priceOf) - used(d))
+    : getSecuredCash(d, priceOf);
 }
 
-export interface Trade {
+export interface ProposedTrade {
   key: string;
   side: Side;
   qty: number;
@@ -77,49 +89,49 @@ export interface Trade {
 }
 
 /** Why a trade can't be paid for out of `there`; empty when it can. The part that only closes needs no margin. */
-export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, there: number): string {
+export function afford(d: PaperRecord, { key, side, qty, price, lev }: ProposedTrade, there: number): string {
   if (d.funded === false) return T('Сначала укажите депозит в панели под графиком');
-  const position = positionOf(d, key);
-  const held = (position?.qty ?? 0) * signOf(side);
+  const position = findOpenPosition(d, key);
+  const held = (position?.qty ?? 0) * getSideSign(side);
   const added = held < 0 ? qty + held : qty;
   if (added <= 0) return '';
-  const leverage = held > 0 ? position?.lev || 1 : lev || levOf(d);
-  const need = (added * price) / leverage + feeOf(d, qty, price);
+  const leverage = held > 0 ? position?.lev || 1 : lev || getLeverage(d);
+  const need = (added * price) / leverage + getTradeFee(d, qty, price);
   if (need <= there + MONEY_EPSILON) return '';
-  return T('Недостаточно средств: нужно {n}, свободно {f}', { n: moneyText(need), f: moneyText(there) });
+  return T('Недостаточно средств: нужно {n}, свободно {f}', { n: formatMoney(need), f: formatMoney(there) });
 }
 
 /** Where the equity falls to the maintenance margin of all positions. */
-function crossLiqPrice(d: PaperRecord, key: string, { qty, avg }: Position, priceOf?: PriceOf): number {
+function crossLiqPrice(d: PaperRecord, key: string, { qty, avg }: Position, priceOf?: GetPrice): number {
   let result = 0;
   let value = 0;
   for (const [otherKey, other] of positions(d)) {
     if (otherKey === key) continue;
     const known = priceOf?.(otherKey);
-    const price = positive(known) ? known : other.avg;
-    result += resultAt(other, price);
+    const price = isPositiveNumber(known) ? known : other.avg;
+    result += getProfitAtPrice(other, price);
     value += Math.abs(other.qty) * price;
   }
   return (MMR * value + avg * qty - d.cash - result) / (qty - MMR * Math.abs(qty));
 }
 
-export function liqPrice(d: PaperRecord, key: string, priceOf?: PriceOf): number | null {
-  const position = positionOf(d, key);
+export function liqPrice(d: PaperRecord, key: string, priceOf?: GetPrice): number | null {
+  const position = findOpenPosition(d, key);
   if (!position) return null;
   const share = 1 / (position.lev || 1);
   const long = position.qty > 0;
   const isolated = position.avg * (long ? 1 - share + MMR : 1 + share - MMR);
-  const inCross = modeOf(d) === 'cross';
+  const inCross = getMarginMode(d) === 'cross';
   // In cross mode an open profit may be withdrawn or traded with: the margin then isn't there any more.
   const bare = position.crossed && d.cash < used(d);
   const cross = inCross || bare ? crossLiqPrice(d, key, position, priceOf) : isolated;
   const price = inCross ? cross : long ? Math.max(isolated, cross) : Math.min(isolated, cross);
-  return positive(price) ? price : null;
+  return isPositiveNumber(price) ? price : null;
 }
 
-export function summary(d: PaperRecord, priceOf?: PriceOf): Summary {
+export function summary(d: PaperRecord, priceOf?: GetPrice): Summary {
   const { cash } = d;
-  const start = depositOf(d);
+  const start = getNetDeposit(d);
   const open = unrealized(d, priceOf);
   const pnl = cash + open - d.start;
   return {
@@ -132,8 +144,8 @@ export function summary(d: PaperRecord, priceOf?: PriceOf): Summary {
     pnlPct: start > 0 ? pnl / start : 0,
     used: used(d),
     free: free(d, priceOf),
-    lev: levOf(d),
-    mode: modeOf(d),
+    lev: getLeverage(d),
+    mode: getMarginMode(d),
     funded: d.funded !== false,
   };
 }

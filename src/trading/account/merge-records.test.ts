@@ -5,8 +5,8 @@ import { sum } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
-import { joined } from './merge-records';
-import { repaired } from './repair';
+import { mergePaperRecords } from './merge-records';
+import { repairPaperRecord } from './repair';
 import { split, steps } from './steps-fixture';
 import type { PaperRecord } from './types';
 
@@ -48,19 +48,19 @@ test('whatever two devices did, the joined account adds up, and no trade by hand
       const base = funded(2000, { fee: 0.1, lev: 10 });
       play(base, before);
       const [one, other] = [after(base, ...here), after(base, ...there)];
-      const d = joined(base.d, one, other);
+      const d = mergePaperRecords(base.d, one, other);
       expect(d).not.toBeNull();
       const { start, cash, fills, orders } = d ?? one;
       expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 4);
-      expect(repaired(JSON.parse(JSON.stringify(d)))).toEqual(d);
+      expect(repairPaperRecord(JSON.parse(JSON.stringify(d)))).toEqual(d);
       const closing = new Set([...other.orders, ...orders].flatMap((order) => (order.closing ? [order.id] : [])));
       const byHand = other.fills.filter(({ type, id }) => type === 'market' && !closing.has(id));
       const ids = new Set(fills.map(({ id }) => id));
       expect(byHand.filter(({ id }) => !ids.has(id))).toEqual([]);
-      const mirrored = joined(base.d, other, one);
+      const mirrored = mergePaperRecords(base.d, other, one);
       expect([positions(mirrored), mirrored?.cash]).toEqual([positions(d), expect.closeTo(cash, 4)]);
       // Where only one of them was used, it stays as it was.
-      expect(positions(joined(base.d, one, base.d))).toEqual(positions(one));
+      expect(positions(mergePaperRecords(base.d, one, base.d))).toEqual(positions(one));
     }),
     { numRuns: 500 },
   );
@@ -92,7 +92,7 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
   const base = funded(1000);
   trade(base, 'buy', 1, 100);
   trade(base, 'buy', 5, 100, { type: 'limit', price: 90 });
-  const d = joined(base.d, after(base, ...here), after(base, ...there));
+  const d = mergePaperRecords(base.d, after(base, ...here), after(base, ...there));
   expect({ qty: held(d), cash: d?.cash }).toMatchObject(wanted);
 });
 
@@ -110,7 +110,7 @@ test('an order that one device filled or called off days ago is over, though the
   );
   for (const there of [after(base, buys(1)), after(base, goesTo(90), buys(1))])
     for (const sides of [[here, there] as const, [there, here] as const]) {
-      const account = new Account(joined(base.d, ...sides) ?? base.d);
+      const account = new Account(mergePaperRecords(base.d, ...sides) ?? base.d);
       account.tick(KEY, 40);
       expect([account.openOrders(), account.position(KEY)?.qty]).toEqual([[], 2]);
     }
@@ -120,7 +120,7 @@ test('an account that was begun anew is joined with nothing from before', () => 
   const base = funded(1000);
   trade(base, 'buy', 1, 100);
   expect(
-    joined(
+    mergePaperRecords(
       base.d,
       after(base, buys(1)),
       after(base, (account) => account.reset(50)),

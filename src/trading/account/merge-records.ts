@@ -3,11 +3,11 @@
  * together, so nothing is mixed: what happened on both since they agreed happens once more, each at its price and moment.
  */
 import { deepCopy } from '../../foundation/helpers';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 import { fill, MAX_FILLS } from './fill';
-import { closingSide, MAX_MOVES, moveMoney, openOrders, positionOf } from './record';
-import { repaired } from './repair';
-import { alignUnits } from './splits';
+import { getClosingSide, MAX_MOVES, applyDepositOrWithdrawal, openOrders, findOpenPosition } from './record';
+import { repairPaperRecord } from './repair';
+import { applyKnownSplits } from './splits';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
 type Events = readonly { id: string; at: number }[];
@@ -32,8 +32,8 @@ function isCleared(before: PaperRecord, now: PaperRecord): boolean {
 
 /** A closing order only closes. */
 function hasWork(d: PaperRecord, { key, side, reduce, closing }: Order): boolean {
-  const position = positionOf(d, key);
-  return !(reduce || closing) || (position !== null && side === closingSide(position));
+  const position = findOpenPosition(d, key);
+  return !(reduce || closing) || (position !== null && side === getClosingSide(position));
 }
 
 class Joining {
@@ -75,7 +75,7 @@ class Joining {
     const order = this.orderOf(made, there, elsewhere);
     if (!order) return;
     if (!hasWork(d, order)) return void (order.status = 'cancelled');
-    const held = Math.abs(positionOf(d, made.key)?.qty ?? 0);
+    const held = Math.abs(findOpenPosition(d, made.key)?.qty ?? 0);
     order.qty = order.reduce || order.closing ? Math.min(made.qty, held) : made.qty;
     const { fee } = d;
     d.fee = (100 * made.fee) / (made.qty * made.price);
@@ -89,7 +89,7 @@ class Joining {
     // Both devices may have made the first deposit.
     if ((move.kind === 'fund' && d.funded) || !isNew(d.moves)(move)) return;
     const change = move.kind === 'out' ? -move.v : move.v;
-    moveMoney(d, change);
+    applyDepositOrWithdrawal(d, change);
     d.funded = true;
     d.moves = [move, ...(d.moves ?? [])];
   }
@@ -132,17 +132,17 @@ class Joining {
   }
 }
 
-const ownCopy = (stored: unknown): PaperRecord => repaired(isRecord(stored) ? deepCopy(stored) : null);
+const ownCopy = (stored: unknown): PaperRecord => repairPaperRecord(isRecord(stored) ? deepCopy(stored) : null);
 
 const hasFirstDeposit = ({ moves = [] }: PaperRecord): boolean => moves.some(({ kind }) => kind === 'fund');
 
 /** Null where it can't be told what happened since: one was begun anew, or nobody knows what both held. */
-export function joined(agreed: unknown, last: unknown, other: unknown): PaperRecord | null {
+export function mergePaperRecords(agreed: unknown, last: unknown, other: unknown): PaperRecord | null {
   const [base, one, two] = [ownCopy(agreed), ownCopy(last), ownCopy(other)];
   const isFollowed = (now: PaperRecord): boolean =>
     Boolean(now.funded) && !isReset(base, now) && (base.funded || hasFirstDeposit(now));
   if (!isRecord(agreed) || !isFollowed(one) || !isFollowed(two)) return null;
-  alignUnits([base, one, two]);
+  applyKnownSplits([base, one, two]);
   const start = [one, two].find((now) => isCleared(base, now)) ?? base;
   return new Joining(base, deepCopy(start)).run(one, two);
 }

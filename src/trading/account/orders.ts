@@ -1,68 +1,68 @@
 /** What an order must be, and the take profit and stop loss of a position. */
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { addBracket, ROLES } from './fill';
+import { addBracketOrder, BRACKET_ROLES } from './fill';
 import { afford, free } from './margin';
 import {
-  bracketsOf,
-  cancelAll,
-  finite,
+  getBracketOrders,
+  cancelOrders,
+  isFiniteAmount,
   isLeverage,
-  levOf,
-  positionOf,
-  positive,
-  round8,
-  significant,
-  signOf,
+  getLeverage,
+  findOpenPosition,
+  isPositiveNumber,
+  roundTo8Decimals,
+  roundToSignificantDigits,
+  getSideSign,
 } from './record';
-import type { Order, OrderRequest, PaperRecord, Price, Role } from './types';
+import type { Order, OrderRequest, PaperRecord, MaybePrice, BracketRole } from './types';
 
-export type Brackets = Partial<Record<Role, Price>>;
+export type BracketPrices = Partial<Record<BracketRole, MaybePrice>>;
 
 /** 0 for what is no quantity. */
 export function quantity(given: unknown): number {
-  return positive(given) ? round8(given) : 0;
+  return isPositiveNumber(given) ? roundTo8Decimals(given) : 0;
 }
 
 /** Given, but no number: that is neither "none" nor "remove". */
-function unreadable(brackets: Brackets): boolean {
-  return ROLES.some((role) => brackets[role] != null && !finite(brackets[role]));
+function unreadable(brackets: BracketPrices): boolean {
+  return BRACKET_ROLES.some((role) => brackets[role] != null && !isFiniteAmount(brackets[role]));
 }
 
 /** `direction` is above 0 for a long. */
-function sideRefusal(role: Role, direction: number, price: number, reference: number): string {
+function sideRefusal(role: BracketRole, direction: number, price: number, reference: number): string {
   const ahead = (price - reference) * Math.sign(direction);
   if (role === 'tp') return ahead > 0 ? '' : T('Тейк-профит должен быть по ту сторону цены, куда ждёте движения');
   return ahead < 0 ? '' : T('Стоп-лосс должен быть по другую сторону цены');
 }
 
-export function firstRefusal(brackets: Brackets, direction: number, reference: Price): string {
+export function findBracketError(brackets: BracketPrices, direction: number, reference: MaybePrice): string {
   if (unreadable(brackets)) return T('Введите цену больше нуля');
-  const refusals = ROLES.map((role) => {
+  const refusals = BRACKET_ROLES.map((role) => {
     const price = brackets[role];
-    return positive(price) && positive(reference) && sideRefusal(role, direction, price, reference);
+    return isPositiveNumber(price) && isPositiveNumber(reference) && sideRefusal(role, direction, price, reference);
   });
   return refusals.find(Boolean) || '';
 }
 
-export function wrongSide(d: PaperRecord, key: string, role: Role, price: number, mkt: number): string {
-  const position = positionOf(d, key);
+export function wrongSide(d: PaperRecord, key: string, role: BracketRole, price: number, mkt: number): string {
+  const position = findOpenPosition(d, key);
   return position ? sideRefusal(role, position.qty, price, mkt) : T('Открытых позиций нет');
 }
 
 /** The order that a request asks for, or why there is none. */
-export function entryOrder(d: PaperRecord, request: OrderRequest, at: number): Order | string {
+export function createEntryOrder(d: PaperRecord, request: OrderRequest, at: number): Order | string {
   const { key, side, usd, tp, sl, mkt, priceOf = (of) => (of === key ? mkt : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
   const price = type === 'market' ? mkt : request.price;
-  const lev = isLeverage(request.lev) ? request.lev : levOf(d);
-  const bySum = !positive(request.qty) && positive(usd) && positive(price);
-  const qty = quantity(bySum ? significant((usd * lev) / price, 8) : request.qty);
+  const lev = isLeverage(request.lev) ? request.lev : getLeverage(d);
+  const bySum = !isPositiveNumber(request.qty) && isPositiveNumber(usd) && isPositiveNumber(price);
+  const qty = quantity(bySum ? roundToSignificantDigits((usd * lev) / price, 8) : request.qty);
   if (qty === 0) return T('Введите количество больше нуля');
   if (side !== 'buy' && side !== 'sell') return 'side';
-  if (!positive(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
+  if (!isPositiveNumber(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
   const refusal =
-    firstRefusal(request, signOf(side), price) || afford(d, { key, side, qty, price, lev }, free(d, priceOf));
+    findBracketError(request, getSideSign(side), price) || afford(d, { key, side, qty, price, lev }, free(d, priceOf));
   if (refusal) return refusal;
   return {
     id: uid(),
@@ -72,8 +72,8 @@ export function entryOrder(d: PaperRecord, request: OrderRequest, at: number): O
     type,
     qty,
     price: type === 'market' ? null : price,
-    tp: positive(tp) ? tp : 0,
-    sl: positive(sl) ? sl : 0,
+    tp: isPositiveNumber(tp) ? tp : 0,
+    sl: isPositiveNumber(sl) ? sl : 0,
     status: 'open',
     at,
     lev,
@@ -81,23 +81,23 @@ export function entryOrder(d: PaperRecord, request: OrderRequest, at: number): O
 }
 
 /** A price sets or moves the order of its role, for the whole position; 0 removes it. Answers why not, or nothing. */
-export function setBrackets(d: PaperRecord, key: string, changes: Brackets, mkt: Price, at: number): string {
-  const position = positionOf(d, key);
+export function setBrackets(d: PaperRecord, key: string, changes: BracketPrices, mkt: MaybePrice, at: number): string {
+  const position = findOpenPosition(d, key);
   if (!position) return T('Открытых позиций нет');
-  const refusal = firstRefusal(changes, position.qty, mkt);
+  const refusal = findBracketError(changes, position.qty, mkt);
   if (refusal) return refusal;
-  const ofRole = (role: Role): Order[] => bracketsOf(d, key).filter((order) => order.role === role);
-  const oco = ROLES.flatMap(ofRole)[0]?.oco ?? uid();
+  const ofRole = (role: BracketRole): Order[] => getBracketOrders(d, key).filter((order) => order.role === role);
+  const oco = BRACKET_ROLES.flatMap(ofRole)[0]?.oco ?? uid();
   const qty = Math.abs(position.qty);
-  for (const role of ROLES) {
+  for (const role of BRACKET_ROLES) {
     const price = changes[role];
     if (price == null) continue;
     const standing = ofRole(role);
     const first = price > 0 && standing.shift();
-    cancelAll(standing);
+    cancelOrders(standing);
     if (first) Object.assign(first, { price, qty, oco, movedAt: at });
-    else if (price > 0) addBracket(d, key, position, { role, price, qty, oco, at });
+    else if (price > 0) addBracketOrder(d, key, position, { role, price, qty, oco, at });
   }
-  for (const order of bracketsOf(d, key)) order.oco ??= oco;
+  for (const order of getBracketOrders(d, key)) order.oco ??= oco;
   return '';
 }

@@ -10,20 +10,20 @@ export const MAX_MOVES = 60;
 /** Products and sums of numbers below it stay finite. */
 const TOO_LARGE = 1e20;
 
-export function finite(value: unknown): value is number {
+export function isFiniteAmount(value: unknown): value is number {
   return typeof value === 'number' && Math.abs(value) < TOO_LARGE;
 }
 
-export function positive(value: unknown): value is number {
-  return finite(value) && value > 0;
+export function isPositiveNumber(value: unknown): value is number {
+  return isFiniteAmount(value) && value > 0;
 }
 
 /** Through its text: a multiplication would change the last digits of a billion coins each time. */
-export function round8(value: number): number {
+export function roundTo8Decimals(value: number): number {
   return Number(value.toFixed(8)) || 0;
 }
 
-export function significant(value: number, digits: number): number {
+export function roundToSignificantDigits(value: number, digits: number): number {
   return Number(value.toPrecision(digits));
 }
 
@@ -31,16 +31,16 @@ export function isLeverage(value: unknown): value is number {
   return typeof value === 'number' && LEVERAGES.includes(value);
 }
 
-export function levOf({ lev }: { lev?: unknown }): number {
+export function getLeverage({ lev }: { lev?: unknown }): number {
   return isLeverage(lev) ? lev : 1;
 }
 
-export function modeOf({ mode }: { mode?: unknown }): MarginMode {
+export function getMarginMode({ mode }: { mode?: unknown }): MarginMode {
   return mode === 'cross' ? 'cross' : 'isolated';
 }
 
-export function blank(start: number, defaults: { lev?: unknown; mode?: unknown } = {}): PaperRecord {
-  const deposit = positive(start) ? start : 0;
+export function createPaperRecord(start: number, defaults: { lev?: unknown; mode?: unknown } = {}): PaperRecord {
+  const deposit = isPositiveNumber(start) ? start : 0;
   return {
     start: deposit,
     cash: deposit,
@@ -49,31 +49,31 @@ export function blank(start: number, defaults: { lev?: unknown; mode?: unknown }
     orders: [],
     fills: [],
     funded: deposit > 0,
-    lev: levOf(defaults),
-    mode: modeOf(defaults),
+    lev: getLeverage(defaults),
+    mode: getMarginMode(defaults),
     moves: [],
   };
 }
 
 /** What was paid in, and not taken out again. Shares of a trade count from it. */
-export function depositOf({ start, taken = 0 }: Pick<PaperRecord, 'start' | 'taken'>): number {
-  return Math.max(0, round8(start + taken));
+export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 'taken'>): number {
+  return Math.max(0, roundTo8Decimals(start + taken));
 }
 
 /** Won money leaves first: the deposit stays what it was as long as there is any. */
-export function moveMoney(d: PaperRecord, change: number): void {
-  const deposit = depositOf(d);
+export function applyDepositOrWithdrawal(d: PaperRecord, change: number): void {
+  const deposit = getNetDeposit(d);
   const won = Math.min(-change, Math.max(d.cash - deposit, -change - deposit));
-  if (won > 0) d.taken = round8((d.taken ?? 0) + won);
-  d.cash = round8(d.cash + change);
-  d.start = round8(d.start + change);
+  if (won > 0) d.taken = roundTo8Decimals((d.taken ?? 0) + won);
+  d.cash = roundTo8Decimals(d.cash + change);
+  d.start = roundTo8Decimals(d.start + change);
 }
 
-export function noteMove(d: PaperRecord, kind: MoneyMove['kind'], v: number): void {
+export function recordMoneyMove(d: PaperRecord, kind: MoneyMove['kind'], v: number): void {
   d.moves = [{ id: uid(), kind, v, at: Date.now() }, ...(d.moves ?? [])].slice(0, MAX_MOVES);
 }
 
-export function positionOf(d: PaperRecord, key: string): Position | null {
+export function findOpenPosition(d: PaperRecord, key: string): Position | null {
   const position = d.pos[key];
   return position?.qty ? position : null;
 }
@@ -87,18 +87,18 @@ export function openOrders(d: PaperRecord, key?: string): Order[] {
 }
 
 /** The open take profits and stop losses. */
-export function bracketsOf(d: PaperRecord, key: string): Order[] {
+export function getBracketOrders(d: PaperRecord, key: string): Order[] {
   return openOrders(d, key).filter(({ reduce }) => reduce);
 }
 
-export function cancelAll(orders: readonly Order[]): void {
+export function cancelOrders(orders: readonly Order[]): void {
   for (const order of orders) order.status = 'cancelled';
 }
 
-export function signOf(side: Side): 1 | -1 {
+export function getSideSign(side: Side): 1 | -1 {
   return side === 'buy' ? 1 : -1;
 }
 
-export function closingSide({ qty }: Position): Side {
+export function getClosingSide({ qty }: Position): Side {
   return qty > 0 ? 'sell' : 'buy';
 }

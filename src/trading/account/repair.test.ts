@@ -2,8 +2,8 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
-import { blank } from './record';
-import { repaired } from './repair';
+import { createPaperRecord } from './record';
+import { repairPaperRecord } from './repair';
 import { fillText, lines } from './texts';
 
 const BARE = { start: 500, cash: 500, pos: {}, orders: [] };
@@ -11,7 +11,7 @@ const STOP = { id: 'a', key: KEY, side: 'sell', type: 'stop', status: 'open', re
 
 test.each([null, 'text', [], { ...BARE, cash: 'much' }, { ...BARE, pos: null }, { ...BARE, orders: {} }])(
   '%j is no record',
-  (stored) => expect(repaired(stored)).toEqual(blank(0)),
+  (stored) => expect(repairPaperRecord(stored)).toEqual(createPaperRecord(0)),
 );
 
 test('numbers in text become numbers, and bad entries go one by one', () => {
@@ -25,7 +25,7 @@ test('numbers in text become numbers, and bad entries go one by one', () => {
     fills: 'none',
     moves: [null, { kind: 'in', v: '5' }, { kind: 'gift', v: 5 }],
   };
-  const account = new Account(repaired(stored));
+  const account = new Account(repairPaperRecord(stored));
   expect(account.d).toBe(stored);
   expect([Object.keys(stored.pos), account.lev(), stored.moves.length]).toEqual([[KEY], 10, 1]);
   expect(lines(account, KEY).map(({ v }) => v)).toEqual([100, 90]);
@@ -34,8 +34,8 @@ test('numbers in text become numbers, and bad entries go one by one', () => {
 });
 
 test('a record from before deposits keeps its money only when it was used', () => {
-  expect(repaired({ ...BARE })).toMatchObject({ funded: false, start: 0, cash: 0 });
-  expect(repaired({ ...BARE, pos: { [KEY]: { qty: 1, avg: 1 } } })).toMatchObject({ funded: true, cash: 500 });
+  expect(repairPaperRecord({ ...BARE })).toMatchObject({ funded: false, start: 0, cash: 0 });
+  expect(repairPaperRecord({ ...BARE, pos: { [KEY]: { qty: 1, avg: 1 } } })).toMatchObject({ funded: true, cash: 500 });
 });
 
 test('a deposit that an earlier version counted below nothing is there again', () => {
@@ -43,7 +43,7 @@ test('a deposit that an earlier version counted below nothing is there again', (
     { id: 'b', kind: 'out', v: 1500, at: 2 },
     { id: 'a', kind: 'fund', v: 1000, at: 1 },
   ];
-  const account = new Account(repaired({ ...BARE, start: -500, cash: 1459, funded: true, moves }));
+  const account = new Account(repairPaperRecord({ ...BARE, start: -500, cash: 1459, funded: true, moves }));
   expect(account.summary()).toMatchObject({ start: 1000, pnl: 1959 });
 });
 
@@ -67,7 +67,7 @@ test('whichever values are damaged, the account trades on with finite figures', 
         const [holder, name] = all[i % all.length] ?? [{}, ''];
         holder[name] = value;
       }
-      const account = new Account(repaired(JSON.parse(JSON.stringify(sound.d))));
+      const account = new Account(repairPaperRecord(JSON.parse(JSON.stringify(sound.d))));
       trade(account, 'buy', 1, 100);
       account.tick(KEY, 50);
       const shown = [

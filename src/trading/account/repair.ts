@@ -1,8 +1,8 @@
 /** A stored record may be old or damaged. Numbers in text become numbers, and an entry that can't be read goes alone. */
 import { uid } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
-import { isRecord } from '../../foundation/untrusted';
-import { blank, finite, isLeverage, positions, positive, round8 } from './record';
+import { isRecord } from '../../foundation/type-guards';
+import { createPaperRecord, isFiniteAmount, isLeverage, positions, isPositiveNumber, roundTo8Decimals } from './record';
 import type { PaperRecord } from './types';
 
 type Loose = Record<string, unknown>;
@@ -12,7 +12,7 @@ function numbers(entry: Loose, names: string): void {
   for (const name of names.split(' ')) {
     const stored = entry[name];
     const value = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
-    if (finite(value)) entry[name] = value;
+    if (isFiniteAmount(value)) entry[name] = value;
     else if (stored !== null || name !== 'price') delete entry[name];
   }
 }
@@ -36,7 +36,7 @@ function position(entry: Loose): boolean {
   leverage(entry);
   entry['realized'] ??= 0;
   entry['avg'] ??= 0;
-  return entry['qty'] === 0 || (finite(entry['qty']) && positive(entry['avg']));
+  return entry['qty'] === 0 || (isFiniteAmount(entry['qty']) && isPositiveNumber(entry['avg']));
 }
 
 /** What orders and fills have in common. */
@@ -49,7 +49,7 @@ function trade(entry: Loose): boolean {
   entry['at'] ??= 0;
   if (!oneOf(entry['type'], 'limit stop')) entry['type'] = 'market';
   const key = entry['key'];
-  return typeof key === 'string' && !(key in {}) && oneOf(entry['side'], 'buy sell') && positive(entry['qty']);
+  return typeof key === 'string' && !(key in {}) && oneOf(entry['side'], 'buy sell') && isPositiveNumber(entry['qty']);
 }
 
 function order(entry: Loose): boolean {
@@ -59,30 +59,30 @@ function order(entry: Loose): boolean {
   if (!oneOf(entry['role'], 'tp sl')) delete entry['role'];
   if (!trade(entry)) return false;
   if (entry['status'] !== 'open') return oneOf(entry['status'], 'filled cancelled');
-  return entry['type'] !== 'market' && positive(entry['price']);
+  return entry['type'] !== 'market' && isPositiveNumber(entry['price']);
 }
 
 function fill(entry: Loose): boolean {
   numbers(entry, 'fee pnl');
   entry['fee'] ??= 0;
   entry['pnl'] ??= 0;
-  return trade(entry) && positive(entry['price']);
+  return trade(entry) && isPositiveNumber(entry['price']);
 }
 
 function move(entry: Loose): boolean {
   numbers(entry, 'v at');
   entry['at'] ??= 0;
-  return oneOf(entry['kind'], 'fund in out') && positive(entry['v']);
+  return oneOf(entry['kind'], 'fund in out') && isPositiveNumber(entry['v']);
 }
 
 function totals(entry: Loose): boolean {
   numbers(entry, 'trades fees');
-  return positive(entry['trades']) && finite(entry['fees']);
+  return isPositiveNumber(entry['trades']) && isFiniteAmount(entry['fees']);
 }
 
 function split(entry: Loose): boolean {
   numbers(entry, 'at ratio');
-  return typeof entry['key'] === 'string' && finite(entry['at']) && positive(entry['ratio']);
+  return typeof entry['key'] === 'string' && isFiniteAmount(entry['at']) && isPositiveNumber(entry['ratio']);
 }
 
 function sound(list: unknown, mend: (entry: Loose) => boolean): unknown[] {
@@ -100,16 +100,16 @@ function withWonMoney(d: PaperRecord): void {
   if (d.start >= 0 || d.taken !== undefined) return;
   const moves = d.moves ?? [];
   const paid = sum(moves, ({ kind, v }) => (kind === 'out' ? 0 : v));
-  d.taken = round8((moves.some(({ kind }) => kind === 'fund') ? paid : Math.max(0, d.cash)) - d.start);
+  d.taken = roundTo8Decimals((moves.some(({ kind }) => kind === 'fund') ? paid : Math.max(0, d.cash)) - d.start);
 }
 
 /** The same object, mended in place; an unfunded blank in place of what is no record at all. */
-export function repaired(stored: unknown): PaperRecord {
-  if (!isRecord(stored)) return blank(0);
+export function repairPaperRecord(stored: unknown): PaperRecord {
+  if (!isRecord(stored)) return createPaperRecord(0);
   const { pos, orders, earlier } = stored;
   if (stored['cash'] === null) stored['cash'] = 0;
   numbers(stored, 'cash start taken fee byHand');
-  if (!('cash' in stored) || !isRecord(pos) || !Array.isArray(orders)) return blank(0);
+  if (!('cash' in stored) || !isRecord(pos) || !Array.isArray(orders)) return createPaperRecord(0);
   for (const [key, entry] of Object.entries(pos))
     if (key in {} || !isRecord(entry) || !position(entry)) delete pos[key];
   stored['orders'] = sound(orders, order);

@@ -3,7 +3,7 @@ import { deepCopy } from '../../foundation/helpers';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { Account } from './account';
 import { funded, KEY, trade } from './fixture';
-import { joined } from './merge-records';
+import { mergePaperRecords } from './merge-records';
 import type { PaperRecord } from './types';
 
 const DAY_OF_SPLIT = Date.UTC(2026, 2, 4);
@@ -68,7 +68,7 @@ test.each([
     trade(account, 'buy', 1 + i, 2, { key: 'aggregate:XRPUSDT' });
     return account.d;
   });
-  for (const d of [joined(base.d, one, other), joined(base.d, other, one)]) {
+  for (const d of [mergePaperRecords(base.d, one, other), mergePaperRecords(base.d, other, one)]) {
     const account = new Account(d ?? base.d);
     account.split(KEY, SPLIT);
     expect(told(account.d)).toMatchObject({

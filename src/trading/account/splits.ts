@@ -1,12 +1,12 @@
 /** A share was split: of each unit came several, worth as much together. Nobody has won or lost by that. */
 import { sum } from '../../foundation/lists';
-import { momentOfSplit } from '../../market/archive/splits';
-import type { Split } from '../../market/types';
-import { round8, significant, signOf } from './record';
+import { getSplitTime } from '../../market/archive/splits';
+import type { ShareSplit } from '../../market/types';
+import { roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
 import type { Order, PaperRecord, SplitNote } from './types';
 
-export function splitNote(key: string, split: Split): SplitNote {
-  return { key, at: momentOfSplit(split), ratio: split[1] };
+export function createSplitNote(key: string, split: ShareSplit): SplitNote {
+  return { key, at: getSplitTime(split), ratio: split[1] };
 }
 
 function isNoted(d: PaperRecord, { key, at }: SplitNote): boolean {
@@ -18,20 +18,20 @@ function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number
   const { qty = 0, at: last = 0 } = pos[key] ?? {};
   const units = Math.abs(qty);
   if (last < at) return units;
-  const since = fills.filter((made) => made.key === key && made.at >= at && signOf(made.side) === Math.sign(qty));
-  return Math.max(0, round8(units - sum(since, (made) => made.qty)));
+  const since = fills.filter((made) => made.key === key && made.at >= at && getSideSign(made.side) === Math.sign(qty));
+  return Math.max(0, roundTo8Decimals(units - sum(since, (made) => made.qty)));
 }
 
 /** Whether anything in the record comes from before a split that it doesn't know. */
-export function isMissed(d: PaperRecord, split: SplitNote): boolean {
+export function isSplitUnapplied(d: PaperRecord, split: SplitNote): boolean {
   if (isNoted(d, split)) return false;
   const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;
   return heldBefore(d, split) > 0 || d.orders.some(isOlder) || d.fills.some(isOlder);
 }
 
 function splitOrder(order: Order, { at, ratio }: SplitNote): void {
-  const inNew = (price: number): number => significant(price / ratio, 12);
-  order.qty = round8(order.qty * ratio);
+  const inNew = (price: number): number => roundToSignificantDigits(price / ratio, 12);
+  order.qty = roundTo8Decimals(order.qty * ratio);
   if (order.price && (order.movedAt ?? 0) < at) order.price = inNew(order.price);
   if (order.tp) order.tp = inNew(order.tp);
   if (order.sl) order.sl = inNew(order.sl);
@@ -41,28 +41,28 @@ function splitOrder(order: Order, { at, ratio }: SplitNote): void {
 }
 
 /** Once for each split, however often it is told and in whatever order. */
-export function putSplit(d: PaperRecord, split: SplitNote): void {
+export function applySplit(d: PaperRecord, split: SplitNote): void {
   if (isNoted(d, split)) return;
   const { key, at, ratio } = split;
   const position = d.pos[key];
   const before = heldBefore(d, split);
   if (position && before > 0) {
     const units = Math.abs(position.qty);
-    const now = round8(units + before * (ratio - 1));
+    const now = roundTo8Decimals(units + before * (ratio - 1));
     position.avg = (position.avg * units) / now;
     position.qty = Math.sign(position.qty) * now;
   }
   for (const order of d.orders) if (order.key === key && order.at < at) splitOrder(order, split);
   for (const made of d.fills) {
     if (made.key !== key || made.at >= at) continue;
-    made.qty = round8(made.qty * ratio);
-    made.price = significant(made.price / ratio, 12);
+    made.qty = roundTo8Decimals(made.qty * ratio);
+    made.price = roundToSignificantDigits(made.price / ratio, 12);
   }
   d.splits = [...(d.splits ?? []), { ...split }];
 }
 
 /** Records of one account, some of which may not know yet what the others do: they all count in the same units then. */
-export function alignUnits(records: readonly PaperRecord[]): void {
+export function applyKnownSplits(records: readonly PaperRecord[]): void {
   const known = records.flatMap(({ splits = [] }) => splits).toSorted((a, b) => a.at - b.at);
-  for (const d of records) for (const split of known) putSplit(d, split);
+  for (const d of records) for (const split of known) applySplit(d, split);
 }

@@ -4,7 +4,7 @@ import { HOUR } from '../../foundation/time/durations';
 import type { Account } from './account';
 import { FEES, LEVERAGES } from './record';
 
-export type Step = (account: Account) => unknown;
+export type AccountStep = (account: Account) => unknown;
 
 const odd = fc.constantFrom(0, -1, NaN, Infinity, 1e308, 1e-12);
 const upTo = (max: number, least: number) =>
@@ -21,7 +21,7 @@ function step<Given>(
 ) {
   return fc
     .record<Given>(given)
-    .map((values): Step =>
+    .map((values): AccountStep =>
       Object.assign((account: Account) => run(account, values), { toString: () => `${run} ${fc.stringify(values)}` }),
     );
 }

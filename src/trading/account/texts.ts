@@ -1,13 +1,13 @@
 /** An account's words: its name, its sides, a fill, and its lines on a chart. */
-import type { Format, RefLine } from '../../charts/model/types';
+import type { ValueFormatter, ReferenceLine } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
-import { moneyText } from '../../foundation/text/money';
-import { fmtPrice, fmtQty, shownSign } from '../../foundation/text/numbers';
+import { formatMoney } from '../../foundation/text/money';
+import { fmtPrice, fmtQty, getFormattedNumberSign } from '../../foundation/text/numbers';
 import type { Account } from './account';
 import type { Unit } from './amounts';
-import { resultAt } from './margin';
-import { positive } from './record';
-import type { Fill, Order, OrderType, Position, Price, Role, Side } from './types';
+import { getProfitAtPrice } from './margin';
+import { isPositiveNumber } from './record';
+import type { Fill, Order, OrderType, Position, MaybePrice, BracketRole, Side } from './types';
 
 /** The same in every skin: on lines, tags and marks. */
 export const COLORS = {
@@ -20,35 +20,35 @@ export const COLORS = {
   liq: '#FF3B5C',
 } as const;
 
-export function accountName({ kind }: Account): string {
+export function getAccountName({ kind }: Account): string {
   return kind === 'replay' ? T('Симулятор торговли') : T('Демотрейдинг');
 }
 
 export function signed(dollars: number): string {
-  return moneyText(dollars, 'USD', { sign: true });
+  return formatMoney(dollars, 'USD', { sign: true });
 }
 
-export function sideName(side: Side): string {
+export function getSideName(side: Side): string {
   return side === 'buy' ? T('Покупка') : T('Продажа');
 }
 
-export function sideVerb(side: Side): string {
+export function getSideVerb(side: Side): string {
   return side === 'buy' ? T('Купить') : T('Продать');
 }
 
-export function directionName({ qty }: Position): string {
+export function getDirectionName({ qty }: Position): string {
   return qty > 0 ? T('Лонг') : T('Шорт');
 }
 
 /** An order's role, or else its type. */
-export function kindName(kind: Role | OrderType): string {
+export function getOrderKindName(kind: BracketRole | OrderType): string {
   if (kind === 'tp') return T('Тейк-профит');
   if (kind === 'sl') return T('Стоп-лосс');
   return kind === 'limit' ? T('Лимит') : kind === 'stop' ? T('Стоп') : T('Рыночный');
 }
 
 /** The type of a pending order, as it follows its side. */
-export function typeWord({ type }: Order): string {
+export function getPendingTypeName({ type }: Order): string {
   return type === 'limit' ? T('лимит') : T('стоп');
 }
 
@@ -62,25 +62,25 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
 }
 
 /** An order is gone, since its price has come and there was too little money. */
-export function unpaidText(order: Order, refusal: string): string {
-  return `${sideVerb(order.side)} ${typeWord(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
+export function getUnpaidOrderText(order: Order, refusal: string): string {
+  return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
 }
 
-function positionLine(position: Position, price: () => Price, fmt: Format): RefLine {
+function positionLine(position: Position, price: () => MaybePrice, fmt: ValueFormatter): ReferenceLine {
   const label = (last: number | null): string => {
     const told = price();
-    const now = positive(told) ? told : last;
-    const text = `${directionName(position)} ${fmtQty(Math.abs(position.qty))} · ${fmt(position.avg)}`;
-    const result = resultAt(position, now);
-    return positive(now) ? `${text} · ${result >= 0 ? '+' : ''}${moneyText(result)}` : text;
+    const now = isPositiveNumber(told) ? told : last;
+    const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))} · ${fmt(position.avg)}`;
+    const result = getProfitAtPrice(position, now);
+    return isPositiveNumber(now) ? `${text} · ${result >= 0 ? '+' : ''}${formatMoney(result)}` : text;
   };
   return { v: position.avg, color: position.qty > 0 ? COLORS.pos : COLORS.neg, label };
 }
 
-function orderLine(order: Order, fmt: Format): RefLine {
+function orderLine(order: Order, fmt: ValueFormatter): ReferenceLine {
   const { role, side, qty } = order;
   const price = order.price ?? 0;
-  const name = role ? kindName(role) : `${sideName(side)} ${typeWord(order)}`;
+  const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingTypeName(order)}`;
   return { v: order['_drag'] ?? price, color: COLORS[role ?? side], label: `${name} ${fmtQty(qty)} · ${fmt(price)}` };
 }
 
@@ -91,10 +91,10 @@ function orderLine(order: Order, fmt: Format): RefLine {
 export function lines(
   account: Account | null,
   key: string,
-  price?: Price | (() => Price),
-  fmt?: Format | null,
+  price?: MaybePrice | (() => MaybePrice),
+  fmt?: ValueFormatter | null,
   bare = false,
-): RefLine[] {
+): ReferenceLine[] {
   if (!account) return [];
   const format = fmt ?? fmtPrice;
   const position = account.position(key);
@@ -105,12 +105,12 @@ export function lines(
 }
 
 /** The class that colours a result, by what is written of it. */
-export function tone(dollars: number): 'pos' | 'neg' | '' {
-  const sign = shownSign(moneyText(dollars));
+export function getProfitClass(dollars: number): 'pos' | 'neg' | '' {
+  const sign = getFormattedNumberSign(formatMoney(dollars));
   return sign > 0 ? 'pos' : sign < 0 ? 'neg' : '';
 }
 
-export function typeChoices(): [type: OrderType, label: string][] {
+export function getOrderTypeChoices(): [type: OrderType, label: string][] {
   return [
     ['market', T('Рыночный')],
     ['limit', T('Лимитный')],
@@ -118,7 +118,7 @@ export function typeChoices(): [type: OrderType, label: string][] {
   ];
 }
 
-export function unitTexts(unit: Unit): { button: string; field: string } {
+export function getUnitLabels(unit: Unit): { button: string; field: string } {
   if (unit === 'qty') return { button: T('шт.'), field: T('Количество') };
   return unit === 'usd'
     ? { button: 'USDT', field: T('Сумма, USDT') }

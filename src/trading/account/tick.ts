@@ -1,11 +1,11 @@
 /** A price reaches the account: pending orders fill, and a position may be liquidated. */
-import { closeWhole, fill } from './fill';
-import { afford, liqPrice, secured } from './margin';
-import { closingSide, openOrders, positionOf, positive } from './record';
-import type { Fill, Order, PaperRecord, PriceOf } from './types';
+import { closeEntirePosition, fill } from './fill';
+import { afford, liqPrice, getSecuredCash } from './margin';
+import { getClosingSide, openOrders, findOpenPosition, isPositiveNumber } from './record';
+import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
 /** The price now, and the highest and the lowest since the tick before. */
-export interface Stretch {
+export interface PriceTick {
   price: number;
   hi: number;
   lo: number;
@@ -14,7 +14,7 @@ export interface Stretch {
   quotedAt?: number;
 }
 
-export interface Outcome {
+export interface TickOutcome {
   fills: Fill[];
   filled: Map<Order, Fill>;
   /** The orders that could no longer be paid for, each with the reason. */
@@ -22,8 +22,8 @@ export interface Outcome {
 }
 
 /** Null while the order isn't reached. A limit gets a better price only from a single one; a stop that was jumped over gets the worse. */
-function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: Stretch): number | null {
-  if (type === 'market' || !positive(level)) return null;
+function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
+  if (type === 'market' || !isPositiveNumber(level)) return null;
   const fromAbove = (type === 'limit') === (side === 'buy');
   if (fromAbove ? lo > level : hi < level) return null;
   if (type === 'limit') return hi !== lo ? level : fromAbove ? Math.min(level, price) : Math.max(level, price);
@@ -31,20 +31,20 @@ function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: Stret
 }
 
 /** A moment ahead of the tick itself comes from another clock, and holds nothing up. */
-function tooNew(made: number, { at, quotedAt = at }: Stretch): boolean {
+function tooNew(made: number, { at, quotedAt = at }: PriceTick): boolean {
   return made > quotedAt && made <= at;
 }
 
-function tryOrder(d: PaperRecord, order: Order, stretch: Stretch, outcome: Outcome, others?: PriceOf): void {
-  const position = positionOf(d, order.key);
-  if (order.reduce && (!position || order.side !== closingSide(position))) {
+function tryOrder(d: PaperRecord, order: Order, stretch: PriceTick, outcome: TickOutcome, others?: GetPrice): void {
+  const position = findOpenPosition(d, order.key);
+  if (order.reduce && (!position || order.side !== getClosingSide(position))) {
     order.status = 'cancelled';
     return;
   }
   const price = fillPrice(order, stretch);
   if (price === null || tooNew(order.movedAt ?? order.at, stretch)) return;
   if (order.reduce && position) order.qty = Math.min(order.qty, Math.abs(position.qty));
-  const there = secured(d, (key) => (key === order.key ? price : others?.(key)));
+  const there = getSecuredCash(d, (key) => (key === order.key ? price : others?.(key)));
   const refusal = order.reduce ? '' : afford(d, { ...order, price }, there);
   if (refusal) {
     order.status = 'cancelled';
@@ -57,18 +57,20 @@ function tryOrder(d: PaperRecord, order: Order, stretch: Stretch, outcome: Outco
   outcome.filled.set(order, made);
 }
 
-function liquidate(d: PaperRecord, key: string, stretch: Stretch, others?: PriceOf): Fill | null {
-  const position = positionOf(d, key);
+function liquidate(d: PaperRecord, key: string, stretch: PriceTick, others?: GetPrice): Fill | null {
+  const position = findOpenPosition(d, key);
   const level = liqPrice(d, key, others);
   if (!position || level === null || tooNew(position.at ?? 0, stretch)) return null;
   const { price, hi, lo, at } = stretch;
   const [reached, jumped] = position.qty > 0 ? [lo <= level, hi < level] : [hi >= level, lo > level];
-  return reached ? closeWhole(d, key, position, { price: jumped ? price : level, at, liq: true }, others) : null;
+  return reached
+    ? closeEntirePosition(d, key, position, { price: jumped ? price : level, at, liq: true }, others)
+    : null;
 }
 
 /** Of several orders that are reached, the older fills first. `others` prices the other positions of a cross account. */
-export function tick(d: PaperRecord, key: string, stretch: Stretch, others?: PriceOf): Outcome {
-  const outcome: Outcome = { fills: [], filled: new Map(), unpaid: new Map() };
+export function tick(d: PaperRecord, key: string, stretch: PriceTick, others?: GetPrice): TickOutcome {
+  const outcome: TickOutcome = { fills: [], filled: new Map(), unpaid: new Map() };
   for (const order of openOrders(d, key)) if (order.status === 'open') tryOrder(d, order, stretch, outcome, others);
   const liquidation = liquidate(d, key, stretch, others);
   if (liquidation) outcome.fills.push(liquidation);

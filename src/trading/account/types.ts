@@ -2,14 +2,14 @@
 export type Side = 'buy' | 'sell';
 export type OrderType = 'market' | 'limit' | 'stop';
 /** Take profit, stop loss. */
-export type Role = 'tp' | 'sl';
+export type BracketRole = 'tp' | 'sl';
 export type MarginMode = 'isolated' | 'cross';
 export type AccountKind = 'demo' | 'replay';
-export type Change = 'fund' | 'deposit' | 'margin' | 'fee' | 'cancel' | 'fill' | 'order' | 'modify' | 'reset';
+export type AccountChange = 'fund' | 'deposit' | 'margin' | 'fee' | 'cancel' | 'fill' | 'order' | 'modify' | 'reset';
 
 /** A price that isn't above 0 is unknown. */
-export type Price = number | null | undefined;
-export type PriceOf = (key: string) => Price;
+export type MaybePrice = number | null | undefined;
+export type GetPrice = (key: string) => MaybePrice;
 
 export interface Position {
   /** Above 0 a long, below 0 a short. A flat entry stays for its `realized`. */
@@ -44,7 +44,7 @@ export interface Order {
   /** A take profit or a stop loss; orders with one `oco` cancel each other. */
   reduce?: boolean;
   oco?: string;
-  role?: Role;
+  role?: BracketRole;
   /** A market order for the whole position. */
   closing?: boolean;
   liq?: boolean;
@@ -81,7 +81,7 @@ export interface MoneyMove {
   at: number;
 }
 
-export interface Totals {
+export interface FillTotals {
   trades: number;
   fees: number;
 }
@@ -115,7 +115,7 @@ export interface PaperRecord {
   /** When a person last did something here, or a bot for them: what a price alone brings about gives way to that elsewhere. */
   byHand?: number;
   /** Of the fills that are no longer kept. */
-  earlier?: Totals;
+  earlier?: FillTotals;
   /** Those that all of the record counts with. */
   splits?: SplitNote[];
 }
@@ -130,16 +130,16 @@ export interface OrderRequest {
   usd?: number | null;
   /** Of this order alone; the account's when not given. */
   lev?: number;
-  price?: Price;
-  tp?: Price;
-  sl?: Price;
+  price?: MaybePrice;
+  tp?: MaybePrice;
+  sl?: MaybePrice;
   /** The price now. */
-  mkt?: Price;
+  mkt?: MaybePrice;
   t?: number;
-  priceOf?: PriceOf;
+  priceOf?: GetPrice;
 }
 
-export interface Result {
+export interface OrderResult {
   ok: boolean;
   /** Translated, ready for a toast. */
   error?: string;

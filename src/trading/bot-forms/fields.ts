@@ -1,7 +1,7 @@
 /** What the forms of both bots are made of. Labels come translated, the labels of choices as Russian phrases. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import './fields.css';
 import { $$ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -10,28 +10,32 @@ import { dayNow } from '../../foundation/time/days';
 import { latin, num } from '../../foundation/text/numbers';
 
 /** As one types it: with the language's decimal mark and without groups. */
-export function typed(value: number, decimals = 8, trim = true): string {
+export function formatForInput(value: number, decimals = 8, trim = true): string {
   return num(value, decimals, { trim }).replace(latin() ? /,/g : /\s/g, '');
 }
 
-export function field(label: string, control: Part, note?: Part): Markup {
+export function field(label: string, control: MarkupPart, note?: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="bot-note">${note}</p>`}</div>`;
 }
 
-export function numberInput(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
+export function renderNumberInput(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
   const after = unit && html`<span class="unit">${unit}</span>`;
   return html`<label class="in"><input class="num" name="${name}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${label}">${after}</label>`;
 }
 
-export function numberField(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
-  return field(label, numberInput(name, label, value, unit, placeholder));
+export function renderNumberField(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
+  return field(label, renderNumberInput(name, label, value, unit, placeholder));
 }
 
-export function dayInput(name: string, label: string, day: string): Markup {
+export function renderDateInput(name: string, label: string, day: string): Markup {
   return html`<div class="in"><input type="date" name="${name}" value="${day}" max="${dayNow()}" aria-label="${label}">${icon('calendar')}</div>`;
 }
 
-export function choice(items: readonly (readonly [string | number, string])[], active: unknown, attr: string): Markup {
+export function renderChoice(
+  items: readonly (readonly [string | number, string])[],
+  active: unknown,
+  attr: string,
+): Markup {
   return seg(
     items.map(([value, label]) => [value, T(label)]),
     active,
@@ -39,7 +43,7 @@ export function choice(items: readonly (readonly [string | number, string])[], a
   );
 }
 
-export function busyLine(text: string): Markup {
+export function renderBusyLine(text: string): Markup {
   return html`<p class="bot-busy" role="status"><i class="spinner"></i><span>${text}</span></p>`;
 }
 

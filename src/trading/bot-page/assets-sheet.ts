@@ -2,22 +2,22 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { typedTicker } from '../../market/exchanges/find-coins';
-import { parseNum } from '../../foundation/text/typed-numbers';
-import { onPress } from '../../views/markets/kit/visit';
-import { numberInput, typed } from '../bot-forms/fields';
-import { amountOr } from '../bot-forms/stored';
-import { weighted } from '../rebalance/settings';
-import type { Category, Weighted } from '../rebalance/types';
+import { parseTickerInput } from '../../market/exchanges/find-coins';
+import { parseNum } from '../../foundation/text/parse-number';
+import { bindClickHandlers } from '../../views/markets/kit/page-session';
+import { renderNumberInput, formatForInput } from '../bot-forms/fields';
+import { parseAmountOr } from '../bot-forms/parse-settings';
+import { createWeightedAsset } from '../rebalance/settings';
+import type { RebalanceCategory, WeightedAsset } from '../rebalance/types';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 
-function body(assets: readonly Weighted[]): Markup {
+function body(assets: readonly WeightedAsset[]): Markup {
   const rows = assets.map(({ ticker, w }, index) => {
     const remove = html`<button type="button" class="icon-btn sm" data-remove="${index}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('trash')}</button>`;
-    return html`<li><div><b class="ell">${ticker}</b></div>${numberInput(`w${index}`, ticker, typed(w), '%')}${remove}</li>`;
+    return html`<li><div><b class="ell">${ticker}</b></div>${renderNumberInput(`w${index}`, ticker, formatForInput(w), '%')}${remove}</li>`;
   });
   const list =
     rows.length > 0 ? html`<ul class="bot-targets">${rows}</ul>` : html`<p class="sub">${T('Активов пока нет')}</p>`;
@@ -30,7 +30,7 @@ function body(assets: readonly Weighted[]): Markup {
 }
 
 /** Works on a copy, which `onSave` gets. */
-export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => void): void {
+export function assetsSheet(category: RebalanceCategory, onSave: (assets: WeightedAsset[]) => void): void {
   const assets = deepCopy(category.assets);
   const sheet = openSheet({
     title: T('Активы: {c}', { c: T(category.name) }),
@@ -43,7 +43,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
     for (const [index, asset] of assets.entries()) {
       const text = input(`w${index}`)?.value.trim();
       // Whoever slips on a key doesn't want to be rid of the coin.
-      asset.w = text ? amountOr(parseNum(text), asset.w) : 0;
+      asset.w = text ? parseAmountOr(parseNum(text), asset.w) : 0;
     }
   }
 
@@ -54,9 +54,9 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
   }
 
   function add(): void {
-    const ticker = typedTicker(input('ticker')?.value ?? '');
+    const ticker = parseTickerInput(input('ticker')?.value ?? '');
     if (!ticker) return;
-    const entry = weighted(ticker, Math.round(100 / (assets.length + 1)));
+    const entry = createWeightedAsset(ticker, Math.round(100 / (assets.length + 1)));
     if (assets.some((one) => one.ticker === ticker || one.sym === entry.sym)) return void toast(T('Уже есть'), 'err');
     change(() => assets.push(entry));
     input('ticker')?.focus();
@@ -68,7 +68,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
     sheet.close();
   }
 
-  onPress(sheet.body, { add, remove: (index) => change(() => assets.splice(Number(index), 1)) });
+  bindClickHandlers(sheet.body, { add, remove: (index) => change(() => assets.splice(Number(index), 1)) });
   sheet.body.addEventListener('keydown', (event) => {
     // Enter would save the sheet without the coin that was just typed.
     if (event.key !== 'Enter' || event.target !== input('ticker') || !input('ticker')?.value) return;

@@ -3,39 +3,39 @@ import { save } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
-import { onPress, type Visit } from '../../views/markets/kit/visit';
+import { bindClickHandlers, type PageSession } from '../../views/markets/kit/page-session';
 import { drawForm } from '../bot-forms/fields';
-import { type Outcome, run, type Sweep, symbolsToLoad, THRESHOLDS } from '../rebalance/run';
-import { conf, fromPortfolio, tickerOf, USUAL_THRESHOLD } from '../rebalance/settings';
-import { takingPart } from '../rebalance/simulate';
+import { type RunOutcome, run, type ThresholdSweep, getSymbolsToLoad, SWEEP_THRESHOLDS } from '../rebalance/run';
+import { conf, fromPortfolio, tickerOf, DEFAULT_THRESHOLD } from '../rebalance/settings';
+import { getTradedCategories } from '../rebalance/simulate';
 import type { RebalanceSettings } from '../rebalance/types';
 import { assetsSheet } from './assets-sheet';
-import { intro, page } from './frame';
-import { chartData, resHtml, sweepHtml } from './result-card';
-import { readField, stratHtml, wrongSum } from './strategy-card';
+import { renderIntro, page } from './frame';
+import { createResultChart, resHtml, sweepHtml } from './result-card';
+import { readStrategyField, stratHtml, getInvalidTargetSum } from './strategy-card';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /** It outlives the page, unlike a sweep. `page`: of the list of all trades; null while only the latest are listed. */
-let last: { result: Outcome['result']; page: number | null } | null = null;
+let last: { result: RunOutcome['result']; page: number | null } | null = null;
 
 export class CategoriesTab {
   private busy = '';
-  private sweep: Sweep | null = null;
+  private sweep: ThresholdSweep | null = null;
   private newestRun = 0;
   /** The result that the chart shows, and where. */
   private plotted: { result: object; place: HTMLElement } | null = null;
 
   constructor(
-    private readonly visit: Visit,
+    private readonly visit: PageSession,
     private readonly root: HTMLElement,
   ) {
-    onPress(root, this.presses());
+    bindClickHandlers(root, this.presses());
     root.addEventListener('change', ({ target }) => {
       if (!(target instanceof HTMLInputElement)) return;
-      readField(target, conf());
+      readStrategyField(target, conf());
       save();
       this.draw(target);
     });
@@ -48,7 +48,7 @@ export class CategoriesTab {
     const about = T(
       'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
     );
-    const strategy = html`<div class="win">${intro('bot', T('Торговый бот'), about)}${stratHtml(cfg, this.busy !== '')}</div>`;
+    const strategy = html`<div class="win">${renderIntro('bot', T('Торговый бот'), about)}${stratHtml(cfg, this.busy !== '')}</div>`;
     const result = html`<div class="win">${resHtml(last?.result ?? null, this.busy, last?.page ?? null)}</div>`;
     const sweep = this.sweep && html`<div class="win">${sweepHtml(this.sweep, cfg)}</div>`;
     drawForm(
@@ -66,7 +66,7 @@ export class CategoriesTab {
     if (!place || !result || 'err' in result) return;
     if (this.plotted?.place === place && this.plotted.result === result) return;
     this.plotted = { place, result };
-    this.visit.chart(place, { kind: 'lines' }).set(chartData(result), { fitAll: true });
+    this.visit.chart(place, { kind: 'lines' }).set(createResultChart(result), { fitAll: true });
   }
 
   /** What doesn't go together, as every candle of daily ones, is set right at the next reading. */
@@ -82,15 +82,15 @@ export class CategoriesTab {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const cfg = conf();
     const { mode } = cfg;
-    if (wrongSum(cfg) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
-    if (takingPart(cfg.cats).length === 0)
+    if (getInvalidTargetSum(cfg) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
+    if (getTradedCategories(cfg.cats).length === 0)
       return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
     const mine = ++this.newestRun;
-    this.busy = T('Загружаю историю цен: {n}', { n: symbolsToLoad(cfg).map(tickerOf).join(', ') });
+    this.busy = T('Загружаю историю цен: {n}', { n: getSymbolsToLoad(cfg).map(tickerOf).join(', ') });
     if (sweeping) this.sweep = null;
     this.draw();
 
-    const { result, sweep } = await run(cfg, sweeping ? THRESHOLDS[mode] : undefined);
+    const { result, sweep } = await run(cfg, sweeping ? SWEEP_THRESHOLDS[mode] : undefined);
     if (this.visit.over || mine !== this.newestRun) return;
     last = { result, page: null };
     this.busy = '';
@@ -119,7 +119,7 @@ export class CategoriesTab {
     return {
       mode: (mode) => {
         if (mode !== conf().mode) this.sweep = null;
-        this.set({ mode, threshold: USUAL_THRESHOLD[mode === 'rel' ? mode : 'pp'] });
+        this.set({ mode, threshold: DEFAULT_THRESHOLD[mode === 'rel' ? mode : 'pp'] });
       },
       freq: (freq) => this.set({ freq }),
       tf: (tf) => this.set({ tf }),

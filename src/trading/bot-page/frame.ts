@@ -1,12 +1,12 @@
 /** What both tabs of the page begin with. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { choices } from '../../views/markets/kit/pieces';
-import { choice } from '../../views/markets/kit/visit';
+import { createChoiceSetting } from '../../views/markets/kit/page-session';
 import './page.css';
 
-export const tab = choice(
+export const tab = createChoiceSetting(
   'botTab',
   [
     ['cats', 'По категориям'],
@@ -15,7 +15,7 @@ export const tab = choice(
   'cats',
 );
 
-export function intro(sign: string, title: string, text: string, more?: Part): Markup {
+export function renderIntro(sign: string, title: string, text: string, more?: MarkupPart): Markup {
   const head = html`<h2 class="title">${title} <span class="badge">β</span></h2>`;
   return html`<section class="card bot-intro">${icon(sign)}<div>${head}<p>${text}</p>${more}</div></section>`;
 }
@@ -29,5 +29,5 @@ export function locked(): Markup {
     'Бот держит категории портфеля у целевых долей: продаёт то, что выросло выше цели, деньги уходят в валютный фонд, и покупает то, что отстало. Сейчас это симулятор: стратегию можно проверить на исторических данных, прежде чем доверить ей деньги.',
   );
   const closed = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p><p class="bot-note">${T('Пока он открыт только команде проекта.')}</p>`;
-  return html`<div class="win">${intro('bot', T('Торговый бот'), text, closed)}</div>`;
+  return html`<div class="win">${renderIntro('bot', T('Торговый бот'), text, closed)}</div>`;
 }

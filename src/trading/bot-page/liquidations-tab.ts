@@ -6,16 +6,16 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { serverOn } from '../../market/asking/own-server';
-import { typedTicker } from '../../market/exchanges/find-coins';
+import { serverOn } from '../../market/requests/app-server';
+import { parseTickerInput } from '../../market/exchanges/find-coins';
 import { liq } from '../../market/liq';
 import { baseOf } from '../../market/liquidations/texts';
-import type { Summary } from '../../market/liquidations/types';
-import { absent, card, noConnection } from '../../views/markets/kit/pieces';
-import { onPress, type Visit } from '../../views/markets/kit/visit';
-import { choice } from '../bot-forms/fields';
+import type { LiquidationSummary } from '../../market/liquidations/types';
+import { renderMissingData, card, renderOfflineNotice } from '../../views/markets/kit/pieces';
+import { bindClickHandlers, type PageSession } from '../../views/markets/kit/page-session';
+import { renderChoice } from '../bot-forms/fields';
 import { settings } from '../liqbot/settings';
-import { intro, page } from './frame';
+import { renderIntro, page } from './frame';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -32,7 +32,7 @@ const COINS_SHOWN = 12;
 const BOT_AFTER_MS = 500;
 
 export function openLiq(text: string, tf: string): void {
-  const name = typedTicker(text);
+  const name = parseTickerInput(text);
   if (!name) return;
   const q = { src: 'binance', sym: `${name}USDT`, name };
   const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf }, { tf: true });
@@ -42,9 +42,9 @@ export function openLiq(text: string, tf: string): void {
 
 const timeframe = (): string => CANDLES.find(([code]) => code === settings().tf)?.[0] ?? '5m';
 
-function leaders({ top = [] }: Summary): Markup {
+function leaders({ top = [] }: LiquidationSummary): Markup {
   const coins = top.slice(0, COINS_SHOWN);
-  if (coins.length === 0) return absent(T('Нет данных о ликвидациях'), 'zap');
+  if (coins.length === 0) return renderMissingData(T('Нет данных о ликвидациях'), 'zap');
   const most = Math.max(1, ...coins.map(({ usd }) => usd));
   const part = (usd: number): Markup => html`<i style="width:${((usd / most) * 100).toFixed(1)}%"></i>`;
   const rows = coins.map(({ sym, n, long, short, usd }) => {
@@ -59,21 +59,21 @@ function markup(list: Markup): Markup {
     'Бот входит в позицию, когда индикатор ликвидаций даёт сигнал: в свече ликвидировано много лонгов или шортов. Выберите монету — откроется её график с ботом: проверьте его на истории, в симуляторе торговли или в демотрейдинге. Плечо, направление, стоп-лосс, тейк-профит и депозит задаются вручную, а «Подобрать» найдёт настройки под защитный, нейтральный или агрессивный риск.',
   );
   const hint = T('Монета, например BTC');
-  const search = html`<div class="bot-form bot-coin">${choice(CANDLES, timeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
+  const search = html`<div class="bot-form bot-coin">${renderChoice(CANDLES, timeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
     <button type="button" class="btn primary" data-open>${T('Открыть график')}</button></div>`;
-  const door = html`<div class="win">${intro('zap', T('Бот ликвидаций'), about)}${card(T('Монета'), null, search)}</div>`;
+  const door = html`<div class="win">${renderIntro('zap', T('Бот ликвидаций'), about)}${card(T('Монета'), null, search)}</div>`;
   return page(
     html`<div class="bot-columns">${door}<div class="win">${card(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
   );
 }
 
-export function liqTab(visit: Visit, root: HTMLElement): void {
+export function liqTab(visit: PageSession, root: HTMLElement): void {
   let list = serverOn()
-    ? absent(T('Загрузка…'))
-    : absent(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+    ? renderMissingData(T('Загрузка…'))
+    : renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
   const draw = (): boolean => visit.over || renew(root, markup(list));
   const typed = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
-  onPress(root, {
+  bindClickHandlers(root, {
     tf: (tf) => {
       Object.assign(settings(), { tf });
       save();
@@ -90,7 +90,7 @@ export function liqTab(visit: Visit, root: HTMLElement): void {
   if (!serverOn()) return;
   void liq
     .summary(['h=24'])
-    .then(leaders, noConnection)
+    .then(leaders, renderOfflineNotice)
     .then((answer) => {
       list = answer;
       return draw();

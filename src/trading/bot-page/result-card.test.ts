@@ -2,10 +2,10 @@
 import { expect, test } from 'vitest';
 import { addDays } from '../../foundation/time/days';
 import type { RunResult } from '../rebalance/run';
-import { weighted } from '../rebalance/settings';
+import { createWeightedAsset } from '../rebalance/settings';
 import { simulate } from '../rebalance/simulate';
 import { stats } from '../rebalance/stats';
-import { momentOf } from '../rebalance/steps';
+import { momentOf } from '../rebalance/simulation-steps';
 import { resHtml } from './result-card';
 
 test.each([
@@ -14,7 +14,7 @@ test.each([
   [2, 49],
 ])('of 249 trades page %s lists %i', (page, listed) => {
   const steps = Array.from({ length: 250 }, (_, i) => addDays('2026-01-01', i));
-  const cats = [{ name: 'A', target: 0.5, assets: [weighted('A', 1)] }];
+  const cats = [{ name: 'A', target: 0.5, assets: [createWeightedAsset('A', 1)] }];
   const sim = simulate(
     { cats, threshold: 5, mode: 'pp', freq: 'D', fee: 0, capital: 1000 },
     {

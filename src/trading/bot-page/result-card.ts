@@ -3,14 +3,14 @@ import type { ChartData, Value } from '../../charts/model/types';
 import { pagerHtml } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { absent, card, cells, signed, warning } from '../../views/markets/kit/pieces';
-import { laterTrades, type Outcome, type RunResult, type Sweep } from '../rebalance/run';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { renderMissingData, card, cells, signed, renderMarketWarning } from '../../views/markets/kit/pieces';
+import { getRebalancingTrades, type RunOutcome, type RunResult, type ThresholdSweep } from '../rebalance/run';
 import { tickerOf } from '../rebalance/settings';
-import type { Figures } from '../rebalance/stats';
+import type { PerformanceStats } from '../rebalance/stats';
 import { TF } from '../rebalance/timeframes';
-import type { Series, Strategy } from '../rebalance/types';
-import { usdText, moneyText } from '../../foundation/text/money';
+import type { ValueHistory, RebalanceStrategy } from '../rebalance/types';
+import { formatUsd, formatMoney } from '../../foundation/text/money';
 import { num, pct } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -22,7 +22,7 @@ const TRADES_SHOWN = 15;
 const TRADES_A_PAGE = 100;
 const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
-const whole = (dollars: number): string => moneyText(dollars, 'USD', { dec: 0 });
+const whole = (dollars: number): string => formatMoney(dollars, 'USD', { dec: 0 });
 const share = (fraction: number | null): string => pct(fraction, 1);
 
 function when({ tf }: RunResult, t: number): string {
@@ -31,8 +31,8 @@ function when({ tf }: RunResult, t: number): string {
 }
 
 /** Where bitcoin has no close, its line has a gap. */
-export function chartData({ sim, btc, tf }: RunResult): ChartData<Value> {
-  const points = (series: Series): Value[] => {
+export function createResultChart({ sim, btc, tf }: RunResult): ChartData<Value> {
+  const points = (series: ValueHistory): Value[] => {
     const byTime = new Map(series);
     return sim.equity.map(([t]) => ({ t, v: byTime.get(t) ?? null }));
   };
@@ -53,20 +53,20 @@ function verdict({ s, h }: RunResult): Markup {
   return html`<p class="bot-verdict ${ahead ? 'pos' : 'neg'}">${icon(ahead ? 'trendUp' : 'trendDown')}<span>${text}</span></p>`;
 }
 
-function figures({ sim, s }: RunResult): Part {
+function figures({ sim, s }: RunResult): MarkupPart {
   return cells([
     [T('Итог'), html`<b class="${signClass(s.ret)}">${whole(sim.final)}</b>`],
     [T('Доходность'), signed(share(s.ret))],
     [T('Годовых'), signed(share(s.cagr))],
     [T('Макс. просадка'), html`<b class="neg">${share(s.maxDd)}</b>`],
-    [T('Сделок'), String(laterTrades(sim).length)],
+    [T('Сделок'), String(getRebalancingTrades(sim).length)],
     [T('Комиссии'), whole(sim.fees)],
     [T('Волатильность (год.)'), pct(s.vol, 1, false)],
     [T('Шарп'), num(s.sharpe)],
   ]);
 }
 
-function rival(name: string, of: Figures | null): Part {
+function rival(name: string, of: PerformanceStats | null): MarkupPart {
   return (
     of &&
     html`<li><span>${name}</span>${signed(share(of.ret))}<small class="num">${T('просадка {d}', { d: share(of.maxDd) })}</small></li>`
@@ -75,7 +75,7 @@ function rival(name: string, of: Figures | null): Part {
 
 /** Without a page only the latest. */
 function tradesHtml(result: RunResult, page: number | null): Markup {
-  const trades = laterTrades(result.sim).toReversed();
+  const trades = getRebalancingTrades(result.sim).toReversed();
   if (trades.length === 0)
     return html`<p class="bot-note">${T('Порог ни разу не превышен — бот только купил в начале.')}</p>`;
   const from = (page ?? 0) * TRADES_A_PAGE;
@@ -83,7 +83,7 @@ function tradesHtml(result: RunResult, page: number | null): Markup {
     .slice(from, from + (page === null ? TRADES_SHOWN : TRADES_A_PAGE))
     .map(({ side, sym, cat, t, price, usd }) => {
       const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${tickerOf(sym)}`;
-      const details = [T(cat), when(result, t), usdText(price)].join(' · ');
+      const details = [T(cat), when(result, t), formatUsd(price)].join(' · ');
       return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${whole(usd)}</b></div>`;
     });
   const pages = Math.ceil(trades.length / TRADES_A_PAGE);
@@ -94,16 +94,19 @@ function tradesHtml(result: RunResult, page: number | null): Markup {
   return html`<div class="rows">${rows}</div>${pager}${more}`;
 }
 
-export function resHtml(result: Outcome['result'] | null, busy: string, page: number | null): Markup {
+export function resHtml(result: RunOutcome['result'] | null, busy: string, page: number | null): Markup {
   const title = T('Результат');
-  if (busy) return card(title, null, absent(busy));
+  if (busy) return card(title, null, renderMissingData(busy));
   if (!result)
     return card(
       title,
       null,
-      absent(T('Настройте стратегию и запустите симуляцию — бот прогонит её по истории цен день за днём.'), 'line'),
+      renderMissingData(
+        T('Настройте стратегию и запустите симуляцию — бот прогонит её по истории цен день за днём.'),
+        'line',
+      ),
     );
-  if ('err' in result) return card(title, null, warning(result.err));
+  if ('err' in result) return card(title, null, renderMarketWarning(result.err));
   const span = html`<span class="bot-note num">${when(result, result.from)} — ${when(result, result.to)}</span>`;
   const rivals = html`<ul class="bot-rivals">${rival(T('Купил и держу'), result.h)}${rival(T('Только Bitcoin'), result.b)}</ul>`;
   const note = result.note && html`<p class="bot-note">${result.note}</p>`;
@@ -120,7 +123,7 @@ export function resHtml(result: Outcome['result'] | null, busy: string, page: nu
 const line = (name: string, ret: number, dd: number, n: number): Markup =>
   html`<span>${name}</span>${signed(share(ret))}<span class="num">${share(dd)}</span><span class="num">${n}</span>`;
 
-export function sweepHtml({ rows, hold }: Sweep, { mode, threshold }: Strategy): Markup {
+export function sweepHtml({ rows, hold }: ThresholdSweep, { mode, threshold }: RebalanceStrategy): Markup {
   const head = ['Порог', 'Доходность', 'Просадка', 'Сделок'].map((label) => html`<span>${T(label)}</span>`);
   const tried = rows.map(({ thr, ret, dd, n, best }) => {
     const name = mode === 'rel' ? `${thr}%` : `${thr} ${T('п.п.')}`;

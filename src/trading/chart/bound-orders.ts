@@ -2,9 +2,9 @@
 import type { DrawingLayer } from '../../charts/drawings/layer';
 import { roundPrice } from '../../charts/model/short-numbers';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
-import type { Order, Result } from '../account/types';
-import type { Desk } from '../demo/desk';
-import { refusalOf, toastFill } from '../demo/toasts';
+import type { Order, OrderResult } from '../account/types';
+import type { TradingService } from '../demo/trading-service';
+import { getRefusalText, toastFill } from '../demo/toasts';
 import { toast } from '../../foundation/ui/toasts';
 
 /** For the whole page: every chart of an instrument hears of a change, and would pull the order back to its line. */
@@ -13,7 +13,7 @@ let moving = false;
 const refusedAt = new WeakMap<Order, number>();
 
 /** While the change runs, no order follows its line. */
-export function unfollowed(change: () => Result): Result {
+export function withoutLineSync(change: () => OrderResult): OrderResult {
   moving = true;
   try {
     return change();
@@ -22,36 +22,41 @@ export function unfollowed(change: () => Result): Result {
   }
 }
 
-function move(desk: Desk, order: Order, price: number): Result {
+function move(desk: TradingService, order: Order, price: number): OrderResult {
   const { account, mkt, time } = desk;
   // A closed market has no price to trade at, but its last one tells the sides.
-  const last = desk.sureOf(order.key);
+  const last = desk.getWithdrawalPrice(order.key);
   const refusal = order.role && last && account.wrongSide(order.key, order.role, price, last);
   if (refusal) return { ok: false, error: refusal };
-  const result = unfollowed(() => account.modify(order.id, { price }, mkt, time));
+  const result = withoutLineSync(() => account.modify(order.id, { price }, mkt, time));
   if (result.fill) toastFill(account, result.fill);
   return result;
 }
 
 /** The person has dropped an order at a price. A locked line stays, and takes its order back in the next frame. */
-export function dropOrder(desk: Desk, drawings: DrawingLayer | undefined, order: Order, price: number): void {
+export function moveOrderTo(
+  desk: TradingService,
+  drawings: DrawingLayer | undefined,
+  order: Order,
+  price: number,
+): void {
   // It may be dropped where it fills at once.
   void desk.trade(order.key, () => {
     const result = move(desk, order, price);
-    if (!result.ok) return toast(refusalOf(result), 'err');
+    if (!result.ok) return toast(getRefusalText(result), 'err');
     const line = drawings?.find(order.draw ?? null);
     if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
   });
 }
 
-function follow(desk: Desk, order: Order, price: number): void {
+function follow(desk: TradingService, order: Order, price: number): void {
   const result = move(desk, order, price);
   if (!result.ok) refusedAt.set(order, price);
   // An order that stays where it was needs no word; one that is gone does.
-  if (order.why) toast(refusalOf(result), 'err');
+  if (order.why) toast(getRefusalText(result), 'err');
 }
 
-export function followLines(desk: Desk, drawings: DrawingLayer | undefined): void {
+export function syncOrdersWithLines(desk: TradingService, drawings: DrawingLayer | undefined): void {
   const { account, key } = desk;
   if (!drawings || moving || (account.kind === 'demo' && !isLeaderTab())) return;
   for (const order of account.openOrders(key)) {

@@ -7,9 +7,9 @@ import { tv } from '../../market/shares/tv';
 import type { TvQuote } from '../../market/types';
 import '../paper';
 import { funded, trade } from '../account/fixture';
-import { openChart, openMarket, settle } from '../replay/fixture';
-import { dropOrder } from './bound-orders';
-import { Trader } from './trader';
+import { openChart, mockMarket, settle } from '../replay/fixture';
+import { moveOrderTo } from './bound-orders';
+import { ChartTradingService } from './trader';
 
 afterEach(() => {
   i18n.set('ru');
@@ -18,9 +18,9 @@ afterEach(() => {
 });
 
 it('after an hour without prices nothing is bought until they come again', async () => {
-  const toasts = openMarket();
+  const toasts = mockMarket();
   const widget = await openChart('1h');
-  const trader = new Trader(widget, () => {});
+  const trader = new ChartTradingService(widget, () => {});
   trader.account.fund(1000);
   await settle(HOUR);
   trader.place({ side: 'buy' });
@@ -33,20 +33,20 @@ it('after an hour without prices nothing is bought until they come again', async
 });
 
 it('a stop loss stands on its side of the last price while the market of a share is closed', async () => {
-  const toasts = openMarket();
+  const toasts = mockMarket();
   vi.spyOn(tv, 'quotes').mockResolvedValue({ other: { p: 1 } as TvQuote });
   const account = funded(1000);
   const key = 'tv:NASDAQ:AAPL';
   trade(account, 'buy', 1, 100, { key });
   const context = { account: () => account, key: () => key, title: () => key, price: () => 100, current: () => false };
-  const trader = new Trader({ tradeCtx: () => context, refreshLines() {}, opts: {} } as never, () => {});
+  const trader = new ChartTradingService({ tradeCtx: () => context, refreshLines() {}, opts: {} } as never, () => {});
   const stop = (): unknown => account.openOrders().map(({ price }) => price);
   trader.bracket('sl', 101);
   expect([stop(), toasts]).toEqual([[], ['Стоп-лосс должен быть по другую сторону цены']]);
   trader.bracket('sl', 90);
   const [order] = account.openOrders();
   for (const price of [102, 95]) {
-    if (order) dropOrder(trader, undefined, order, price);
+    if (order) moveOrderTo(trader, undefined, order, price);
     await settle(0);
   }
   expect([stop(), toasts.filter((text) => text.startsWith('Стоп-лосс должен'))]).toEqual([
@@ -56,22 +56,22 @@ it('a stop loss stands on its side of the last price while the market of a share
 });
 
 it('the window takes the price of a very cheap coin as it is', async () => {
-  openMarket();
+  mockMarket();
   const widget = await openChart('1h');
-  const trader = new Trader(widget, () => {});
+  const trader = new ChartTradingService(widget, () => {});
   for (const price of [0.000004497, 0.00001234, 1.5]) {
     trader.write('price', price);
-    expect(trader.typed('price')).toBe(price);
+    expect(trader.parseDraftField('price')).toBe(price);
   }
   widget.destroy();
 });
 
 it('a price that was typed in one language is no price in another, where the text may be a thousand times more', async () => {
-  openMarket();
+  mockMarket();
   const widget = await openChart('1h');
-  const trader = new Trader(widget, () => {});
+  const trader = new ChartTradingService(widget, () => {});
   trader.write('tp', 1.234);
   i18n.set('de');
-  expect([trader.typed('tp'), trader.state.tp]).toEqual([null, '']);
+  expect([trader.parseDraftField('tp'), trader.state.tp]).toEqual([null, '']);
   widget.destroy();
 });

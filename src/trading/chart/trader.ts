@@ -1,21 +1,21 @@
 /** The trade that is being prepared on a chart, and the ways by which trades reach the chart's account. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { fmtIn, readText } from '../../forms/fields/number-text';
+import { fmtIn, parseTypedNumber } from '../../forms/fields/number-format';
 import { i18n, T } from '../../foundation/i18n';
-import { smallDec } from '../../foundation/text/numbers';
-import { filled, quantityOf, type Unit, usualAmount } from '../account/amounts';
-import { positive } from '../account/record';
-import type { Order, OrderType, Price, Result, Role, Side } from '../account/types';
-import { Desk, type Wish } from '../demo/desk';
-import { toastDone, toastOrder } from '../demo/toasts';
-import { unfollowed } from './bound-orders';
-import { remembered } from './window/memory';
+import { getSmallNumberDecimals } from '../../foundation/text/numbers';
+import { toPositiveOrNaN, convertAmountToQuantity, type Unit, getDefaultAmount } from '../account/amounts';
+import { isPositiveNumber } from '../account/record';
+import type { Order, OrderType, MaybePrice, OrderResult, BracketRole, Side } from '../account/types';
+import { TradingService, type OrderInput } from '../demo/trading-service';
+import { toastOnceSaved, toastOrderResult } from '../demo/toasts';
+import { withoutLineSync } from './bound-orders';
+import { readWindowState } from './window/window-state';
 import { toast } from '../../foundation/ui/toasts';
 
-export type PriceField = 'price' | Role;
+export type PriceField = 'price' | BracketRole;
 
 /** The fields are kept as they were typed. */
-export interface Draft extends Record<PriceField | 'qty', string> {
+export interface ChartOrderDraft extends Record<PriceField | 'qty', string> {
   type: OrderType;
   unit: Unit;
   /** The amount is the person's own, and no usual one takes its place. */
@@ -25,12 +25,12 @@ export interface Draft extends Record<PriceField | 'qty', string> {
 const EMPTY = { type: 'market', qty: '', price: '', tp: '', sl: '', own: false } as const;
 
 function rememberedUnit(): Unit {
-  const { unit } = remembered();
+  const { unit } = readWindowState();
   return unit === 'usd' || unit === 'pct' ? unit : 'qty';
 }
 
-export class Trader extends Desk {
-  private readonly draft: Draft = { ...EMPTY, unit: rememberedUnit() };
+export class ChartTradingService extends TradingService {
+  private readonly draft: ChartOrderDraft = { ...EMPTY, unit: rememberedUnit() };
   private lang = i18n.lang;
 
   /** `redraw` brings the window and all that lies over the plot up to date. */
@@ -42,19 +42,19 @@ export class Trader extends Desk {
   }
 
   /** It begins anew in another language, where the same texts may be other numbers. */
-  get state(): Draft {
+  get state(): ChartOrderDraft {
     if (this.lang !== i18n.lang) this.dropDraft();
     return this.draft;
   }
 
   /** Null for an empty field, NaN for one that holds no number above 0. */
-  typed(field: PriceField | 'qty'): number | null {
-    return filled(readText(this.state[field]));
+  parseDraftField(field: PriceField | 'qty'): number | null {
+    return toPositiveOrNaN(parseTypedNumber(this.state[field]));
   }
 
   /** Puts a number into a field. */
   write(field: PriceField | 'qty', value: number): void {
-    this.state[field] = value > 0 ? fmtIn(value, field === 'qty' ? 8 : smallDec(value)) : '';
+    this.state[field] = value > 0 ? fmtIn(value, field === 'qty' ? 8 : getSmallNumberDecimals(value)) : '';
   }
 
   dropDraft(): void {
@@ -64,11 +64,11 @@ export class Trader extends Desk {
 
   /** Of the prepared trade. */
   draftPrice(): number | null {
-    return this.state.type === 'market' ? this.mkt : this.typed('price') || null;
+    return this.state.type === 'market' ? this.mkt : this.parseDraftField('price') || null;
   }
 
-  qtyAt(price: Price, side?: Side): number {
-    return quantityOf(this.typed('qty'), this.state.unit, this.deal(price, side));
+  qtyAt(price: MaybePrice, side?: Side): number {
+    return convertAmountToQuantity(this.parseDraftField('qty'), this.state.unit, this.createIntendedTrade(price, side));
   }
 
   /** What is shown has changed, but nothing was traded. */
@@ -90,13 +90,15 @@ export class Trader extends Desk {
   }
 
   /** The window's amount; the usual one only when its field is empty. */
-  private size({ type, side, price }: Wish): number {
+  private size({ type, side, price }: OrderInput): number {
     const at = type === 'limit' || type === 'stop' ? price : this.price;
-    return this.typed('qty') === null ? usualAmount('qty', this.deal(at)) : this.qtyAt(at, side);
+    return this.parseDraftField('qty') === null
+      ? getDefaultAmount('qty', this.createIntendedTrade(at))
+      : this.qtyAt(at, side);
   }
 
   /** With `draw`, the order follows that line from now on. */
-  place({ draw, ...wish }: Wish & Pick<Order, 'draw'>): Result {
+  place({ draw, ...wish }: OrderInput & Pick<Order, 'draw'>): OrderResult {
     if (!this.account.funded()) {
       this.needFund();
       return { ok: false, fund: true };
@@ -105,23 +107,25 @@ export class Trader extends Desk {
     // Without a price there is no usual amount either, and the missing amount isn't what the person can mend.
     const result =
       pending || this.mkt
-        ? this.send({ ...wish, qty: positive(wish.qty) ? wish.qty : this.size(wish) })
+        ? this.send({ ...wish, qty: isPositiveNumber(wish.qty) ? wish.qty : this.size(wish) })
         : { ok: false, error: T('Нет текущей цены') };
     if (result.order && draw) this.bind([result.order], draw);
-    toastOrder(this.account, result);
+    toastOrderResult(this.account, result);
     if (result.order) this.changed();
     return result;
   }
 
   /** The take profit or stop loss of the position. It leaves the line that it followed, for `line` if one is given. */
-  bracket(role: Role, price: number, line?: string): void {
+  bracket(role: BracketRole, price: number, line?: string): void {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
-    const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.sureOf(key), this.time));
+    const { error } = withoutLineSync(() =>
+      account.bracket(key, { [role]: price }, this.getWithdrawalPrice(key), this.time),
+    );
     if (error) toast(error, 'err');
     else {
       this.bind(ofRole(), line);
-      toastDone(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
+      toastOnceSaved(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
     }
     this.changed();
   }

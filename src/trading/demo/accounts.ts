@@ -1,12 +1,12 @@
 /** Whose the accounts are: the demo account is the diary's, a session's is its replay's. */
-import { saveChange } from '../../app/save';
+import { saveImmediately } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
-import { recordOr } from '../../foundation/untrusted';
+import { recordOrEmpty } from '../../foundation/type-guards';
 import { Account } from '../account/account';
-import { blank, noteMove, positive } from '../account/record';
-import { repaired } from '../account/repair';
-import { knownPrice } from './last-price';
+import { createPaperRecord, recordMoneyMove, isPositiveNumber } from '../account/record';
+import { repairPaperRecord } from '../account/repair';
+import { getLastKnownPrice } from './last-price';
 
 /** The dollars of the account that stands in while no diary is open. */
 export const START = 100_000;
@@ -16,15 +16,15 @@ let standIn: Account | null = null;
 let ofDiary: Account | null = null;
 
 /** Another tab that trades meanwhile knows of this change, or else its whole account would take the place of this one. */
-const writeAtOnce = (): void => void saveChange();
+const writeAtOnce = (): void => void saveImmediately();
 
 /** Ask at every use: a restored or a merged diary brings another record. */
 export function demo(): Account {
   const settings = engine.get()?.settings;
-  if (!settings) return (standIn ??= new Account(blank(START), undefined, 'demo', knownPrice));
+  if (!settings) return (standIn ??= new Account(createPaperRecord(START), undefined, 'demo', getLastKnownPrice));
   standIn = null;
   if (!ofDiary || ofDiary.d !== settings.paper) {
-    ofDiary = new Account(repaired(settings.paper), writeAtOnce, 'demo', knownPrice);
+    ofDiary = new Account(repairPaperRecord(settings.paper), writeAtOnce, 'demo', getLastKnownPrice);
     settings.paper = ofDiary.d;
   }
   return ofDiary;
@@ -33,7 +33,7 @@ export function demo(): Account {
 /** The deposit (`dep`), leverage and margin mode of this device's last session. */
 export function simSettings(): Record<string, unknown> {
   const stored = store.loadAux(LAST_SESSION);
-  return recordOr(stored);
+  return recordOrEmpty(stored);
 }
 
 function remember(account: Account): void {
@@ -45,8 +45,8 @@ function remember(account: Account): void {
 /** A replay's account, which lives in memory only. Without a deposit given, it has that of the last session. */
 export function session(start?: number): Account {
   const last = simSettings();
-  const record = blank(start === 0 || positive(start) ? start : Number(last['dep']), last);
-  if (record.funded) noteMove(record, 'fund', record.start);
-  const account: Account = new Account(record, () => remember(account), 'replay', knownPrice);
+  const record = createPaperRecord(start === 0 || isPositiveNumber(start) ? start : Number(last['dep']), last);
+  if (record.funded) recordMoneyMove(record, 'fund', record.start);
+  const account: Account = new Account(record, () => remember(account), 'replay', getLastKnownPrice);
   return account;
 }

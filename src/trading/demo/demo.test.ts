@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { startApp } from '../../app/fixture';
+import { startTestApp } from '../../app/fixture';
 import { diary } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -15,7 +15,7 @@ const OTHER = 'aggregate:ETHUSDT';
 afterEach(() => vi.useRealTimers());
 
 async function opened() {
-  const { app, engine } = await startApp(diary());
+  const { app, engine } = await startTestApp(diary());
   vi.useFakeTimers();
   const leads = vi.spyOn(await import('../../foundation/storage/leader-tab'), 'isLeaderTab');
   const { QZ } = await import('../../foundation/qz');
@@ -95,9 +95,9 @@ test('a waiting order that can no longer be paid for says so when it goes', asyn
 
 test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
   const { app, paper, settings } = await opened();
-  const { watchMarket } = await import('../../app/quotes/watched-markets');
+  const { subscribeToMarket } = await import('../../app/quotes/watched-markets');
   Object.assign(settings ?? {}, { paper: { cash: '700', funded: true, pos: {}, orders: [] } });
-  const closeChart = watchMarket(KEY);
+  const closeChart = subscribeToMarket(KEY);
   for (const key of [KEY, 'tv:NASDAQ:AAPL']) trade(paper.demo(), 'buy', 1, 100, { key });
   paper.watch();
   closeChart();
@@ -107,17 +107,20 @@ test('the demo account is that of the diary as it is now, and its instruments ar
 
 test('nobody trades at a price from before the prices stopped', async () => {
   const { paper, quote } = await opened();
-  const { Desk } = await import('./desk');
+  const { TradingService } = await import('./trading-service');
   const context = { account: paper.demo, key: () => 'x:A', title: () => 'A', price: () => 100 };
-  const desk = new Desk({ ...context, current: () => false });
+  const desk = new TradingService({ ...context, current: () => false });
   quote(50);
-  expect([desk.send({ side: 'buy', qty: 1 }).error, desk.mktOf('x:A'), desk.mktOf(KEY)]).toEqual([
+  expect([desk.send({ side: 'buy', qty: 1 }).error, desk.getTradablePrice('x:A'), desk.getTradablePrice(KEY)]).toEqual([
     'Нет текущей цены',
     null,
     50,
   ]);
   vi.advanceTimersByTime(HOUR);
-  expect([new Desk(context).send({ side: 'buy', qty: 1 }).ok, desk.mktOf(KEY)]).toEqual([true, null]);
+  expect([new TradingService(context).send({ side: 'buy', qty: 1 }).ok, desk.getTradablePrice(KEY)]).toEqual([
+    true,
+    null,
+  ]);
 });
 
 test('who loses all in cross mode on one chart loses the other positions at the same moment', async () => {
@@ -147,14 +150,14 @@ test('before its first quote since the start a position is worth what it was las
 
 test("another instrument's price isn't written in the format of the chart", async () => {
   const { paper } = await opened();
-  const { Desk } = await import('./desk');
-  const desk = new Desk({
+  const { TradingService } = await import('./trading-service');
+  const desk = new TradingService({
     account: paper.demo,
     key: () => 'tv:SBER',
     title: () => '',
     fmt: (p) => `${p.toFixed(2)} ₽`,
   });
-  const texts = ['tv:SBER', 'tv:SAP', KEY].map((key) => desk.fmtOf(key, 0.00001234));
+  const texts = ['tv:SBER', 'tv:SAP', KEY].map((key) => desk.formatPriceOf(key, 0.00001234));
   expect(texts).toEqual(['0.00 ₽', '0,00001234', '0,00001234\u00a0$']);
 });
 
@@ -176,7 +179,7 @@ test.each([
   ['nobody has told its split yet', 'it waits', 98, [], { qty: 0.5, avg: 1000 }, [0, null]],
 ])('when a share costs far less in the morning since %s, %s', async (_, __, price, splits, position, after) => {
   const { app, QZ, paper } = await opened();
-  const { archive } = await import('../../market/archive/device-archive');
+  const { candleArchive } = await import('../../market/archive/device-archive');
   const { candles } = await import('../../market/candles');
   const key = 'tv:NASDAQ:AAPL';
   const quote = (p: number): void => {
@@ -184,8 +187,8 @@ test.each([
     QZ.emit('quotes');
   };
   const store = (n: number, p: number): void => {
-    archive.merge(key, '1D', [[day(n), p, p, p, p, 1]]);
-    Object.assign(archive.series(key, '1D'), { sync: Date.now(), splits: n > 3 ? splits : [] });
+    candleArchive.merge(key, '1D', [[day(n), p, p, p, p, 1]]);
+    Object.assign(candleArchive.series(key, '1D'), { sync: Date.now(), splits: n > 3 ? splits : [] });
   };
   const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
   vi.setSystemTime(day(3, 15));
@@ -213,7 +216,7 @@ test.each([
   const { app, paper, quote } = await opened();
   const { store } = await import('../../foundation/store');
   const { ex } = await import('../../market/ex');
-  const { Desk } = await import('./desk');
+  const { TradingService } = await import('./trading-service');
   const kept = new Map<string, unknown>();
   vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean(kept.set(name, value)));
   vi.mocked(store.loadAux).mockImplementation((name) => (kept.get(name) ?? null) as never);
@@ -223,7 +226,7 @@ test.each([
   quote(97);
   vi.advanceTimersByTime(3 * HOUR);
   delete app.quotes[KEY];
-  const desk = new Desk({ account: paper.demo, key: () => 'aggregate:ETHUSDT', title: () => 'ETH' });
+  const desk = new TradingService({ account: paper.demo, key: () => 'aggregate:ETHUSDT', title: () => 'ETH' });
   await desk.close(KEY, () => {});
   await vi.advanceTimersByTimeAsync(0);
   expect(paper.demo().d.fills.flatMap(({ side, price }) => (side === 'sell' ? [price] : []))).toEqual(closedAt);
@@ -235,13 +238,18 @@ const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.
 
 test('what is only asked for now and then trades at a price asked for after the press, and at none without an answer', async () => {
   const { app, paper } = await opened();
-  const { Desk } = await import('./desk');
+  const { TradingService } = await import('./trading-service');
   const { livePrice } = await import('./prices');
   const { tv } = await import('../../market/shares/tv');
   const key = 'tv:CME:BTC1!';
   Object.assign(app.tvq, told(100));
   const quotes = vi.spyOn(tv, 'quotes').mockResolvedValueOnce(told(110)).mockResolvedValue({});
-  const desk = new Desk({ account: paper.demo, key: () => key, title: () => 'Bitcoin', price: () => livePrice(key) });
+  const desk = new TradingService({
+    account: paper.demo,
+    key: () => key,
+    title: () => 'Bitcoin',
+    price: () => livePrice(key),
+  });
   const buy = (): Promise<void> => desk.trade(key, () => void desk.send({ side: 'buy', type: 'market', qty: 1 }));
   await Promise.all([buy(), buy()]);
   await buy();
@@ -249,11 +257,11 @@ test('what is only asked for now and then trades at a price asked for after the 
   expect(paper.demo().d.fills).toMatchObject([{ price: 110 }]);
 
   // A waiting order that is dragged over the price, too.
-  const { dropOrder } = await import('../chart/bound-orders');
+  const { moveOrderTo } = await import('../chart/bound-orders');
   const { order } = desk.send({ side: 'buy', type: 'limit', qty: 1, price: 90 });
   if (!order) throw new Error('no order');
   quotes.mockResolvedValueOnce(told(120));
-  dropOrder(desk, undefined, order, 115);
+  moveOrderTo(desk, undefined, order, 115);
   await vi.advanceTimersByTimeAsync(0);
   expect([order.price, order.status]).toEqual([115, 'open']);
 });

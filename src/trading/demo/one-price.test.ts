@@ -16,7 +16,7 @@ import type { Candle } from '../../market/types';
 import '../chartTrade';
 import type { OrderType, Side } from '../account/types';
 import { paper } from '../paper';
-import { Desk } from './desk';
+import { TradingService } from './trading-service';
 
 const NOW = Date.UTC(2026, 2, 10, 12);
 /** What the exchanges ask for the same coin, to their average. */
@@ -82,8 +82,8 @@ function earned(now: number): number {
   return money + held * now;
 }
 
-function openDesk(fee = 0, tf = '1m'): Desk {
-  const desk = new Desk(openChart({ tf }).tradeCtx());
+function openDesk(fee = 0, tf = '1m'): TradingService {
+  const desk = new TradingService(openChart({ tf }).tradeCtx());
   paper.demo().fund(1000);
   paper.demo().setFee(fee);
   return desk;
@@ -111,7 +111,7 @@ it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s'
 
 it('the buttons show what is traded at, also between two quotes and over another exchange', async () => {
   const widget = openChart({ fullscreen: true });
-  const desk = new Desk(widget.tradeCtx());
+  const desk = new TradingService(widget.tradeCtx());
   await pass(0);
   quote();
   widget.setTrade(true);
@@ -171,7 +171,12 @@ it('a price that nobody has told for a while is shown, and nobody trades at it',
   await pass(30 * SECOND);
   expect(desk.mkt).toBe(100);
   await pass(10 * SECOND);
-  expect([desk.price, desk.mkt, desk.mktOf(desk.key), desk.sureOf(desk.key)]).toEqual([100, null, null, null]);
+  expect([desk.price, desk.mkt, desk.getTradablePrice(desk.key), desk.getWithdrawalPrice(desk.key)]).toEqual([
+    100,
+    null,
+    null,
+    null,
+  ]);
 });
 
 it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {
@@ -189,7 +194,7 @@ it("another exchange's chart fires no order and changes no price, but says whose
   expect(paper.demo().d.fills).toHaveLength(1);
 });
 
-type Act = (widget: AssetChart, desk: Desk) => unknown;
+type Act = (widget: AssetChart, desk: TradingService) => unknown;
 
 const amount = fc.double({ min: -1, max: 1, noNaN: true });
 const acts: fc.Arbitrary<Act> = fc.oneof(
@@ -222,7 +227,7 @@ const acts: fc.Arbitrary<Act> = fc.oneof(
       const level = (desk.price ?? 0) * (1 + away / 100);
       desk.send({ ...wish, price: level, [away > 0 ? 'tp' : 'sl']: level * (1 + bracket / 100) });
     }),
-  fc.constant((_: AssetChart, { account, key, mkt }: Desk) => account.close(key, mkt)),
+  fc.constant((_: AssetChart, { account, key, mkt }: TradingService) => account.close(key, mkt)),
 );
 
 it('whatever happens and whatever a person does, an account gains by what it holds alone', async () => {
@@ -231,7 +236,7 @@ it('whatever happens and whatever a person does, an account gains by what it hol
     fc.asyncProperty(sequence, async (steps) => {
       tests++;
       openDiary();
-      const desks = [openDesk(0.1), new Desk(openChart().tradeCtx())] as const;
+      const desks = [openDesk(0.1), new TradingService(openChart().tradeCtx())] as const;
       await pass(0);
       quote();
       for (const [second, act] of steps) {

@@ -4,15 +4,15 @@
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
-import { feedOf, isTradingView, YAHOO_FEED } from '../../market/archive/instruments';
+import { getCandleFeed, isTradingView, YAHOO_FEED } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import { ticks } from '../../market/ticks';
 import type { Instrument } from '../../market/types';
-import { splitKey } from './prices';
+import { splitInstrumentKey } from './prices';
 
 function instrumentOf(key: string): Instrument | null {
-  const parts = splitKey(key);
+  const parts = splitInstrumentKey(key);
   return parts && candles.instrument(...parts);
 }
 
@@ -31,7 +31,9 @@ export async function refreshPrice(key: string): Promise<boolean> {
     await app.tick(true);
     return true;
   }
-  const feeds = [...new Set([feedOf(inst) ?? inst.sym, inst.sym])].filter((feed) => !feed.startsWith(YAHOO_FEED));
+  const feeds = [...new Set([getCandleFeed(inst) ?? inst.sym, inst.sym])].filter(
+    (feed) => !feed.startsWith(YAHOO_FEED),
+  );
   const answers = await tv.quotes(feeds);
   Object.assign(app.tvq, answers);
   QZ.emit('quotes');

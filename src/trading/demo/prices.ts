@@ -2,31 +2,31 @@
 import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
-import { runningPrice } from '../../market/ticks/running-price';
+import { getRealTimePrice } from '../../market/ticks/real-time-price';
 import { isPriceOnHold } from './split-guard';
 
-export function splitKey(key: string): [source: string, symbol: string] | null {
+export function splitInstrumentKey(key: string): [source: string, symbol: string] | null {
   const colon = key.indexOf(':');
   return colon > 0 ? [key.slice(0, colon), key.slice(colon + 1)] : null;
 }
 
 /** What everybody was told last. */
-export function lastReportedPrice(key: string): TimedPrice | null {
-  const parts = splitKey(key);
-  return parts && runningPrice(candles.instrument(...parts)).now;
+export function getLastReportedPrice(key: string): TimedPrice | null {
+  const parts = splitInstrumentKey(key);
+  return parts && getRealTimePrice(candles.instrument(...parts)).now;
 }
 
 /** What it says of the demo account's positions; nothing while their units may be others. */
-export function quoteOf(key: string): TimedPrice | null {
-  return isPriceOnHold(key) ? null : lastReportedPrice(key);
+export function getQuoteUnlessOnHold(key: string): TimedPrice | null {
+  return isPriceOnHold(key) ? null : getLastReportedPrice(key);
 }
 
 export function livePrice(key: string): number | null {
-  return quoteOf(key)?.p ?? null;
+  return getQuoteUnlessOnHold(key)?.p ?? null;
 }
 
 /** Has the prices of some instruments move with every trade, as a chart of each would. */
-export class FollowedPrices {
+export class LivePriceSubscriptions {
   private ends = new Map<string, () => void>();
 
   set(keys: readonly string[]): void {
@@ -37,7 +37,7 @@ export class FollowedPrices {
 }
 
 function follow(key: string): () => void {
-  const parts = splitKey(key);
+  const parts = splitInstrumentKey(key);
   const inst = parts && candles.instrument(...parts);
-  return inst && ticks.supports(inst) ? runningPrice(inst).follow(() => {}) : () => {};
+  return inst && ticks.supports(inst) ? getRealTimePrice(inst).subscribeToMoves(() => {}) : () => {};
 }

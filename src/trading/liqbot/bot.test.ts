@@ -5,25 +5,25 @@ import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { toRow } from '../../market/bars/rows';
+import { toCandleRow } from '../../market/bars/candle-rows';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
-import type { Feed } from '../../market/liquidations/types';
+import type { LiquidationFeed } from '../../market/liquidations/types';
 import { ticks } from '../../market/ticks';
 import { liqbot } from '../liqbot';
 import { paper } from '../paper';
 import '../replay';
-import { barsOf, NOW, openChart, openMarket, settle } from '../replay/fixture';
-import type { Bot } from './bot';
+import { createBars, NOW, openChart, mockMarket, settle } from '../replay/fixture';
+import type { LiquidationBot } from './bot';
 
 const SIGNAL_AT = NOW - 3 * DAY;
 
 let widget: AssetChart;
-let bot: Bot;
+let bot: LiquidationBot;
 /** What the server has recorded, and since when. */
 let recorded: { t: number; side: string; usd: number }[];
 let since: number | null;
-let feeds: (Partial<Feed> | Error)[];
+let feeds: (Partial<LiquidationFeed> | Error)[];
 let polls: (string | null)[];
 let tests = 0;
 
@@ -40,10 +40,12 @@ async function request(_: string, path: string): Promise<unknown> {
   return answer;
 }
 
-const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: number) => barsOf(tf, from, to).map(toRow);
+const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: number) =>
+  createBars(tf, from, to).map(toCandleRow);
 
 const set = (changes: object) => Object.assign(liqbot.settings(), changes);
-const event = (id: number, usd: number, side = 'long') => ({ id, at: Date.now(), side, usd }) as Feed['items'][number];
+const event = (id: number, usd: number, side = 'long') =>
+  ({ id, at: Date.now(), side, usd }) as LiquidationFeed['items'][number];
 const quote = (p: number): void => {
   app.quotes[widget.paperKey()] = { p, ts: Date.now() };
   QZ.emit('quotes');
@@ -51,13 +53,13 @@ const quote = (p: number): void => {
 const said = (): string[] => bot.log.map(({ text }) => text.split(':')[0] ?? '').toReversed();
 
 beforeEach(async () => {
-  openMarket({ liqBot: { tf: '1h' } });
+  mockMarket({ liqBot: { tf: '1h' } });
   // Answers about events are shared for a few seconds.
   vi.setSystemTime(NOW + ++tests * 20_000);
   [recorded, since, feeds, polls] = [[{ t: SIGNAL_AT, side: 'long', usd: 5000.7 }], 0, [], []];
   QZ.server = { enabled: () => true, request, avgCandles } as unknown as NonNullable<typeof QZ.server>;
   widget = await openChart('1h');
-  bot = liqbot.open(widget)?.bot as Bot;
+  bot = liqbot.open(widget)?.bot as LiquidationBot;
 });
 
 afterEach(() => {
@@ -113,7 +115,7 @@ describe('on history', () => {
 
   it('covers only the time that was recorded, in pieces that count no candle twice', async () => {
     since = NOW - 9 * DAY;
-    recorded = barsOf('1m', since).map(({ t }) => ({ t, side: 'short', usd: 1 }));
+    recorded = createBars('1m', since).map(({ t }) => ({ t, side: 'short', usd: 1 }));
     const { pts, liq, from } = await liqbot.history(widget, { tf: '1m', days: 10 });
     expect([from, pts.length, liq.length]).toEqual([since, recorded.length, recorded.length]);
     expect(liq.every((one) => one?.s === 1)).toBe(true);
@@ -122,7 +124,7 @@ describe('on history', () => {
   it("takes the chart's own candles when the server's fail, but none with holes", async () => {
     Object.assign(QZ.server ?? {}, { avgCandles: () => Promise.reject(new Error('busy')) });
     expect((await liqbot.history(widget, 7)).pts).toHaveLength(7 * 24 - 1);
-    vi.mocked(candles.range).mockResolvedValue(Object.assign(barsOf('1h'), { partial: true as const }));
+    vi.mocked(candles.range).mockResolvedValue(Object.assign(createBars('1h'), { partial: true as const }));
     await expect(liqbot.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
@@ -136,7 +138,11 @@ describe('on history', () => {
   });
 
   it('a pick stores settings that give the result shown', async () => {
-    recorded = barsOf('1h').map(({ t }, i) => ({ t, side: i % 2 ? 'long' : 'short', usd: 1000.7 + ((i * 37) % 101) }));
+    recorded = createBars('1h').map(({ t }, i) => ({
+      t,
+      side: i % 2 ? 'long' : 'short',
+      usd: 1000.7 + ((i * 37) % 101),
+    }));
     await bot.auto();
     const shown = bot.res;
     await bot.run();

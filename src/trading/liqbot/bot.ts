@@ -6,15 +6,15 @@ import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isTradingView } from '../../market/archive/instruments';
-import { serverOn } from '../../market/asking/own-server';
-import { lengthOf } from '../../market/bars/timeframes';
+import { serverOn } from '../../market/requests/app-server';
+import { getTimeframeLength } from '../../market/bars/timeframes';
 import { backtest } from './engine/backtest';
-import { optimize } from './engine/pick';
+import { optimize } from './engine/optimize';
 import { quantile } from './engine/signal';
-import type { BotHistory, Risk, TestResult } from './engine/types';
+import type { BotHistory, RiskLevel, TestResult } from './engine/types';
 import { history } from './history';
 import { LiveBot } from './live';
-import type { Reporter } from './orders';
+import type { BotReporter } from './orders';
 import { settings } from './settings';
 import { SimulatorBot } from './simulator';
 import { toast } from '../../foundation/ui/toasts';
@@ -22,21 +22,21 @@ import { toast } from '../../foundation/ui/toasts';
 const HISTORY_LASTS = 5 * MINUTE;
 const LOG_LENGTH = 30;
 
-export type Shown = TestResult & Pick<BotHistory, 'from' | 'to' | 'tf'>;
+export type ShownTestResult = TestResult & Pick<BotHistory, 'from' | 'to' | 'tf'>;
 
 /** Why the live bot would wait in vain on this chart. */
 function obstacleOf({ source, state }: AssetChart): string {
   if (!serverOn()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
   if (isTradingView(source.own)) return T('Нет данных о ликвидациях для этой монеты');
-  return lengthOf(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
+  return getTimeframeLength(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
 }
 
-export class Bot implements Reporter {
-  res: Shown | null = null;
+export class LiquidationBot implements BotReporter {
+  res: ShownTestResult | null = null;
   busy = '';
   err = '';
   /** The pick that made the settings and the result. */
-  picked: { risk: Risk; tried: number; fits: number; stats: TestResult['stats'] } | null = null;
+  picked: { risk: RiskLevel; tried: number; fits: number; stats: TestResult['stats'] } | null = null;
   /** Newest first. */
   log: { at: number; text: string }[] = [];
   live: LiveBot | null = null;
@@ -104,7 +104,7 @@ export class Bot implements Reporter {
     if (!this.hasThreshold(loaded)) throw new Error(T('За этот период ликвидаций нет'));
   }
 
-  show(res: Shown | null): void {
+  show(res: ShownTestResult | null): void {
     this.res = res;
     this.widget.chart.draw();
   }

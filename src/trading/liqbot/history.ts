@@ -5,13 +5,13 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isCalendarDay, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { align, type ChartTimeframe, endOf, lengthOf } from '../../market/bars/timeframes';
-import { cut, joinWindows, type Range } from '../../market/bars/windows';
+import { align, type ChartTimeframe, getCandleEnd, getTimeframeLength } from '../../market/bars/timeframes';
+import { cut, fetchCandlesInWindows, type TimeRange } from '../../market/bars/paged-candles';
 import { candles as market } from '../../market/candles';
 import { chartEvents } from '../../market/chartEvents';
 import { ex } from '../../market/ex';
 import type { Candle, Candles, Instrument } from '../../market/types';
-import type { BotHistory, BotSettings, Liquidated } from './engine/types';
+import type { BotHistory, BotSettings, CandleLiquidations } from './engine/types';
 import { num } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -23,7 +23,7 @@ const CANDLES_A_WINDOW = 2000;
 const CANDLES_A_PIECE = 10_000;
 
 /** As much of a chart as a history needs. */
-export interface Charted {
+export interface ChartedInstrument {
   source: { own: Instrument };
   state: { tf: ChartTimeframe };
 }
@@ -34,7 +34,7 @@ export function coinOf({ source: { own } }: Pick<AssetChart, 'source'>): string 
   return ex.baseOf(own.src, own.sym).toUpperCase();
 }
 
-function datesOf({ days, from, to }: Wish, now: number): Range {
+function datesOf({ days, from, to }: Wish, now: number): TimeRange {
   if (days > 0) return { from: now - days * DAY, to: now };
   if (!isCalendarDay(from) || !isCalendarDay(to)) throw new Error(T('Укажите даты начала и конца'));
   const range = { from: dayStartMs(from), to: Math.min(now, dayEndMs(to)) };
@@ -42,9 +42,13 @@ function datesOf({ days, from, to }: Wish, now: number): Range {
   return range;
 }
 
-export function span(widget: Charted, wish: Wish, now = Date.now()): Range & { tf: ChartTimeframe; ms: number } {
+export function span(
+  widget: ChartedInstrument,
+  wish: Wish,
+  now = Date.now(),
+): TimeRange & { tf: ChartTimeframe; ms: number } {
   const tf = wish.tf || widget.state.tf;
-  const ms = lengthOf(tf);
+  const ms = getTimeframeLength(tf);
   if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
   const { from, to } = datesOf(wish, now);
   if (from < now - 366 * DAY) {
@@ -60,30 +64,30 @@ export function span(widget: Charted, wish: Wish, now = Date.now()): Range & { t
   return { tf, from, to, ms };
 }
 
-async function averaged(pair: string, tf: ChartTimeframe, range: Range): Promise<Candles> {
-  const ask = async ({ from, to }: Range): Promise<Candles> => {
+async function averaged(pair: string, tf: ChartTimeframe, range: TimeRange): Promise<Candles> {
+  const ask = async ({ from, to }: TimeRange): Promise<Candles> => {
     const rows = (await QZ.server?.avgCandles(pair, tf, from, to)) ?? [];
     return rows.map(([t, o, h, l, c, v]) => ({ t, o, h, l, c, v })).filter(({ o }) => o > 0);
   };
-  return joinWindows(range, cut(range, CANDLES_A_WINDOW * lengthOf(tf)), 2, ask, () => false);
+  return fetchCandlesInWindows(range, cut(range, CANDLES_A_WINDOW * getTimeframeLength(tf)), 2, ask, () => false);
 }
 
 /** The server's average; where that fails or is short, what the chart itself would show. */
 export async function candles(
-  { source: { own } }: Charted,
+  { source: { own } }: ChartedInstrument,
   tf: ChartTimeframe,
   from: number,
   to: number,
 ): Promise<Candles> {
   const pair = QZ.server?.enabled() && ex.aggregateSymbol(own.src, own.sym);
   const served = pair ? await averaged(pair, tf, { from: align(from, tf), to }).catch(() => []) : [];
-  return served.length >= FEWEST_BARS ? served : market.range(own, tf, from, endOf(align(to - 1, tf), tf));
+  return served.length >= FEWEST_BARS ? served : market.range(own, tf, from, getCandleEnd(align(to - 1, tf), tf));
 }
 
 /** `since`: from when the server has recorded, infinite while it has nothing. Without it a calm can't be told from a gap. */
 async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
-  const ms = lengthOf(tf);
-  const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), endOf(pts.at(-1)?.t ?? 0, tf)) + 1];
+  const ms = getTimeframeLength(tf);
+  const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), getCandleEnd(pts.at(-1)?.t ?? 0, tf)) + 1];
   const wish = { min: 0, tf: Math.min(ms, DAY), scope };
   const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: wish });
   if (series?.state !== 'partial') throw new Error(T('Нет данных о ликвидациях для этой монеты'));
@@ -95,7 +99,7 @@ async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTime
 }
 
 /** Only the time whose liquidations are known: before that, quiet candles would pass for a calm market. */
-export async function history(widget: Charted, asked: Wish | number): Promise<BotHistory> {
+export async function history(widget: ChartedInstrument, asked: Wish | number): Promise<BotHistory> {
   const wish: Wish = typeof asked === 'number' ? { days: asked } : { ...asked };
   const { tf, from, to, ms } = span(widget, wish);
   const loaded = await candles(widget, tf, from, to);
@@ -104,7 +108,7 @@ export async function history(widget: Charted, asked: Wish | number): Promise<Bo
   if (all.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
 
   const scope = wish.scope === 'venue' ? 'venue' : 'all';
-  let liq: Liquidated[] = [];
+  let liq: CandleLiquidations[] = [];
   let since = 0;
   let source = '';
   for (const piece of cut({ from: 0, to: all.length }, CANDLES_A_PIECE)) {

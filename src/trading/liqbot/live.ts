@@ -1,28 +1,28 @@
 /** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
 import { isAutomaticWorkAllowed } from '../../app/automatic-work';
-import { watchMarket } from '../../app/quotes/watched-markets';
+import { subscribeToMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { isTradable } from '../../charts/widgets/asset/running-candle';
+import { isFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
 import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { lengthOf } from '../../market/bars/timeframes';
+import { getTimeframeLength } from '../../market/bars/timeframes';
 import { ex } from '../../market/ex';
 import { liq } from '../../market/liq';
-import type { Feed } from '../../market/liquidations/types';
-import { timing } from '../../views/markets/kit/visit';
+import type { LiquidationFeed } from '../../market/liquidations/types';
+import { getTimingOverride } from '../../views/markets/kit/page-session';
 import { demo } from '../demo/accounts';
-import { quoteOf } from '../demo/prices';
+import { getQuoteUnlessOnHold } from '../demo/prices';
 import { signal } from './engine/signal';
-import { termsOf } from './engine/terms';
+import { getTradingTerms } from './engine/terms';
 import { coinOf } from './history';
-import { dollars, enter, exitPosition, type Reporter } from './orders';
+import { formatDollars, enter, exitPosition, type BotReporter } from './orders';
 import { settings } from './settings';
 
 export class LiveBot {
   /** The line that the panel shows. */
   state = T('Бот ждёт сигнал');
   /** It can't trade: the server doesn't answer or has never recorded a liquidation, or no prices come. */
-  deaf = false;
+  hasNoData = false;
   private recording = false;
   private readonly length: number;
   /** The id of the newest liquidation seen; null before the first answer. */
@@ -37,14 +37,14 @@ export class LiveBot {
 
   constructor(
     private readonly widget: AssetChart,
-    private readonly reporter: Reporter,
+    private readonly reporter: BotReporter,
   ) {
     const { dep, thr, tf } = settings();
-    this.length = lengthOf(tf || widget.state.tf);
+    this.length = getTimeframeLength(tf || widget.state.tf);
     const { src, sym } = widget.source.own;
-    this.unwatch = watchMarket(ex.marketKey(src, sym));
+    this.unwatch = subscribeToMarket(ex.marketKey(src, sym));
     if (!demo().funded()) demo().fund(dep);
-    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: dollars(thr) }));
+    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: formatDollars(thr) }));
     widget.setTrade(true);
     void this.poll();
   }
@@ -67,15 +67,15 @@ export class LiveBot {
       if (!behind && isAutomaticWorkAllowed()) this.act();
     } catch (error) {
       if (this.stopped) return;
-      this.deaf = true;
+      this.hasNoData = true;
       this.state = T('Нет связи с сервером: {e}', { e: errorMessage(error) });
     }
-    this.timer = setTimeout(() => void this.poll(), behind ? 0 : timing('QZ_LIQBOT_MS', 5000));
+    this.timer = setTimeout(() => void this.poll(), behind ? 0 : getTimingOverride('QZ_LIQBOT_MS', 5000));
     this.reporter.draw();
   }
 
   /** What happened before the start doesn't count. Answers whether the server has more at once. */
-  private count({ items, last, more, gap }: Feed): boolean {
+  private count({ items, last, more, gap }: LiquidationFeed): boolean {
     const t = Math.floor(Date.now() / this.length) * this.length;
     if (this.candle.t !== t) this.candle = { t, l: 0, s: 0, fired: false };
     const seen = this.last;
@@ -90,8 +90,8 @@ export class LiveBot {
 
   /** None while quotes have stopped, as they do in a hidden tab: a trade at the price from before a wave would win the wave. */
   private price(): number | null {
-    const quote = quoteOf(this.widget.paperKey());
-    return quote && isTradable(quote.ts) ? quote.p : null;
+    const quote = getQuoteUnlessOnHold(this.widget.paperKey());
+    return quote && isFreshEnoughToTrade(quote.ts) ? quote.p : null;
   }
 
   private act(): void {
@@ -102,18 +102,18 @@ export class LiveBot {
     const cfg = settings();
     const now = Date.now();
     const price = this.price();
-    const due = this.openAt !== null && now - this.openAt >= termsOf(cfg).bars * this.length;
+    const due = this.openAt !== null && now - this.openAt >= getTradingTerms(cfg).bars * this.length;
     if (due && price) exitPosition(account, key, price, now, say);
     if (!account.position(key)) {
       this.openAt = null;
       const side = !candle.fired && signal(candle, cfg);
       if (side && price) {
         candle.fired = true;
-        if (enter(account, widget, side, price, now, cfg, say, termsOf(cfg).deposit).ok) this.openAt = now;
+        if (enter(account, widget, side, price, now, cfg, say, getTradingTerms(cfg).deposit).ok) this.openAt = now;
       }
     }
-    const sums = { l: dollars(candle.l), s: dollars(candle.s), t: dollars(cfg.thr) };
-    this.deaf = !this.recording || !price;
+    const sums = { l: formatDollars(candle.l), s: formatDollars(candle.s), t: formatDollars(cfg.thr) };
+    this.hasNoData = !this.recording || !price;
     if (!this.recording) this.state = T('Нет данных о ликвидациях');
     else this.state = price ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums) : T('Бот ждёт свежую цену');
   }

@@ -2,27 +2,27 @@
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
-import { LEVERAGES, significant, signOf } from '../account/record';
-import type { Result } from '../account/types';
+import { LEVERAGES, roundToSignificantDigits, getSideSign } from '../account/record';
+import type { OrderResult } from '../account/types';
 import { livePrice } from '../demo/prices';
-import { termsOf } from './engine/terms';
+import { getTradingTerms } from './engine/terms';
 import type { BotSettings, Side } from './engine/types';
 import { fmtPrice, fmtQty } from '../../foundation/text/numbers';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 
 type Log = (text: string) => void;
 
 /** Whom a running bot tells. */
-export interface Reporter {
+export interface BotReporter {
   say: Log;
   draw(): void;
 }
 
-export const sideWord = (side: Side): string => (side === 'buy' ? T('лонг') : T('шорт'));
+export const getDirectionWord = (side: Side): string => (side === 'buy' ? T('лонг') : T('шорт'));
 
 /** Dollars with cents where they matter. */
-export function dollars(value: number, sign = false): string {
-  return moneyText(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
+export function formatDollars(value: number, sign = false): string {
+  return formatMoney(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
 }
 
 /** On an account that others trade on, the bot's `purse` bounds what its share is taken of. */
@@ -35,14 +35,14 @@ export function enter(
   settings: Partial<BotSettings>,
   log: Log,
   purse = Infinity,
-): Result {
+): OrderResult {
   const key = widget.paperKey();
-  const { leverage, size, stop, take } = termsOf(settings);
+  const { leverage, size, stop, take } = getTradingTerms(settings);
   const lev = LEVERAGES.findLast((allowed) => allowed <= Math.round(leverage)) ?? 1;
 
   const priceOf = (other: string) => (other === key ? price : livePrice(other));
-  const qty = significant((Math.min(purse, account.free(priceOf)) * size * lev) / price, 6);
-  const level = (away: number): number => away && significant(price * (1 + signOf(side) * away), 10);
+  const qty = roundToSignificantDigits((Math.min(purse, account.free(priceOf)) * size * lev) / price, 6);
+  const level = (away: number): number => away && roundToSignificantDigits(price * (1 + getSideSign(side) * away), 10);
   const title = widget.tradeCtx().title();
   const result = account.place({
     key,
@@ -59,7 +59,7 @@ export function enter(
   });
   log(
     result.ok
-      ? T('Вход: {s} {q} по {p}', { s: sideWord(side), q: fmtQty(qty), p: fmtPrice(price) })
+      ? T('Вход: {s} {q} по {p}', { s: getDirectionWord(side), q: fmtQty(qty), p: fmtPrice(price) })
       : T('Вход не выполнен: {e}', { e: result.error }),
   );
   return result;

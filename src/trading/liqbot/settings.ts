@@ -1,9 +1,9 @@
 /** The liquidation bot's settings: one record in the diary's settings for every panel and chart. */
 import { engine } from '../../diary/engine';
 import { isCalendarDay } from '../../foundation/time/days';
-import { isRecord } from '../../foundation/untrusted';
-import { amountOr, wordOf } from '../bot-forms/stored';
-import { riskOf } from './engine/grid';
+import { isRecord } from '../../foundation/type-guards';
+import { parseAmountOr, parseChoice } from '../bot-forms/parse-settings';
+import { parseRiskLevel } from './engine/parameter-grid';
 import type { BotSettings } from './engine/types';
 
 export const LEVS = [1, 2, 3, 5, 10, 20, 25, 50] as const;
@@ -35,7 +35,7 @@ export const DEFAULTS: Readonly<BotSettings> = {
   to: '',
 };
 
-export const NUMBERS = ['dep', 'lev', 'size', 'thr', 'sl', 'tp', 'bars', 'fee', 'days'] as const;
+export const NUMERIC_SETTINGS = ['dep', 'lev', 'size', 'thr', 'sl', 'tp', 'bars', 'fee', 'days'] as const;
 
 /** The stored record itself; whatever is missing or unreadable in it has become its default. */
 export function settings(): BotSettings {
@@ -44,13 +44,13 @@ export function settings(): BotSettings {
   if (all) all['liqBot'] = stored;
   const sound: BotSettings = {
     ...DEFAULTS,
-    dir: wordOf(stored['dir'], ['long', 'short'], 'both'),
-    logic: wordOf(stored['logic'], ['follow'], 'revert'),
-    risk: riskOf(stored['risk']),
-    mode: wordOf(stored['mode'], ['sim', 'demo'], 'test'),
+    dir: parseChoice(stored['dir'], ['long', 'short'], 'both'),
+    logic: parseChoice(stored['logic'], ['follow'], 'revert'),
+    risk: parseRiskLevel(stored['risk']),
+    mode: parseChoice(stored['mode'], ['sim', 'demo'], 'test'),
     tf: TFS.find(([code]) => code === stored['tf'])?.[0] ?? '',
   };
-  for (const name of NUMBERS) sound[name] = amountOr(stored[name], DEFAULTS[name]);
+  for (const name of NUMERIC_SETTINGS) sound[name] = parseAmountOr(stored[name], DEFAULTS[name]);
   for (const name of ['from', 'to'] as const) if (isCalendarDay(stored[name])) sound[name] = stored[name];
   sound.dep ||= DEFAULTS.dep;
   return Object.assign(stored, sound);

@@ -3,16 +3,16 @@ import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Replay } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
-import { type ChartTimeframe, lengthOf } from '../../market/bars/timeframes';
+import { type ChartTimeframe, getTimeframeLength } from '../../market/bars/timeframes';
 import { signal } from './engine/signal';
-import { termsOf } from './engine/terms';
-import type { BotHistory, Liquidated, Side } from './engine/types';
-import { enter, exitPosition, type Reporter, sideWord } from './orders';
+import { getTradingTerms } from './engine/terms';
+import type { BotHistory, CandleLiquidations, Side } from './engine/types';
+import { enter, exitPosition, type BotReporter, getDirectionWord } from './orders';
 import { settings } from './settings';
 
 export class SimulatorBot {
   private readonly tf: ChartTimeframe;
-  private readonly byOpen: Map<number, Liquidated | undefined>;
+  private readonly byOpen: Map<number, CandleLiquidations | undefined>;
   private replay: Replay | null = null;
   private pending: Side | null = null;
   /** For how many ms of finished bars the bot's own position has stood; null without one. */
@@ -21,7 +21,7 @@ export class SimulatorBot {
   constructor(
     private readonly widget: AssetChart,
     { pts, liq, tf }: BotHistory,
-    private readonly reporter: Reporter,
+    private readonly reporter: BotReporter,
   ) {
     this.tf = tf;
     this.byOpen = new Map(pts.map(({ t }, index) => [t, liq[index]]));
@@ -56,19 +56,19 @@ export class SimulatorBot {
     const account = replay.acct;
     const key = this.widget.paperKey();
     const cfg = settings();
-    const { deposit, leverage, bars } = termsOf(cfg);
+    const { deposit, leverage, bars } = getTradingTerms(cfg);
     if (!account.funded()) {
       account.fund(deposit);
       account.setMargin(Math.floor(leverage), 'isolated');
     }
     if (this.held !== null) {
-      this.held += lengthOf(replay.tf);
-      if (this.held >= bars * lengthOf(this.tf)) exitPosition(account, key, c, t, say);
+      this.held += getTimeframeLength(replay.tf);
+      if (this.held >= bars * getTimeframeLength(this.tf)) exitPosition(account, key, c, t, say);
     }
     if (!account.position(key)) {
       this.held = null;
       this.pending = replay.tf === this.tf ? signal(this.byOpen.get(t), cfg) : null;
-      if (this.pending) say(T('Сигнал: {s} — вход на открытии следующего бара', { s: sideWord(this.pending) }));
+      if (this.pending) say(T('Сигнал: {s} — вход на открытии следующего бара', { s: getDirectionWord(this.pending) }));
     }
     this.reporter.draw();
   }

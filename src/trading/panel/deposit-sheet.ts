@@ -2,19 +2,19 @@
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { positive } from '../account/record';
-import type { Desk } from '../demo/desk';
+import { isPositiveNumber } from '../account/record';
+import type { TradingService } from '../demo/trading-service';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { el } from '../../foundation/ui/elements';
 
-export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
+export function openDepositSheet(desk: TradingService, out: boolean, done: () => void): void {
   const { account, priceOf } = desk;
   const body = el(html`<div class="pp-deposit"></div>`);
   const numbers = new NumberFields(body, draw);
   const sum = numbers.add(null);
-  const v = moneyText(out ? account.free(priceOf) : account.paidIn());
+  const v = formatMoney(out ? account.free(priceOf) : account.paidIn());
   const note = out
     ? T('Свободно для вывода: {v}. Средства под маржей открытых позиций вывести нельзя.', { v })
     : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });
@@ -24,8 +24,8 @@ export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
   }
 
   function move(sheet: Sheet): void {
-    const amount = positive(sum.value) ? sum.value : 0;
-    const { error } = desk.account.deposit(out ? -amount : amount, desk.sureOf);
+    const amount = isPositiveNumber(sum.value) ? sum.value : 0;
+    const { error } = desk.account.deposit(out ? -amount : amount, desk.getWithdrawalPrice);
     if (error) return numbers.refuse(sum, error);
     done();
     sheet.close();

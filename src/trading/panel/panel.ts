@@ -1,22 +1,22 @@
 /** The face of whatever account its host hands it: figures, an order ticket and tables. The rules are the account's. */
 import type { TradeContext } from '../../charts/widgets/asset/types';
-import { onPresses } from '../../charts/widgets/bar';
+import { handleButtonClicks } from '../../charts/widgets/chart-controls';
 import { type NumberField, NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { moneyText } from '../../foundation/text/money';
-import { closePopOf } from '../../foundation/ui/menus/floating';
+import { formatMoney } from '../../foundation/text/money';
+import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { selectOnFocus } from '../../foundation/ui/select-on-focus';
 import { on } from '../account/account-events';
-import { positive } from '../account/record';
-import type { Result, Side } from '../account/types';
-import { Desk } from '../demo/desk';
-import { FollowedPrices } from '../demo/prices';
-import { toastDone, toastOrder } from '../demo/toasts';
-import { depositSheet } from './deposit-sheet';
-import { figures, fundForm, pickers } from './figures';
-import { type Tab, tables } from './tables';
-import { Ticket } from './ticket';
+import { isPositiveNumber } from '../account/record';
+import type { OrderResult, Side } from '../account/types';
+import { TradingService } from '../demo/trading-service';
+import { LivePriceSubscriptions } from '../demo/prices';
+import { toastOnceSaved, toastOrderResult } from '../demo/toasts';
+import { openDepositSheet } from './deposit-sheet';
+import { renderAccountSummary, renderFirstDepositForm, getAccountPickers } from './account-summary';
+import { type TradeTable, renderTradeTables } from './tables';
+import { OrderTicket } from './order-ticket';
 import { saveXlsx } from './workbook';
 import './panel.css';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -34,19 +34,19 @@ export class Panel {
   private readonly life = new AbortController();
   private readonly numbers = new NumberFields(this.root, () => this.refresh());
   private readonly firstDeposit: NumberField = this.numbers.add(null);
-  private readonly desk: Desk;
-  private readonly ticket: Ticket;
+  private readonly desk: TradingService;
+  private readonly ticket: OrderTicket;
   /** A position that is closed here, without its chart, mustn't have an older price than that chart shows elsewhere. */
-  private readonly followed = new FollowedPrices();
-  private tab: Tab = 'positions';
+  private readonly followed = new LivePriceSubscriptions();
+  private tab: TradeTable = 'positions';
 
   constructor(
     private readonly host: HTMLElement,
     private readonly context: TradeContext,
     private readonly options: PanelOptions,
   ) {
-    this.desk = new Desk(context);
-    this.ticket = new Ticket(this.desk, this.numbers);
+    this.desk = new TradingService(context);
+    this.ticket = new OrderTicket(this.desk, this.numbers);
     host.classList.add('paper-panel');
     host.replaceChildren(this.root);
     this.listen();
@@ -59,11 +59,11 @@ export class Panel {
     const unlisten = on((account) => account === desk.account && this.refresh());
     signal.addEventListener('abort', unlisten);
     selectOnFocus(root);
-    onPresses(root, signal, {
+    handleButtonClicks(root, signal, {
       ...this.ticket.presses,
-      pptab: (tab) => (this.tab = tab as Tab),
+      pptab: (tab) => (this.tab = tab as TradeTable),
       ppchip: (sum) => this.offerDeposit(Number(sum)),
-      ppmove: (kind) => depositSheet(desk, kind === 'out', () => this.changed()),
+      ppmove: (kind) => openDepositSheet(desk, kind === 'out', () => this.changed()),
       ppclose: (key) => void this.desk.close(key, () => this.changed()),
       ppcancel: (id) => this.cancel(id),
       ppreset: () => this.reset(),
@@ -77,30 +77,32 @@ export class Panel {
   refresh(): void {
     if (this.life.signal.aborted) return;
     const { desk } = this;
-    const account = desk.account.funded() ? figures(desk) : fundForm(desk.account, this.firstDeposit);
+    const account = desk.account.funded()
+      ? renderAccountSummary(desk)
+      : renderFirstDepositForm(desk.account, this.firstDeposit);
     this.followed.set(desk.account.kind === 'demo' ? desk.account.positions().map(([key]) => key) : []);
     const ticket = this.options.ticket !== false && this.ticket.markup();
-    this.numbers.draw(html`${account}${ticket}${tables(desk, this.tab)}`);
+    this.numbers.draw(html`${account}${ticket}${renderTradeTables(desk, this.tab)}`);
   }
 
   destroy(): void {
     if (this.life.signal.aborted) return;
     this.life.abort();
     this.followed.set([]);
-    closePopOf(this.root);
+    closePopoverAnchoredIn(this.root);
     this.root.remove();
     this.host.classList.remove('paper-panel');
   }
 
   /** The ticket's quantity in pieces, at the price now. */
   qty(): number {
-    return this.ticket.qty(this.desk.deal(this.desk.price));
+    return this.ticket.qty(this.desk.createIntendedTrade(this.desk.price));
   }
 
   /** A market order at once. */
-  quick(side: Side, qty?: number): Result {
-    const result = this.desk.send({ side, type: 'market', qty: positive(qty) ? qty : this.qty() });
-    toastOrder(this.desk.account, result);
+  quick(side: Side, qty?: number): OrderResult {
+    const result = this.desk.send({ side, type: 'market', qty: isPositiveNumber(qty) ? qty : this.qty() });
+    toastOrderResult(this.desk.account, result);
     if (result.ok) this.changed();
     return result;
   }
@@ -133,18 +135,18 @@ export class Panel {
     if (error) return this.numbers.refuse(this.firstDeposit, error);
     this.firstDeposit.set(null);
     this.changed();
-    toastDone(this.desk.account, T('Депозит {v} — можно торговать', { v: moneyText(sum) }), 'ok');
+    toastOnceSaved(this.desk.account, T('Депозит {v} — можно торговать', { v: formatMoney(sum) }), 'ok');
   }
 
   private openPicker(event: Event): void {
     const button = closestTarget(event, '[data-uipick]');
     const name = button?.dataset['uipick'] ?? '';
-    const picker = button && pickers(this.desk.account)[name];
+    const picker = button && getAccountPickers(this.desk.account)[name];
     if (!picker) return;
     event.stopPropagation();
     haptic();
     menu(button, picker.items, picker.value, (value) => {
-      pickers(this.desk.account)[name]?.choose(value);
+      getAccountPickers(this.desk.account)[name]?.choose(value);
       this.changed();
     });
   }
@@ -156,7 +158,7 @@ export class Panel {
 
   private async reset(): Promise<void> {
     const { account } = this.desk;
-    const v = moneyText(account.paidIn());
+    const v = formatMoney(account.paidIn());
     const text = T('Позиции, ордера и сделки будут удалены, баланс снова станет {v}.', { v });
     const sure = await askToConfirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
     // The question was about the account shown then; a replay may have ended meanwhile.

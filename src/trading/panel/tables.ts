@@ -2,21 +2,21 @@
 import { pad } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { moneyText } from '../../foundation/text/money';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { formatMoney } from '../../foundation/text/money';
 import { fmtQty, pct } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
-import { marginOf, resultAt } from '../account/margin';
-import { directionName, kindName, sideName, signed, tone } from '../account/texts';
+import { marginOf, getProfitAtPrice } from '../account/margin';
+import { getDirectionName, getOrderKindName, getSideName, signed, getProfitClass } from '../account/texts';
 import type { Position, Side } from '../account/types';
-import type { Desk } from '../demo/desk';
+import type { TradingService } from '../demo/trading-service';
 import { seg } from '../../foundation/ui/choices';
 
 const FILLS_SHOWN = 100;
 const NONE = '—';
 
-type Column<Row> = readonly [title: string, cell: (row: Row) => Part];
+type Column<Row> = readonly [title: string, cell: (row: Row) => MarkupPart];
 
 /** The labels stand in each cell too: in a narrow panel a row is a small card. */
 function table<Row>(rows: readonly Row[], empty: string, columns: readonly Column<Row>[]): Markup {
@@ -35,74 +35,74 @@ function when({ at }: { at: number }): string {
   return `${fmtDate(isoDate(date), 'short')} ${time}`;
 }
 
-function leverage(lev = 1): Part {
+function leverage(lev = 1): MarkupPart {
   return lev > 1 && html` <span class="badge">${lev}×</span>`;
 }
 
 function toned(text: string, sign: number): Markup {
-  return html`<span class="${tone(sign)}">${text}</span>`;
+  return html`<span class="${getProfitClass(sign)}">${text}</span>`;
 }
 
 function sideOf({ side }: { side: Side }): Markup {
-  return toned(sideName(side), side === 'buy' ? 1 : -1);
+  return toned(getSideName(side), side === 'buy' ? 1 : -1);
 }
 
 function action(attribute: string, value: string, label: string): Markup {
   return html`<button type="button" class="btn sm" data-${attribute}="${value}">${label}</button>`;
 }
 
-function openResult(position: Position, price: number | null): Part {
+function openResult(position: Position, price: number | null): MarkupPart {
   if (!price) return NONE;
-  const [result, margin] = [resultAt(position, price), marginOf(position)];
+  const [result, margin] = [getProfitAtPrice(position, price), marginOf(position)];
   return toned(signed(result) + (margin > 0 ? ` (${pct(result / margin)})` : ''), result);
 }
 
-function positions(desk: Desk): Markup {
-  const { account, fmtOf, priceOf } = desk;
+function positions(desk: TradingService): Markup {
+  const { account, formatPriceOf: fmtOf, priceOf } = desk;
   const rows = account.positions().map(([key, position]) => ({ ...position, key, price: priceOf(key) }));
   const priced = (key: string, price: number | null): string => (price ? fmtOf(key, price) : NONE);
   return table(rows, T('Открытых позиций нет'), [
     [T('Инструмент'), ({ title, key }) => html`<b>${title || key}</b>`],
-    [T('Сторона'), (row) => [toned(directionName(row), Math.sign(row.qty)), leverage(row.lev)]],
+    [T('Сторона'), (row) => [toned(getDirectionName(row), Math.sign(row.qty)), leverage(row.lev)]],
     [T('Размер'), ({ qty }) => fmtQty(Math.abs(qty))],
-    [T('Стоимость'), ({ qty, price, avg }) => moneyText(Math.abs(qty) * (price ?? avg))],
+    [T('Стоимость'), ({ qty, price, avg }) => formatMoney(Math.abs(qty) * (price ?? avg))],
     [T('Цена входа'), ({ key, avg }) => fmtOf(key, avg)],
     [T('Цена'), ({ key, price }) => priced(key, price)],
-    [T('Маржа'), (row) => moneyText(marginOf(row))],
+    [T('Маржа'), (row) => formatMoney(marginOf(row))],
     [T('Ликвидация'), ({ key }) => priced(key, desk.shownLiqPrice(key))],
     [T('П/У (ROE)'), (row) => openResult(row, row.price)],
     ['', ({ key }) => action('ppclose', key, T('Закрыть'))],
   ]);
 }
 
-function orders({ account, fmtOf }: Desk): Markup {
+function orders({ account, formatPriceOf: fmtOf }: TradingService): Markup {
   return table(account.openOrders(), T('Активных ордеров нет'), [
     [T('Время'), when],
     [T('Инструмент'), ({ title }) => html`<b>${title}</b>`],
-    [T('Тип'), ({ role, type }) => kindName(role ?? type)],
+    [T('Тип'), ({ role, type }) => getOrderKindName(role ?? type)],
     [T('Сторона'), sideOf],
     [T('Цена'), ({ key, price }) => fmtOf(key, price ?? 0)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
-    [T('Стоимость'), ({ qty, price }) => moneyText(qty * (price ?? 0))],
+    [T('Стоимость'), ({ qty, price }) => formatMoney(qty * (price ?? 0))],
     ['', ({ id }) => action('ppcancel', id, T('Отменить'))],
   ]);
 }
 
-function fills({ account, fmtOf }: Desk): Markup {
+function fills({ account, formatPriceOf: fmtOf }: TradingService): Markup {
   return table(account.d.fills.slice(0, FILLS_SHOWN), T('Сделок пока нет'), [
     [T('Время'), when],
     [T('Инструмент'), ({ title, lev }) => html`<b>${title}</b>${leverage(lev)}`],
     [T('Сторона'), (fill) => (fill.liq ? toned(T('Ликвидация'), -1) : sideOf(fill))],
-    [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : kindName(type))],
+    [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : getOrderKindName(type))],
     [T('Цена'), ({ key, price }) => fmtOf(key, price)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
-    [T('Сумма'), ({ qty, price }) => moneyText(qty * price)],
-    [T('Комиссия'), ({ fee }) => moneyText(fee)],
+    [T('Сумма'), ({ qty, price }) => formatMoney(qty * price)],
+    [T('Комиссия'), ({ fee }) => formatMoney(fee)],
     [T('Результат'), ({ pnl }) => (pnl ? toned(signed(pnl), pnl) : NONE)],
   ]);
 }
 
-function moves({ account }: Desk): Markup {
+function moves({ account }: TradingService): Markup {
   const names = { out: T('Вывод'), fund: T('Депозит'), in: T('Пополнение') };
   const rows = (account.d.moves ?? []).map(({ at, kind, v }) => ({ at, kind, v: kind === 'out' ? -v : v }));
   return table(rows, T('Движений средств нет'), [
@@ -113,12 +113,12 @@ function moves({ account }: Desk): Markup {
 }
 
 const TABLES = { positions, orders, fills, moves };
-export type Tab = keyof typeof TABLES;
+export type TradeTable = keyof typeof TABLES;
 
-export function tables(desk: Desk, open: Tab): Markup {
+export function renderTradeTables(desk: TradingService, open: TradeTable): Markup {
   const { account } = desk;
   const [traded, moved] = [account.totals().trades, account.d.moves?.length ?? 0];
-  const tabs: [Tab, string, number][] = [
+  const tabs: [TradeTable, string, number][] = [
     ['positions', T('Позиции'), account.positions().length],
     ['orders', T('Открытые ордера'), account.openOrders().length],
     ['fills', T('История сделок'), traded],

@@ -2,7 +2,7 @@
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { html } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { accountName } from '../account/texts';
+import { getAccountName } from '../account/texts';
 import { panel } from './panel';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { $, setText, el } from '../../foundation/ui/elements';
@@ -14,7 +14,7 @@ const opened = new WeakMap<AssetChart, Sheet>();
 export function tradeSheet(widget: AssetChart): void {
   opened.get(widget)?.close();
   const context = widget.tradeCtx();
-  const title = (): string => `${accountName(context.account())} · ${context.title()}`;
+  const title = (): string => `${getAccountName(context.account())} · ${context.title()}`;
   const body = el(html`<div></div>`);
   const shown = panel(body, context, { ticket: !widget.ct });
   const timer = setInterval(() => {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../excel/excel';
-import { foreignRead } from '../../excel/fixture';
+import { readWithOtherProgram } from '../../excel/fixture';
 import { Account } from '../account/account';
 import { funded, KEY, trade } from '../account/fixture';
 import { xlsx } from './workbook';
@@ -8,7 +8,7 @@ import { xlsx } from './workbook';
 afterEach(() => vi.unstubAllEnvs());
 
 async function rowsOf(bytes: Uint8Array<ArrayBuffer>): Promise<Record<string, unknown[][]>> {
-  const { worksheets } = await foreignRead(bytes);
+  const { worksheets } = await readWithOtherProgram(bytes);
   const sheets = worksheets.map((sheet) => [
     sheet.name,
     (sheet.getSheetValues() as unknown[][]).slice(1).map((row) => row.slice(1)),

@@ -6,7 +6,7 @@ import { store } from '../../foundation/store';
 import { dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import type { Account } from '../account/account';
-import type { Fill, MoneyMove, PriceOf } from '../account/types';
+import type { Fill, MoneyMove, GetPrice } from '../account/types';
 import { livePrice } from '../demo/prices';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -79,7 +79,7 @@ function writeTable<Row>(sheet: Sheet, columns: readonly Column<Row>[], newestFi
 }
 
 /** As written. */
-function writeSheets(book: Book, account: Account, priceOf?: PriceOf): void {
+function writeSheets(book: Book, account: Account, priceOf?: GetPrice): void {
   const { fills, moves = [], fee = 0 } = account.d;
   const trades = book.sheet('Сделки');
   writeTable(trades, FILLS, fills);
@@ -114,7 +114,7 @@ function fileName({ kind }: Account): string {
 }
 
 /** The demo account is valued at live prices, a replay's at those of its own moment. */
-export function xlsx(account: Account, replayPrice?: PriceOf): Uint8Array<ArrayBuffer> {
+export function xlsx(account: Account, replayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
   const book = new (writer().Workbook)();
   writeSheets(book, account, account.kind === 'replay' ? replayPrice : livePrice);
   return book.build();
@@ -123,7 +123,7 @@ export function xlsx(account: Account, replayPrice?: PriceOf): Uint8Array<ArrayB
 /** Null after a failure, which has been told. */
 export async function saveXlsx(
   account: Account,
-  replayPrice?: PriceOf,
+  replayPrice?: GetPrice,
 ): Promise<{ ok: boolean; name?: string } | null> {
   try {
     const answer = await store.saveFile(fileName(account), writer().XLSX_TYPE, xlsx(account, replayPrice));

@@ -1,28 +1,28 @@
 /** Past closes from the app's server. */
 import { byTime } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
-import { cut } from '../../market/bars/windows';
-import { type BotTimeframe, TF, timeframeOf } from './timeframes';
-import type { Closes, Series } from './types';
+import { cut } from '../../market/bars/paged-candles';
+import { type BotTimeframe, TF, parseBotTimeframe } from './timeframes';
+import type { ClosesByPair, ValueHistory } from './types';
 
 const PAGE = 4900;
 const LIMIT = 5000;
 const PERIODS_KEPT = 4;
 
 /** By period, the one used last at the end; within it by pair. */
-const memory = new Map<string, Map<string, Series>>();
+const memory = new Map<string, Map<string, ValueHistory>>();
 
 /** A period whose last candle is still open isn't kept. */
-function remembered(tf: BotTimeframe, from: number, to: number): Map<string, Series> {
+function remembered(tf: BotTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;
-  const known = memory.get(name) ?? new Map<string, Series>();
+  const known = memory.get(name) ?? new Map<string, ValueHistory>();
   memory.delete(name);
   if (to + TF[tf].ms < Date.now()) memory.set(name, known);
   for (const old of [...memory.keys()].slice(0, -PERIODS_KEPT)) memory.delete(old);
   return known;
 }
 
-async function load(sym: string, tf: BotTimeframe, from: number, to: number): Promise<Series> {
+async function load(sym: string, tf: BotTimeframe, from: number, to: number): Promise<ValueHistory> {
   const found: { t: number; close: number }[] = [];
   for (const page of cut({ from, to }, PAGE * TF[tf].ms)) {
     const rows = await QZ.server?.candles(sym, tf, page.from, page.to < to ? page.to - 1 : to, LIMIT);
@@ -38,10 +38,10 @@ export async function prices(
   from: number,
   to: number,
   code: string,
-): Promise<{ px: Closes; bad: string[] }> {
-  const tf = timeframeOf(code);
+): Promise<{ px: ClosesByPair; bad: string[] }> {
+  const tf = parseBotTimeframe(code);
   const known = remembered(tf, from, to);
-  const px: Record<string, Series> = Object.create(null);
+  const px: Record<string, ValueHistory> = Object.create(null);
   await Promise.all(
     symbols.map(async (sym) => {
       const closes = known.get(sym) ?? (await load(sym, tf, from, to).catch(() => null));

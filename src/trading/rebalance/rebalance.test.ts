@@ -7,23 +7,23 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
 import { period } from './period';
 import { prices } from './prices';
-import { run, THRESHOLDS } from './run';
-import { conf, fromPortfolio, weighted } from './settings';
+import { run, SWEEP_THRESHOLDS } from './run';
+import { conf, fromPortfolio, createWeightedAsset } from './settings';
 import { simulate } from './simulate';
 import { stats } from './stats';
-import type { Category, Series, Strategy } from './types';
+import type { RebalanceCategory, ValueHistory, RebalanceStrategy } from './types';
 
 /** A Friday. */
 const FIRST = '2026-01-30';
-const cat = (name: string, target: number, ticker = name): Category => ({
+const cat = (name: string, target: number, ticker = name): RebalanceCategory => ({
   name,
   target,
-  assets: [weighted(ticker, 100)],
+  assets: [createWeightedAsset(ticker, 100)],
 });
-const daily = (values: number[]): Series => values.map((value, i) => [dayStartMs(addDays(FIRST, i)), value]);
+const daily = (values: number[]): ValueHistory => values.map((value, i) => [dayStartMs(addDays(FIRST, i)), value]);
 
-function played(changes: Partial<Strategy>, closes: Record<string, number[]>) {
-  const strategy: Strategy = {
+function played(changes: Partial<RebalanceStrategy>, closes: Record<string, number[]>) {
+  const strategy: RebalanceStrategy = {
     cats: [cat('A', 0.5)],
     threshold: 5,
     mode: 'pp',
@@ -145,7 +145,7 @@ describe('the settings', () => {
     Object.assign(doc.categories.find(({ name }) => name === 'BTC') ?? {}, { plan: 0.7 });
     engine.set(doc);
     expect(fromPortfolio().cats).toEqual([
-      { name: 'BTC', target: 0.7, assets: [weighted('BTC', 75), weighted('ETH', 25)] },
+      { name: 'BTC', target: 0.7, assets: [createWeightedAsset('BTC', 75), createWeightedAsset('ETH', 25)] },
     ]);
   });
 
@@ -159,7 +159,7 @@ describe('the settings', () => {
     settings.bot = { cats, fund: 3, capital: '500', fee: {}, tf: 'toString', freq: 'bar', years: 1, to: 5 };
     expect(conf()).toBe(settings.bot);
     expect(conf()).toMatchObject({
-      cats: [{ target: 0.6, assets: [weighted('A', 5)] }],
+      cats: [{ target: 0.6, assets: [createWeightedAsset('A', 5)] }],
       fund: { target: 0.4 },
       capital: 500,
       fee: 0.1,
@@ -201,7 +201,7 @@ describe('a run', () => {
   it('begins with its youngest coin, on the settings as they were at its start', async () => {
     serve({ AUSDT: 0, BUSDT: Date.now() - 100 * DAY });
     const settings = strategy();
-    const running = run(settings, THRESHOLDS.pp);
+    const running = run(settings, SWEEP_THRESHOLDS.pp);
     settings.capital = 50;
     settings.cats.length = 0;
     const pageAnswers = vi.fn<() => void>();

@@ -6,62 +6,76 @@ import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { type Period, period } from './period';
 import { prices } from './prices';
-import { simulate, takingPart } from './simulate';
-import { type Figures, stats } from './stats';
-import { byStep, dayOf, days, momentOf, steps as candleSteps } from './steps';
+import { simulate, getTradedCategories } from './simulate';
+import { type PerformanceStats, stats } from './stats';
+import { mapClosesByStep, getStepDay, days, momentOf, steps as candleSteps } from './simulation-steps';
 import type { BotTimeframe } from './timeframes';
-import type { Closes, RebalanceSettings, Series, Simulation, Step, Strategy, Trade } from './types';
+import type {
+  ClosesByPair,
+  RebalanceSettings,
+  ValueHistory,
+  Simulation,
+  SimulationStep,
+  RebalanceStrategy,
+  RebalanceTrade,
+} from './types';
 
 const BITCOIN = 'BTCUSDT';
 const FEWEST_STEPS = 30;
 
-export const THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 3, 5, 7, 10, 15, 20] } as const;
+export const SWEEP_THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 3, 5, 7, 10, 15, 20] } as const;
 
 export interface RunResult {
   sim: Simulation;
   /** Of the bot, of buying and holding, and of bitcoin. */
-  s: Figures;
-  h: Figures;
-  b: Figures | null;
-  btc: Series | null;
+  s: PerformanceStats;
+  h: PerformanceStats;
+  b: PerformanceStats | null;
+  btc: ValueHistory | null;
   from: number;
   to: number;
   tf: BotTimeframe;
   note: string;
 }
 
-export interface Sweep {
+export interface ThresholdSweep {
   rows: { thr: number; ret: number; dd: number; n: number; best: boolean }[];
-  hold: Figures;
+  hold: PerformanceStats;
 }
 
-export interface Outcome {
+export interface RunOutcome {
   result: RunResult | { err: string };
-  sweep?: Sweep;
+  sweep?: ThresholdSweep;
 }
 
-function ownSymbols({ cats }: Strategy): string[] {
-  return [...new Set(takingPart(cats).flatMap(({ assets }) => assets.map(({ sym }) => sym)))];
+function ownSymbols({ cats }: RebalanceStrategy): string[] {
+  return [...new Set(getTradedCategories(cats).flatMap(({ assets }) => assets.map(({ sym }) => sym)))];
 }
 
-export const symbolsToLoad = (strategy: Strategy): string[] => [...new Set([...ownSymbols(strategy), BITCOIN])];
+export const getSymbolsToLoad = (strategy: RebalanceStrategy): string[] => [
+  ...new Set([...ownSymbols(strategy), BITCOIN]),
+];
 
-export const laterTrades = ({ trades }: Simulation): Trade[] => trades.filter(({ start }) => !start);
+export const getRebalancingTrades = ({ trades }: Simulation): RebalanceTrade[] => trades.filter(({ start }) => !start);
 
-export function laterStartText(day: string): string {
+export function getLaterStartText(day: string): string {
   return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(day) });
 }
 
-function noteOf(px: Closes, symbols: readonly string[], span: Period, day: string): string {
+function noteOf(px: ClosesByPair, symbols: readonly string[], span: Period, day: string): string {
   const youngest = Math.max(...symbols.map((sym) => px[sym]?.[0]?.[0] ?? 0));
   const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: fmtDate(day) });
-  return [youngest > span.from + 7 * DAY && late, span.cut && laterStartText(day)].filter(Boolean).join(' ');
+  return [youngest > span.from + 7 * DAY && late, span.cut && getLaterStartText(day)].filter(Boolean).join(' ');
 }
 
-function bitcoinAlone(closes: ReadonlyMap<Step, number>, steps: readonly Step[], capital: number): Series | null {
+function bitcoinAlone(
+  closes: ReadonlyMap<SimulationStep, number>,
+  steps: readonly SimulationStep[],
+  capital: number,
+): ValueHistory | null {
   const first = closes.get(steps[0] ?? '');
   if (!first) return null;
-  return steps.flatMap((step): Series => {
+  return steps.flatMap((step): ValueHistory => {
     const close = closes.get(step);
     return close ? [[momentOf(step), (capital * close) / first]] : [];
   });
@@ -71,13 +85,19 @@ function bitcoinAlone(closes: ReadonlyMap<Step, number>, steps: readonly Step[],
 async function sweepRows(
   thresholds: readonly number[],
   tried: (threshold: number) => Simulation,
-): Promise<Sweep['rows']> {
-  const rows: Sweep['rows'] = [];
+): Promise<ThresholdSweep['rows']> {
+  const rows: ThresholdSweep['rows'] = [];
   for (const thr of thresholds) {
     await pause();
     const sim = tried(thr);
     const figures = stats(sim.equity);
-    rows.push({ thr, ret: figures?.ret ?? 0, dd: figures?.maxDd ?? 0, n: laterTrades(sim).length, best: false });
+    rows.push({
+      thr,
+      ret: figures?.ret ?? 0,
+      dd: figures?.maxDd ?? 0,
+      n: getRebalancingTrades(sim).length,
+      best: false,
+    });
   }
   const [best] = rows.toSorted((a, b) => b.ret - a.ret);
   if (best) best.best = true;
@@ -85,12 +105,12 @@ async function sweepRows(
 }
 
 /** What is typed into the settings while the prices load is for the next run. */
-export async function run(settings: RebalanceSettings, thresholds?: readonly number[]): Promise<Outcome> {
+export async function run(settings: RebalanceSettings, thresholds?: readonly number[]): Promise<RunOutcome> {
   const strategy = deepCopy(settings);
   const { tf } = strategy;
   const symbols = ownSymbols(strategy);
   const span = period(strategy);
-  const { px, bad } = await prices(symbolsToLoad(strategy), span.from, span.to, tf);
+  const { px, bad } = await prices(getSymbolsToLoad(strategy), span.from, span.to, tf);
   const missing = bad.filter((sym) => symbols.includes(sym)).join(', ');
   if (missing) {
     const err = T('Нет истории цен: {s}. Проверьте тикеры (пары MEXC к USDT) или связь с сервером.', { s: missing });
@@ -109,8 +129,8 @@ export async function run(settings: RebalanceSettings, thresholds?: readonly num
   }
 
   const [first = 0, last = 0] = [steps[0], steps.at(-1)];
-  const btc = bitcoinAlone(byStep(px[BITCOIN], daily), steps, sim.capital);
-  const note = noteOf(px, symbols, span, dayOf(first));
+  const btc = bitcoinAlone(mapClosesByStep(px[BITCOIN], daily), steps, sim.capital);
+  const note = noteOf(px, symbols, span, getStepDay(first));
   const result = { sim, s, h, b: btc && stats(btc), btc, from: momentOf(first), to: momentOf(last), tf, note };
   if (!thresholds) return { result };
   const rows = await sweepRows(thresholds, (threshold) => simulate({ ...strategy, threshold }, px, steps));

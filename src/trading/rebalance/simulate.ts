@@ -1,8 +1,16 @@
 /** Keeping categories at their targets, played on past closes. */
 import { sum } from '../../foundation/lists';
 import { addDays, parseIso } from '../../foundation/time/days';
-import { byStep, dayOf, momentOf } from './steps';
-import type { Category, Closes, Series, Simulation, Step, Strategy, Trade } from './types';
+import { mapClosesByStep, getStepDay, momentOf } from './simulation-steps';
+import type {
+  RebalanceCategory,
+  ClosesByPair,
+  ValueHistory,
+  Simulation,
+  SimulationStep,
+  RebalanceStrategy,
+  RebalanceTrade,
+} from './types';
 
 /** Dollars: no trade is as small as the first, and no category is bought up by as little as the second. */
 const LEAST_TRADE = 0.01;
@@ -14,7 +22,7 @@ interface Holding {
   cat: string;
   /** Of its category. */
   share: number;
-  closes: ReadonlyMap<Step, number>;
+  closes: ReadonlyMap<SimulationStep, number>;
   units: number;
 }
 
@@ -24,27 +32,27 @@ interface Basket {
   holdings: Holding[];
 }
 
-export function takingPart(cats: readonly Category[]): Category[] {
+export function getTradedCategories(cats: readonly RebalanceCategory[]): RebalanceCategory[] {
   return cats.filter(({ target, assets }) => target > 0 && assets.length > 0);
 }
 
 /** A step checks when this differs from that of the step before. */
-function roundOf(step: Step, freq: Strategy['freq']): Step {
+function roundOf(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
   if (freq === 'bar') return step;
-  const day = dayOf(step);
+  const day = getStepDay(step);
   if (freq === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
   return freq === 'M' ? day.slice(0, 7) : day;
 }
 
 class Portfolio {
   fees = 0;
-  readonly trades: Trade[] = [];
+  readonly trades: RebalanceTrade[] = [];
 
   constructor(
     readonly baskets: readonly Basket[],
     public cash: number,
     private readonly rate: number,
-    public step: Step,
+    public step: SimulationStep,
   ) {}
 
   private priceOf({ closes }: Holding): number {
@@ -59,7 +67,7 @@ class Portfolio {
     return this.cash + sum(this.baskets, ({ holdings }) => this.worth(holdings));
   }
 
-  private trade(side: Trade['side'], holding: Holding, amount: number): void {
+  private trade(side: RebalanceTrade['side'], holding: Holding, amount: number): void {
     const price = this.priceOf(holding);
     if (!(price > 0 && amount > LEAST_TRADE)) return;
     const sold = Math.min(holding.units, amount / price);
@@ -70,7 +78,7 @@ class Portfolio {
     this.fees += fee;
     this.trades.push({
       t: momentOf(this.step),
-      d: dayOf(this.step),
+      d: getStepDay(this.step),
       side,
       sym: holding.sym,
       cat: holding.cat,
@@ -90,7 +98,7 @@ class Portfolio {
 }
 
 /** Sales first; then the categories that lag most are served first, from what the fund has above its own target. */
-function rebalance(portfolio: Portfolio, { threshold, mode, fund }: Strategy): void {
+function rebalance(portfolio: Portfolio, { threshold, mode, fund }: RebalanceStrategy): void {
   const band = Math.max(0, threshold / 100);
   const measured = (total: number) =>
     portfolio.baskets.map((basket) => {
@@ -110,13 +118,23 @@ function rebalance(portfolio: Portfolio, { threshold, mode, fund }: Strategy): v
   }
 }
 
-export function simulate(strategy: Strategy, closes: Closes, steps: readonly Step[]): Simulation {
+export function simulate(
+  strategy: RebalanceStrategy,
+  closes: ClosesByPair,
+  steps: readonly SimulationStep[],
+): Simulation {
   const [first = 0] = steps;
   const capital = strategy.capital || 10_000;
-  const baskets = takingPart(strategy.cats).map(({ name, target, assets }) => {
+  const baskets = getTradedCategories(strategy.cats).map(({ name, target, assets }) => {
     const weights = sum(assets, ({ w }) => w) || 1;
     const holdings = assets.map(({ sym, w }) => {
-      return { sym, cat: name, share: w / weights, closes: byStep(closes[sym], typeof first === 'string'), units: 0 };
+      return {
+        sym,
+        cat: name,
+        share: w / weights,
+        closes: mapClosesByStep(closes[sym], typeof first === 'string'),
+        units: 0,
+      };
     });
     return { name, target, holdings };
   });
@@ -127,8 +145,8 @@ export function simulate(strategy: Strategy, closes: Closes, steps: readonly Ste
   const untouched = baskets.flatMap(({ holdings }) => holdings.map((holding) => ({ ...holding })));
   const firstCash = portfolio.cash;
 
-  const equity: Series = [];
-  const hold: Series = [];
+  const equity: ValueHistory = [];
+  const hold: ValueHistory = [];
   let round = roundOf(first, strategy.freq);
   for (const step of steps) {
     const before = round;

@@ -1,11 +1,11 @@
 import { sum } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
-import type { Series } from './types';
+import type { ValueHistory } from './types';
 
 const YEAR = 365 * DAY;
 
 /** Fractions. */
-export interface Figures {
+export interface PerformanceStats {
   ret: number;
   /** A year's return; null for less than a week. */
   cagr: number | null;
@@ -17,7 +17,7 @@ export interface Figures {
 }
 
 /** What a series of values tells; null for fewer than two. */
-export function stats(series: Series): Figures | null {
+export function stats(series: ValueHistory): PerformanceStats | null {
   const [first, ...later] = series;
   if (!first || later.length === 0) return null;
   const returns: number[] = [];

@@ -12,6 +12,6 @@ export const TF = {
 
 export type BotTimeframe = keyof typeof TF;
 
-export function timeframeOf(code: unknown): BotTimeframe {
+export function parseBotTimeframe(code: unknown): BotTimeframe {
   return typeof code === 'string' && Object.hasOwn(TF, code) ? (code as BotTimeframe) : '1D';
 }

@@ -1,6 +1,6 @@
 import type { BotTimeframe } from './timeframes';
 
-export interface Weighted {
+export interface WeightedAsset {
   /** The default exchange's pair against USDT. */
   sym: string;
   ticker: string;
@@ -8,15 +8,15 @@ export interface Weighted {
   w: number;
 }
 
-export interface Category {
+export interface RebalanceCategory {
   name: string;
   /** A fraction of the portfolio. */
   target: number;
-  assets: Weighted[];
+  assets: WeightedAsset[];
 }
 
-export interface Strategy {
-  cats: Category[];
+export interface RebalanceStrategy {
+  cats: RebalanceCategory[];
   /** The cash: sales go there, and purchases leave it its target. */
   fund?: { name: string; target: number };
   /** In "pp" percentage points of the portfolio, in "rel" per cent of the category's own target. */
@@ -29,20 +29,20 @@ export interface Strategy {
   capital: number;
 }
 
-export interface RebalanceSettings extends Required<Strategy> {
+export interface RebalanceSettings extends Required<RebalanceStrategy> {
   tf: BotTimeframe;
   from: string;
   /** Empty: through today. */
   to: string;
 }
 
-export type Series = [moment: number, value: number][];
+export type ValueHistory = [moment: number, value: number][];
 /** By pair, oldest first. */
-export type Closes = Readonly<Record<string, Series | undefined>>;
+export type ClosesByPair = Readonly<Record<string, ValueHistory | undefined>>;
 /** A day, which stands for its close, or the time at which a shorter candle opens. */
-export type Step = string | number;
+export type SimulationStep = string | number;
 
-export interface Trade {
+export interface RebalanceTrade {
   t: number;
   d: string;
   side: 'buy' | 'sell';
@@ -55,10 +55,10 @@ export interface Trade {
 }
 
 export interface Simulation {
-  equity: Series;
+  equity: ValueHistory;
   /** The same first purchases, never touched again. */
-  hold: Series;
-  trades: Trade[];
+  hold: ValueHistory;
+  trades: RebalanceTrade[];
   fees: number;
   final: number;
   holdFinal: number;

@@ -5,11 +5,11 @@ import { state } from '../../app/state';
 /** In the browser's tab alone, and only until the next page has read it. */
 const KEY = 'qz-sim-result';
 
-export function leaveResult(text: string): void {
+export function saveResultForReload(text: string): void {
   attempt('replay', () => sessionStorage.setItem(KEY, text));
 }
 
-export function tellLeftResult(): void {
+export function showResultAfterReload(): void {
   attempt('replay', () => {
     state.firstRunToast ??= sessionStorage.getItem(KEY);
     sessionStorage.removeItem(KEY);

@@ -1,12 +1,12 @@
 /** For tests: a chart over a market whose every minute is known, so that all its timeframes agree. */
 import { vi } from 'vitest';
-import { openDiary, wandering } from '../../charts/indicators/fixture';
+import { openDiary, createWanderingCandles } from '../../charts/indicators/fixture';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { store } from '../../foundation/store';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { noteToasts } from '../../foundation/ui/toasts-fixture';
-import { aggregate, toRow } from '../../market/bars/rows';
+import { captureToasts } from '../../foundation/ui/toasts-fixture';
+import { aggregate, toCandleRow } from '../../market/bars/candle-rows';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
@@ -17,25 +17,27 @@ export const NOW = BEGIN + 10 * DAY;
 
 /** Calm enough for ten days of minutes. */
 const calm = (price: number): number => 100 * (price / 100) ** 0.1;
-const MINUTES = wandering((NOW - BEGIN) / MINUTE).map(({ o, h, l, c }, i) =>
-  toRow({ t: BEGIN + i * MINUTE, o: calm(o), h: calm(h), l: calm(l), c: calm(c), v: 1 }),
+const MINUTES = createWanderingCandles((NOW - BEGIN) / MINUTE).map(({ o, h, l, c }, i) =>
+  toCandleRow({ t: BEGIN + i * MINUTE, o: calm(o), h: calm(h), l: calm(l), c: calm(c), v: 1 }),
 );
 
-export function barsOf(tf: ChartTimeframe, from = 0, to?: number | null): Candle[] {
+export function createBars(tf: ChartTimeframe, from = 0, to?: number | null): Candle[] {
   return aggregate(MINUTES, tf).filter(({ t }) => t >= from && t < (to ?? Infinity));
 }
 
 /** Stops the clock and stands in for the sources; answers the toasts as they come. */
-export function openMarket(settings: Record<string, unknown> = {}): string[] {
+export function mockMarket(settings: Record<string, unknown> = {}): string[] {
   vi.useFakeTimers({ now: NOW });
   openDiary(settings);
-  const toasts = noteToasts();
+  const toasts = captureToasts();
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);
   vi.spyOn(ticks, 'open').mockReturnValue({ close() {}, exchange: () => 'okx' });
   vi.spyOn(candles, 'rangeCached').mockReturnValue([]);
-  vi.spyOn(candles, 'range').mockImplementation(async (_, tf, from, to) => barsOf(tf, from, to));
-  vi.spyOn(candles, 'direct').mockImplementation(async (_, tf, from, to) => (tf === '1s' ? [] : barsOf(tf, from, to)));
+  vi.spyOn(candles, 'range').mockImplementation(async (_, tf, from, to) => createBars(tf, from, to));
+  vi.spyOn(candles, 'direct').mockImplementation(async (_, tf, from, to) =>
+    tf === '1s' ? [] : createBars(tf, from, to),
+  );
   return toasts;
 }
 

@@ -3,11 +3,11 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 
 let focused: AssetChart | null = null;
 
-export function focusKeys(widget: AssetChart): void {
+export function focusReplayKeys(widget: AssetChart): void {
   focused = widget;
 }
 
-export function releaseKeys(widget: AssetChart): void {
+export function releaseReplayKeys(widget: AssetChart): void {
   if (focused === widget) focused = null;
 }
 
@@ -17,7 +17,7 @@ function actionOf({ key, shiftKey }: KeyboardEvent, { chart, replay }: AssetChar
   return key === 'ArrowRight' ? 'step' : key === 'ArrowDown' ? 'play' : null;
 }
 
-export function onReplayKey(event: KeyboardEvent): void {
+export function handleReplayKey(event: KeyboardEvent): void {
   const { target } = event;
   if (!focused?.host.isConnected) return;
   if (target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))) return;

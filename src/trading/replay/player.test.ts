@@ -6,15 +6,15 @@ import { setLiqFocus } from '../../charts/widgets/notes/lines';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
+import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { Candle } from '../../market/types';
 import '../replay';
-import { barsOf, BEGIN, NOW, openChart, openMarket, settle } from './fixture';
-import { type Session, SPEEDS } from './session';
+import { createBars, BEGIN, NOW, openChart, mockMarket, settle } from './fixture';
+import { type ReplaySession, SPEEDS } from './session';
 import { pct } from '../../foundation/text/numbers';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 
 /** The replays start after the hour that opens then. */
 const START = BEGIN + 4 * DAY + 10 * HOUR;
@@ -22,15 +22,15 @@ const START = BEGIN + 4 * DAY + 10 * HOUR;
 let widget: AssetChart;
 let toasts: string[];
 
-const session = (): Session => widget.replay as Session;
+const session = (): ReplaySession => widget.replay as ReplaySession;
 const last = () => widget.chart.points().at(-1);
 const press = (key: string, shiftKey = false) =>
   document.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey }));
 
-const lowAt = ({ t, l }: Candle): number => barsOf('1h', t).find((hour) => hour.l === l)?.t ?? NaN;
+const lowAt = ({ t, l }: Candle): number => createBars('1h', t).find((hour) => hour.l === l)?.t ?? NaN;
 
 async function start(at = START): Promise<void> {
-  widget.replayAt(at, barsOf('1h'));
+  widget.replayAt(at, createBars('1h'));
   widget.tradeAccount().reset(10_000);
   await settle();
 }
@@ -50,17 +50,17 @@ async function turnTo(tf: ChartTimeframe): Promise<void> {
 function expectNoFuture(): void {
   const { moment, tf } = session();
   const shown = [...widget.chart.points()];
-  const forming = endOf(last()?.t ?? 0, tf) > moment ? shown.pop() : undefined;
-  expect(shown.at(-1)).toEqual(barsOf(tf).findLast(({ t }) => endOf(t, tf) <= moment));
+  const forming = getCandleEnd(last()?.t ?? 0, tf) > moment ? shown.pop() : undefined;
+  expect(shown.at(-1)).toEqual(createBars(tf).findLast(({ t }) => getCandleEnd(t, tf) <= moment));
   if (!forming) return;
-  const past = barsOf('1m', forming.t, moment + MINUTE);
+  const past = createBars('1m', forming.t, moment + MINUTE);
   expect(forming.h).toBeLessThanOrEqual(Math.max(...past.map(({ h }) => h)));
   expect(forming.l).toBeGreaterThanOrEqual(Math.min(...past.map(({ l }) => l)));
   expect(forming.c).toBe(widget.tradePrice());
 }
 
 beforeEach(async () => {
-  toasts = openMarket();
+  toasts = mockMarket();
   widget = await openChart('1h');
 });
 
@@ -73,7 +73,7 @@ afterEach(() => {
 it.each([0, 700])('the same orders end alike at every speed, and when stepped, %i ms from the source', async (away) => {
   vi.mocked(candles.direct).mockImplementation(async (_, tf, from, to) => {
     await new Promise((done) => setTimeout(done, away));
-    return tf === '1s' ? [] : barsOf(tf, from, to);
+    return tf === '1s' ? [] : createBars(tf, from, to);
   });
   const outcomes = [];
   for (const speed of [...SPEEDS, null]) {
@@ -122,7 +122,7 @@ describe('another timeframe', () => {
   });
 
   it.each(['4h', '1D', '1W'] as const)('has, after a pause on %s, the price that the minutes had then', async (tf) => {
-    widget.replayAt(BEGIN, barsOf('1h'));
+    widget.replayAt(BEGIN, createBars('1h'));
     for (const played of [170, 450, 380]) {
       await turnTo(tf);
       await playFor(played);
@@ -134,10 +134,10 @@ describe('another timeframe', () => {
 
   it('goes on at the hour that a day has come to where the exchange trades only some of its hours', async () => {
     const day = BEGIN + 5 * DAY;
-    const hours = barsOf('1h', day + 14 * HOUR, day + 21 * HOUR);
+    const hours = createBars('1h', day + 14 * HOUR, day + 21 * HOUR);
     vi.mocked(candles.direct).mockResolvedValue(hours);
     await turnTo('1D');
-    widget.replayAt(day - DAY, barsOf('1D'));
+    widget.replayAt(day - DAY, createBars('1D'));
     await settle();
     await playFor(500);
     const { moment } = session();
@@ -146,7 +146,7 @@ describe('another timeframe', () => {
   });
 
   it('forms the rest of the day from the moment on: what the morning reached fills nothing', async () => {
-    const day = barsOf('1D', BEGIN + DAY).find((one) => lowAt(one) < one.t + 12 * HOUR) as Candle;
+    const day = createBars('1D', BEGIN + DAY).find((one) => lowAt(one) < one.t + 12 * HOUR) as Candle;
     await start(lowAt(day));
     await turnTo('1D');
     const account = widget.tradeAccount();
@@ -164,15 +164,15 @@ describe('another timeframe', () => {
     await turnTo('1W');
     await playFor(2000);
     expect(session().moment).toBe(moment);
-    late.give(barsOf('4h'));
+    late.give(createBars('4h'));
     await playFor(500);
     expect(session().moment).toBeGreaterThan(moment);
   });
 
   it.each([
-    ['begin after the moment', async () => barsOf('1m', NOW - HOUR)],
+    ['begin after the moment', async () => createBars('1m', NOW - HOUR)],
     ['fail', () => Promise.reject(new Error('offline'))],
-    ['have holes', async () => Object.assign(barsOf('1m', START - HOUR, START + DAY), { partial: true as const })],
+    ['have holes', async () => Object.assign(createBars('1m', START - HOUR, START + DAY), { partial: true as const })],
   ])('is refused when its candles %s', async (_, answer) => {
     await start();
     await playFor(500);
@@ -190,7 +190,7 @@ describe('another timeframe', () => {
     widget.replayAction('play');
     await settle(19 * 60 * 100 + 5000);
     const times = widget.chart.points().map(({ t }) => t);
-    expect(times).toEqual(barsOf('1m', times[0]).map(({ t }) => t));
+    expect(times).toEqual(createBars('1m', times[0]).map(({ t }) => t));
     expect([session().playing, toasts]).toEqual([false, ['Симулятор дошёл до последнего бара']]);
   });
 
@@ -206,7 +206,7 @@ describe('another timeframe', () => {
       await turnTo(tf);
       expect([moment, session().moment, widget.tradePrice()]).toEqual([NOW, NOW, price]);
       expect(session().t).toBeGreaterThanOrEqual(t);
-      expect([endOf(last()?.t ?? 0, tf), last()?.c]).toEqual([NOW, price]);
+      expect([getCandleEnd(last()?.t ?? 0, tf), last()?.c]).toEqual([NOW, price]);
     },
   );
 
@@ -219,7 +219,7 @@ describe('another timeframe', () => {
     await settle(60_000);
     const { moment, playing } = session();
     expect([playing, toasts]).toEqual([false, ['Нет данных']]);
-    vi.mocked(candles.range).mockImplementation(async (_, tf, from, to) => barsOf(tf, from, to));
+    vi.mocked(candles.range).mockImplementation(async (_, tf, from, to) => createBars(tf, from, to));
     await playFor(2000);
     expect(session().moment).toBeGreaterThan(moment);
   });
@@ -229,9 +229,9 @@ describe('another timeframe', () => {
     vi.mocked(candles.direct).mockReturnValueOnce(late.answer).mockResolvedValue([]);
     await start();
     await turnTo('4h');
-    late.give(barsOf('1m', START, START + DAY));
+    late.give(createBars('1m', START, START + DAY));
     await settle();
-    expect(session().supply.lowerOf(session().tape.next as Candle)).toBeNull();
+    expect(session().supply.getLowerCandles(session().tape.next as Candle)).toBeNull();
   });
 });
 
@@ -250,14 +250,14 @@ it('a forming bar waits through a pick and a reload, and goes on where it was', 
   await settle();
   expect(last()).toEqual(forming);
   press('ArrowRight', true);
-  expect(last()).toEqual(barsOf('1h', START + HOUR)[0]);
+  expect(last()).toEqual(createBars('1h', START + HOUR)[0]);
 });
 
 it('another exchange is shown only while nothing is open, since its prices would make a gain of the change', async () => {
   await start();
   vi.spyOn(ex, 'price').mockResolvedValue(104);
   vi.mocked(candles.range).mockImplementation(async ({ src }, tf, from, to) =>
-    barsOf(tf, from, to).map((bar) => (src === 'okx' ? { ...bar, o: bar.o + 4, h: bar.h + 4, c: bar.c + 4 } : bar)),
+    createBars(tf, from, to).map((bar) => (src === 'okx' ? { ...bar, o: bar.o + 4, h: bar.h + 4, c: bar.c + 4 } : bar)),
   );
   const account = widget.tradeAccount();
   const key = widget.paperKey();
@@ -278,7 +278,7 @@ it('another exchange is shown only while nothing is open, since its prices would
 
 it('nothing tells how busy a bar will be: its volume is that of the minutes gone by, or unknown', async () => {
   vi.mocked(candles.direct).mockImplementationOnce(async (_, tf, from, to) =>
-    barsOf(tf, from, to).map((bar) => ({ ...bar, v: new Date(bar.t).getUTCMinutes() })),
+    createBars(tf, from, to).map((bar) => ({ ...bar, v: new Date(bar.t).getUTCMinutes() })),
   );
   await start();
   await playFor(300);
@@ -293,7 +293,7 @@ it('nothing tells how busy a bar will be: its volume is that of the minutes gone
 });
 
 it('started over what the device has kept, it goes on to the present once the source has answered', async () => {
-  widget.replayAt(START, barsOf('1h', 0, START + DAY));
+  widget.replayAt(START, createBars('1h', 0, START + DAY));
   widget.load();
   await settle();
   expect([session().tape.all.at(-1)?.t, last()?.t]).toEqual([NOW - HOUR, START]);
@@ -343,9 +343,9 @@ it('the bar tells of the position as soon as there is one, also while the replay
   const account = widget.tradeAccount();
   account.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 2, mkt: session().price() });
   const told = (): string | null | undefined => widget.host.querySelector('.rp-result')?.textContent;
-  expect(told()).toBe(`Лонг 2 · ${moneyText(-account.fees(), 'USD', { sign: true })}`);
+  expect(told()).toBe(`Лонг 2 · ${formatMoney(-account.fees(), 'USD', { sign: true })}`);
   account.close(widget.paperKey(), session().price(), session().t);
-  expect(told()).toBe(moneyText(-account.fees(), 'USD', { sign: true }));
+  expect(told()).toBe(formatMoney(-account.fees(), 'USD', { sign: true }));
 });
 
 it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {
@@ -358,7 +358,7 @@ it('the exit tells the result at the price of the forming bar, and brings the pr
   widget.replayExit();
   await settle();
   expect(toasts).toEqual([
-    `Итог симулятора: ${moneyText(result, 'USD', { sign: true })} (${pct(result / 10_000)}) · сделок: 1`,
+    `Итог симулятора: ${formatMoney(result, 'USD', { sign: true })} (${pct(result / 10_000)}) · сделок: 1`,
   ]);
   expect([widget.replay, last()?.t, widget.host.querySelector('.rp-bar')]).toEqual([null, NOW - HOUR, null]);
 });
@@ -368,7 +368,7 @@ it('the last bar is no start; a new start has the deposit of the old one and non
   const old = widget.tradeAccount();
   old.setMargin(5, 'cross');
   old.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 1, mkt: 100 });
-  widget.replayAt(NOW, barsOf('1h'));
+  widget.replayAt(NOW, createBars('1h'));
   expect([widget.tradeAccount(), widget.chart.picking]).toEqual([old, expect.anything()]);
   widget.replayAction('rand');
   expect(widget.tradeAccount().d).toMatchObject({ cash: 10_000, lev: 5, mode: 'cross', fills: [] });

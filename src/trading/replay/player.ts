@@ -1,23 +1,23 @@
 /** What a chart does about replays: the pick of a bar, the start, the exit, and who is told. */
-import { toolSeen, toolTry } from '../../app/pages/gates';
-import { indexOfMoment } from '../../charts/model/points';
+import { toolSeen, toolTry } from '../../app/pages/feature-access';
+import { findIndexAtTime } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import type { Guest, ReplayPlayer } from '../../charts/widgets/asset/types';
-import { ICON_REPLAY, onPresses, toolButton } from '../../charts/widgets/bar';
+import type { AssetChartExtension, ReplayPlayer } from '../../charts/widgets/asset/types';
+import { ICON_REPLAY, handleButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
 import { on } from '../account/account-events';
 import { session as newAccount } from '../demo/accounts';
-import { leaveResult } from './after-reload';
-import { ReplayBar, speedMenu } from './bar';
-import { focusKeys, releaseKeys } from './keys';
-import { Session, toastFill } from './session';
-import { copyBar, Tape } from './tape';
+import { saveResultForReload } from './after-reload';
+import { ReplayBar, openSpeedMenu } from './replay-bar';
+import { focusReplayKeys, releaseReplayKeys } from './keys';
+import { ReplaySession, toastReplayFill } from './session';
+import { copyBar, ReplayTape } from './tape';
 import { $, haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { pct } from '../../foundation/text/numbers';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 
 const FEWEST_BARS = 5;
 const FIRST_SPEED = 1000;
@@ -33,17 +33,17 @@ function accountAfter(old: Account | undefined): Account {
 type Figures = Record<'v' | 'p' | 'n', string | number>;
 
 /** Null before the first trade. */
-function resultOf(session: Session | null): { won: boolean; text: string; figures: Figures } | null {
+function resultOf(session: ReplaySession | null): { won: boolean; text: string; figures: Figures } | null {
   const trades = session?.acct.totals().trades;
   if (!session || !trades) return null;
   const { pnl, pnlPct } = session.acct.summary(() => session.price());
-  const figures = { v: moneyText(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
+  const figures = { v: formatMoney(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
   return { won: pnl >= 0, text: T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), figures };
 }
 
-export class Player implements ReplayPlayer, Guest {
-  readonly buttons: Guest['buttons'];
-  private session: Session | null = null;
+export class Player implements ReplayPlayer, AssetChartExtension {
+  readonly buttons: AssetChartExtension['buttons'];
+  private session: ReplaySession | null = null;
   private bar: ReplayBar | null = null;
   /** What the trading window and the host were last told of. */
   private told = { replaying: false, state: '' };
@@ -54,8 +54,8 @@ export class Player implements ReplayPlayer, Guest {
     const { signal } = this.life;
     widget.player = this;
     if (opts.fullscreen && toolSeen('sim'))
-      this.buttons = toolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
-    onPresses(host, signal, {
+      this.buttons = renderChartToolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
+    handleButtonClicks(host, signal, {
       areplay: () => {
         haptic();
         if (this.active) this.exit();
@@ -65,12 +65,13 @@ export class Player implements ReplayPlayer, Guest {
         haptic();
         this.action(action);
       },
-      rpspeed: (_, button) => this.session && speedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
+      rpspeed: (_, button) =>
+        this.session && openSpeedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
     });
-    host.addEventListener('pointerdown', () => this.active && focusKeys(widget), { signal, capture: true });
+    host.addEventListener('pointerdown', () => this.active && focusReplayKeys(widget), { signal, capture: true });
     const leave = (): void => {
       const result = resultOf(this.session);
-      if (result) leaveResult(result.text);
+      if (result) saveResultForReload(result.text);
     };
     addEventListener('pagehide', leave, { signal });
     // Its bar tells the position, also while nothing plays.
@@ -85,7 +86,7 @@ export class Player implements ReplayPlayer, Guest {
   start(): void {
     if (this.widget.chart.dead) return;
     if (this.widget.chart.points().length < FEWEST_BARS) return void toast(T('Нет данных'), 'err');
-    focusKeys(this.widget);
+    focusReplayKeys(this.widget);
     this.pick();
   }
 
@@ -104,19 +105,19 @@ export class Player implements ReplayPlayer, Guest {
 
   at(moment: number, bars: readonly Candle[]): void {
     const { widget, session: old } = this;
-    const idx = Math.max(0, indexOfMoment(bars, moment));
+    const idx = Math.max(0, findIndexAtTime(bars, moment));
     if (idx >= bars.length - 1) {
       toast(T('После этого бара нет истории — выберите бар левее'), 'err');
       return this.pick();
     }
     // While other candles are on their way, those shown are still the old replay's.
     const readAt = old?.tape.readAt ?? Date.now();
-    const tape = new Tape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf, readAt);
+    const tape = new ReplayTape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf, readAt);
     const loadedTo = old?.supply.loadedTo ?? Infinity;
     if (old) tape.addNewer(old.tape.all, readAt);
     old?.end();
     widget.chart.cancelPick();
-    widget.replay = this.session = new Session(
+    widget.replay = this.session = new ReplaySession(
       widget,
       tape,
       accountAfter(old?.acct),
@@ -124,7 +125,7 @@ export class Player implements ReplayPlayer, Guest {
       loadedTo,
     );
     widget.pauseFeeds();
-    focusKeys(widget);
+    focusReplayKeys(widget);
     this.session.show();
     if (old) widget.ct?.fresh();
   }
@@ -135,9 +136,9 @@ export class Player implements ReplayPlayer, Guest {
     if (bar && bars.length >= FEWEST_BARS) this.at(bar.t, bars);
   }
 
-  private flat(session: Session): void {
+  private flat(session: ReplaySession): void {
     const fill = session.acct.close(this.widget.paperKey(), session.price(), session.t);
-    if (fill) toastFill(fill);
+    if (fill) toastReplayFill(fill);
     else toast(T('Открытых позиций нет'));
   }
 
@@ -167,7 +168,7 @@ export class Player implements ReplayPlayer, Guest {
     if (result) toast(result.text, result.won ? 'ok' : '', 7000);
     this.session?.end();
     this.widget.replay = this.session = null;
-    releaseKeys(this.widget);
+    releaseReplayKeys(this.widget);
   }
 
   exit(): void {

@@ -1,20 +1,20 @@
 /** One replay on one chart: its tape, its account, and the loop that plays the one to the other. */
 import { attempt } from '../../app/attempt';
-import { fmtCrossTime } from '../../charts/model/time-texts';
+import { fmtCrossTime } from '../../charts/model/time-labels';
 import type { Candle, ViewOptions } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import type { Venue } from '../../charts/widgets/asset/source';
+import type { ExchangeListing } from '../../charts/widgets/asset/price-source';
 import type { Replay } from '../../charts/widgets/asset/types';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { type ChartTimeframe, endOf, lengthOf } from '../../market/bars/timeframes';
+import { type ChartTimeframe, getCandleEnd, getTimeframeLength } from '../../market/bars/timeframes';
 import type { Account } from '../account/account';
 import { fillText } from '../account/texts';
 import type { Fill } from '../account/types';
-import { Supply } from './supply';
-import { copyBar, type Move, type Tape } from './tape';
-import { walkPrice } from './walk-price';
+import { ReplayDataLoader } from './data-loader';
+import { copyBar, type OnPriceMove, type ReplayTape } from './tape';
+import { tickAlongPriceMove } from './walk-price';
 import { toast } from '../../foundation/ui/toasts';
 
 /** Play time of one bar, in ms. */
@@ -25,14 +25,14 @@ const PLAYING_LIVE_MS = 30;
 const WAIT_MS = 400;
 const HOST_TOLD_EVERY = 250;
 
-export function toastFill(fill: Fill): void {
+export function toastReplayFill(fill: Fill): void {
   toast(fillText(fill), fill.pnl > 0 ? 'ok' : fill.liq ? 'err' : '', 3000);
 }
 
-export class Session implements Replay {
+export class ReplaySession implements Replay {
   playing = false;
-  supply: Supply;
-  private venue: Venue | null;
+  supply: ReplayDataLoader;
+  private venue: ExchangeListing | null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Bars that are still to be finished at once. */
   private steps = 0;
@@ -41,7 +41,7 @@ export class Session implements Replay {
 
   constructor(
     private readonly widget: AssetChart,
-    readonly tape: Tape,
+    readonly tape: ReplayTape,
     readonly acct: Account,
     public speed: number,
     loadedTo: number,
@@ -68,8 +68,8 @@ export class Session implements Replay {
     return this.tape.price;
   }
 
-  private newSupply(loadedTo: number): Supply {
-    const supply = new Supply(this.tape, this.widget.inst, loadedTo, () => {
+  private newSupply(loadedTo: number): ReplayDataLoader {
+    const supply = new ReplayDataLoader(this.tape, this.widget.inst, loadedTo, () => {
       this.widget.footSource();
       if (this.steps > 0) this.walk();
     });
@@ -78,7 +78,7 @@ export class Session implements Replay {
   }
 
   private clock(): { tfMs: number; intraday: boolean; seconds: boolean } {
-    const tfMs = lengthOf(this.tf);
+    const tfMs = getTimeframeLength(this.tf);
     return { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
   }
 
@@ -106,7 +106,7 @@ export class Session implements Replay {
 
   private markForming(): void {
     const { data, picking } = this.widget.chart;
-    const until = endOf(this.tape.all.at(-1)?.t ?? 0, this.tf);
+    const until = getCandleEnd(this.tape.all.at(-1)?.t ?? 0, this.tf);
     if (data) data.playback = { forming: (!picking && this.tape.anim?.bar.t) || null, until };
   }
 
@@ -124,7 +124,7 @@ export class Session implements Replay {
     if (!sameMarket && this.acct.positions().length + this.acct.openOrders().length > 0)
       return this.turnBack(T('Сначала закройте позицию и отмените ордера'));
     if (this.playing && tape.anim) this.form('rest');
-    if (!tape.recut(candles, widget.state.tf, Date.now())) return this.turnBack();
+    if (!tape.switchTimeframe(candles, widget.state.tf, Date.now())) return this.turnBack();
     this.supply.drop();
     this.venue = widget.source.venue;
     this.supply = this.newSupply(loadedTo);
@@ -139,9 +139,9 @@ export class Session implements Replay {
     widget.opts.onReplay?.(widget);
   }
 
-  private readonly move: Move = (from, to, t) => {
-    const fills = walkPrice(this.acct, this.widget.paperKey(), from, to, t);
-    for (const fill of fills) toastFill(fill);
+  private readonly move: OnPriceMove = (from, to, t) => {
+    const fills = tickAlongPriceMove(this.acct, this.widget.paperKey(), from, to, t);
+    for (const fill of fills) toastReplayFill(fill);
     for (const text of fills.unpaid ?? []) toast(text, 'err', 3000);
   };
 
@@ -149,7 +149,7 @@ export class Session implements Replay {
   private settled(): boolean {
     const { anim } = this.tape;
     // Of a bar that was entered midway, only the lower candles tell which extremes are past and must fill nothing.
-    return anim !== null && (anim.k > 0 || !this.supply.awaits(anim.whole, anim.since > anim.whole.t));
+    return anim !== null && (anim.k > 0 || !this.supply.isWaitingForLower(anim.whole, anim.since > anim.whole.t));
   }
 
   /** Opens the next bar unless one is forming. False when nothing can move yet; where no bar will come, the play ends. */
@@ -183,7 +183,7 @@ export class Session implements Replay {
     const { tape, widget } = this;
     const { next } = tape;
     if (!next) return;
-    const tick = (): void => tape.advance(this.supply.lowerOf(next), this.speed, this.move);
+    const tick = (): void => tape.advance(this.supply.getLowerCandles(next), this.speed, this.move);
     if (way === 'rest') tape.rest(this.move);
     else tick();
     if (way === 'whole') while (tape.anim) tick();

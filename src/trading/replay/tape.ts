@@ -1,8 +1,8 @@
 /** History and the place in it that a replay has come to. It knows no chart, clock or account. */
-import { countBefore } from '../../charts/model/points';
+import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
-import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
-import { barPath, barTicks, type Tick } from './path';
+import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
+import { barPath, barTicks, type PathTick } from './bar-path';
 
 /** Of play time. */
 const TICK_MS = 45;
@@ -22,14 +22,14 @@ interface Forming {
   /** The lower candles of the whole bar, and those that the path runs along; none for one that is made up. */
   lower: readonly Candle[];
   along: readonly Candle[];
-  ticks: Tick[];
+  ticks: PathTick[];
   /** How many of the ticks are done, and the last price of the path that is. */
   k: number;
   at: number;
 }
 
 /** The price has gone from one to the other; `t` is a time for what that filled. */
-export type Move = (from: number, to: number, t: number) => void;
+export type OnPriceMove = (from: number, to: number, t: number) => void;
 
 export function copyBar({ t, o, h, l, c, v }: Candle): Candle {
   return { t, o, h, l, c, v: v ?? null };
@@ -61,7 +61,7 @@ function timeAt({ path, along, since }: Forming, index: number, barEnd: number, 
   return Math.min(end, lower.t + lengthOfOne(along, barEnd) * Math.min(1, (index - k * CORNERS) / (CORNERS - 1)));
 }
 
-export class Tape {
+export class ReplayTape {
   anim: Forming | null = null;
   /** When the last bar shown opened; a longer timeframe doesn't set it back. */
   t: number;
@@ -77,7 +77,7 @@ export class Tape {
     public readAt: number,
   ) {
     this.t = all[idx]?.t ?? 0;
-    this.moment = endOf(this.t, tf);
+    this.moment = getCandleEnd(this.t, tf);
     this.price = all[idx]?.c ?? 0;
   }
 
@@ -92,7 +92,7 @@ export class Tape {
 
   /** Takes those that lie before its first bar. */
   addOlder(bars: readonly Candle[]): void {
-    const older = bars.slice(0, countBefore(bars, this.all[0]?.t ?? 0));
+    const older = bars.slice(0, countPointsBefore(bars, this.all[0]?.t ?? 0));
     this.all = [...older.map(copyBar), ...this.all];
     this.idx += older.length;
   }
@@ -110,7 +110,7 @@ export class Tape {
   }
 
   /** A market may have jumped since the last close: the open is a move of its own, without a way there. */
-  open(whole: Candle, move: Move): void {
+  open(whole: Candle, move: OnPriceMove): void {
     const { t, o, v } = whole;
     this.anim = {
       whole,
@@ -132,7 +132,7 @@ export class Tape {
   /** What is left of a bar that was partly played: to its close, by the extremes that are still to come. */
   private restOf({ whole, bar, since }: Forming, lower: readonly Candle[] | null): number[] {
     const rest = { t: since, o: bar.c, c: whole.c, h: Math.max(bar.c, whole.c), l: Math.min(bar.c, whole.c) };
-    const played = countBefore(lower ?? [], since);
+    const played = countPointsBefore(lower ?? [], since);
     const ahead = lower?.slice(played);
     for (const one of lower?.slice(0, Math.max(0, played - 1)) ?? []) widen(bar, one);
     for (const one of ahead ?? []) widen(rest, { h: Math.min(one.h, whole.h), l: Math.max(one.l, whole.l) });
@@ -144,7 +144,7 @@ export class Tape {
    * Goes on to the close of the lower candle that runs. Only there do all timeframes have this price at this moment:
    * whoever stopped at an extreme and turned to minutes would see where the price goes back to.
    */
-  rest(move: Move): void {
+  rest(move: OnPriceMove): void {
     const { anim } = this;
     if (!anim || anim.at === 0 || anim.along.length < 2) return;
     this.follow(anim, Math.min(anim.path.length - 1, anim.at + CORNERS - 1 - (anim.at % CORNERS)), move);
@@ -154,22 +154,22 @@ export class Tape {
    * One tick of the forming bar. The speed only cuts the path into ticks: every price of it
    * is told, and at the same time of the history.
    */
-  advance(lower: readonly Candle[] | null, speed: number, move: Move): void {
+  advance(lower: readonly Candle[] | null, speed: number, move: OnPriceMove): void {
     const { anim } = this;
     if (!anim) return;
     const { whole, since } = anim;
     if (anim.path.length === 0) {
       anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
       anim.lower = lower ?? [];
-      anim.along = anim.lower.slice(countBefore(anim.lower, since));
+      anim.along = anim.lower.slice(countPointsBefore(anim.lower, since));
       anim.ticks = barTicks(anim.path, Math.max(2, Math.round(speed / TICK_MS)));
     }
     this.follow(anim, anim.ticks[anim.k++]?.last ?? 0, move);
   }
 
-  private follow(anim: Forming, last: number, move: Move): void {
+  private follow(anim: Forming, last: number, move: OnPriceMove): void {
     const { whole, bar, since } = anim;
-    const barEnd = endOf(whole.t, this.tf);
+    const barEnd = getCandleEnd(whole.t, this.tf);
     const end = Math.max(since, Math.min(barEnd, this.readAt));
     for (let index = anim.at + 1; index <= last; index++) {
       const [from, to] = [this.price, anim.path[index] ?? this.price];
@@ -190,20 +190,20 @@ export class Tape {
   }
 
   /** The same moment and price among other candles; false, and nothing changes, when they don't reach back to it. */
-  recut(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
+  switchTimeframe(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
     const { moment, price } = this;
-    const begun = countBefore(bars, moment);
+    const begun = countPointsBefore(bars, moment);
     const latest = bars[begun - 1];
     if (!latest) return false;
     const seen = this.shown();
     const seenTf = this.tf;
-    const ended = endOf(latest.t, tf) <= moment;
+    const ended = getCandleEnd(latest.t, tf) <= moment;
     Object.assign(this, { all: bars.map(copyBar), idx: begun - (ended ? 1 : 2), tf, readAt, anim: null });
     this.t = Math.max(this.t, latest.t);
     if (ended) return true;
 
     const { t, o } = latest;
-    const inside = seen.filter((one) => one.t >= t && endOf(one.t, seenTf) <= endOf(t, tf));
+    const inside = seen.filter((one) => one.t >= t && getCandleEnd(one.t, seenTf) <= getCandleEnd(t, tf));
     const bar = {
       t,
       o,

@@ -5,7 +5,7 @@ import type { Fills } from '../account/types';
  * Takes an account from one price to the next without a jump: it is ticked at every order and at the liquidation price
  * as the way meets them, also at those that a fill on the way has just made.
  */
-export function walkPrice(account: Account, key: string, from: number, to: number, t: number): Fills {
+export function tickAlongPriceMove(account: Account, key: string, from: number, to: number, t: number): Fills {
   const fills: Fills = [];
   const tick = (price: number): boolean => {
     const made = account.tick(key, price, price, price, t);

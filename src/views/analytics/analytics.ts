@@ -1,8 +1,8 @@
 /** The analytics: cards over the portfolio's history, each with a period of its own, in the person's order. */
 import { attempt } from '../../app/attempt';
-import { rerender } from '../../app/pages/go';
+import { rerender } from '../../app/pages/navigation';
 import { views } from '../../app/views';
-import { onPresses, partOf } from '../../charts/widgets/bar';
+import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -12,11 +12,11 @@ import { isOlderThan } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
 import { configure } from './frame/configure';
 import { startDrag } from './frame/drag';
-import { keepOrder, shownCards, swapInOrder } from './frame/order';
-import { ctx, Slot } from './frame/slot';
-import type { Context } from './parts/card';
+import { saveCardOrder, getVisibleCards, swapCards } from './frame/order';
+import { ctx, CardSlot } from './frame/card-slot';
+import type { AnalyticsData } from './parts/card';
 import './analytics.css';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import { $$, haptic } from '../../foundation/ui/elements';
 
 /** So many cards stand when the screen shows; the others follow one by one. */
@@ -28,8 +28,8 @@ const REFRESH_EVERY = 30 * SECOND;
 interface Shown {
   host: HTMLElement;
   list: HTMLElement;
-  slots: Slot[];
-  context: Context;
+  slots: CardSlot[];
+  context: AnalyticsData;
   life: AbortController;
   lastBuild: number;
   /** Days were closed that the cards don't know. */
@@ -45,17 +45,17 @@ function rebuildCard(id: string): void {
   shown?.slots.find(({ card }) => card.id === id)?.fill(ctx());
 }
 
-function slotOf(inside: Element | null): Slot | undefined {
+function slotOf(inside: Element | null): CardSlot | undefined {
   return shown?.slots.find(({ el }) => el.contains(inside));
 }
 
 /** One card that throws doesn't stop the others. */
-function eachSlot(step: (slot: Slot) => unknown): void {
+function eachSlot(step: (slot: CardSlot) => unknown): void {
   for (const slot of shown?.slots ?? []) attempt(slot.card.id, () => step(slot));
 }
 
 function buildNext(screen: Shown, count: number): void {
-  const waiting = screen.slots.filter(({ begun }) => !begun);
+  const waiting = screen.slots.filter(({ isFillRequested: begun }) => !begun);
   for (const slot of waiting.slice(0, count)) slot.fill(screen.context);
   if (waiting.length > count) screen.next = setTimeout(() => buildNext(screen, 1), NEXT_IN);
 }
@@ -83,7 +83,7 @@ function moveCard(arrow: Element, up: boolean): void {
   const slot = slotOf(arrow);
   const other = slot && slotOf(up ? slot.el.previousElementSibling : slot.el.nextElementSibling);
   if (!slot || !other) return;
-  swapInOrder(slot.card.id, other.card.id);
+  swapCards(slot.card.id, other.card.id);
   if (up) slot.el.after(other.el);
   else slot.el.before(other.el);
   if (shown) markEnds(shown.list);
@@ -100,7 +100,7 @@ function pickUp(screen: Shown, press: PointerEvent): void {
     view: screen.host,
     dropped() {
       screen.dragging = undefined;
-      keepOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
+      saveCardOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
       markEnds(screen.list);
       redraw();
     },
@@ -113,8 +113,8 @@ function render(host: HTMLElement): void {
     html`<div class="an-cards"></div>
       <button type="button" class="btn sm an-configure" data-configure>${icon('layers')}${T('Порядок и скрытые графики')}</button>`,
   );
-  const list = partOf(host, '.an-cards');
-  const slots = shownCards().map((card) => new Slot(card, () => rebuildCard(card.id)));
+  const list = requireElement(host, '.an-cards');
+  const slots = getVisibleCards().map((card) => new CardSlot(card, () => rebuildCard(card.id)));
   list.append(...slots.map(({ el }) => el));
   markEnds(list);
   const screen: Shown = { host, list, slots, context: ctx(), life: new AbortController(), lastBuild: Date.now() };
@@ -122,7 +122,7 @@ function render(host: HTMLElement): void {
   const unwatch = QZ.on('days:closed', () => (screen.outdated = true));
   screen.life.signal.addEventListener('abort', unwatch);
   host.addEventListener('pointerdown', (press) => pickUp(screen, press));
-  onPresses(host, screen.life.signal, {
+  handleButtonClicks(host, screen.life.signal, {
     configure: () => configure(rerender),
     help: (_, button) => slotOf(button)?.help(),
     fullscreen: (_, button) => slotOf(button)?.built.fullscreen?.(),

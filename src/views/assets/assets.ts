@@ -3,31 +3,31 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/rows';
+import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
-import { putSplitIn, splitNote } from '../../forms/asset-sheet/split-note';
-import { isLocked, whyLocked } from '../../forms/manual-entry';
+import { recordMissedSplit, renderSplitNotice } from '../../forms/asset-sheet/split-note';
+import { isLocked, getLockReason } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
-import { realColor, swatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { shownSign, pct } from '../../foundation/text/numbers';
-import { emptyState } from '../../foundation/ui/empty';
-import { byCategory, matching } from './find';
-import { sortByFigures } from './sort';
+import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
+import { emptyState } from '../../foundation/ui/empty-state';
+import { groupByCategory, searchAssetRows } from './search';
+import { getFigureSort } from './sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
-import { fitAll } from '../../foundation/ui/fitting';
-import { VisiblePieces } from '../../foundation/ui/visible-pieces';
+import { fitAll } from '../../foundation/ui/fit-text';
+import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 let shown: HTMLElement | null = null;
-let sight: VisiblePieces | null = null;
+let sight: VisibleItemsRenderer | null = null;
 /** Stays while the app runs: who comes back finds the same search. */
 let query = '';
 
@@ -59,15 +59,15 @@ function head(rows: readonly AssetRow[], live: LiveView): Markup {
   const totals = vc.assetTotals(rows, live);
   const day = dayText(totals, live);
   return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
-    ${figure(html`data-daymode`, T('Изменение за день'), day, signClass(shownSign(day)))}`;
+    ${figure(html`data-daymode`, T('Изменение за день'), day, signClass(getFormattedNumberSign(day)))}`;
 }
 
 function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string, live: LiveView): Markup {
   const total = sum(all, ({ v }) => v);
   return vc.groupedBlock(
-    byCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
+    groupByCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
       rows: members,
-      head: html`<span class="grp-n">${swatch(realColor(engine.catColor(cat)))}<span class="ell">${T(cat)}</span>
+      head: html`<span class="grp-n">${colorSwatch(sanitizeColor(engine.catColor(cat)))}<span class="ell">${T(cat)}</span>
       <b class="num">${vc.money(worth, live)}</b><span class="num">${pct(total ? worth / total : 0, 1, false)}</span></span>`,
     })),
     live,
@@ -76,8 +76,8 @@ function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string
 }
 
 function list(all: readonly AssetRow[], live: LiveView): Markup {
-  const sort = sortByFigures();
-  const rows = query ? matching(all, query) : all;
+  const sort = getFigureSort();
+  const rows = query ? searchAssetRows(all, query) : all;
   if (rows.length === 0) return nothing(T('Ничего не найдено'));
   if (sort?.group) return groups(rows, all, sort.dir, live);
   return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all, live), sight?.later);
@@ -85,14 +85,14 @@ function list(all: readonly AssetRow[], live: LiveView): Markup {
 
 function update(live: LiveView): void {
   const place = shown && $('#as-list', shown);
-  const sort = sortByFigures();
+  const sort = getFigureSort();
   if (!shown || !place || !sort) return;
   $('.as-tools', shown)?.removeAttribute('hidden');
   const bar = $('#as-sort', shown);
   if (renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
   const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
   renew($('#as-head', shown), head(rows, live));
-  renew($('#as-splits', shown), html`${rows.map(({ asset }) => splitNote(asset))}`);
+  renew($('#as-splits', shown), html`${rows.map(({ asset }) => renderSplitNotice(asset))}`);
   renew(place, list(rows, live));
   sight?.draw(place);
   const staking = QZ.staking?.cardHtml();
@@ -111,7 +111,7 @@ function press(event: Event): void {
   const asset = closestTarget(event, '[data-asset]')?.dataset['asset'];
   const settings = engine.get()?.settings;
   const split = closestTarget(event, '[data-split]')?.dataset['split'];
-  if (split) void putSplitIn(split);
+  if (split) void recordMissedSplit(split);
   else if (closestTarget(event, '[data-newasset]')) forms.assetForm();
   else if (closestTarget(event, '[data-cur]')) vc.cycleCur();
   else if (closestTarget(event, '[data-daymode]') && settings) {
@@ -125,7 +125,7 @@ function press(event: Event): void {
 views['assets'] = {
   render(host) {
     shown = host;
-    sight = new VisiblePieces('asset');
+    sight = new VisibleItemsRenderer('asset');
     setHtml(host, layout());
     host.addEventListener('click', press);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
@@ -136,7 +136,7 @@ views['assets'] = {
     if (card) vc.bindSort(card, refresh);
     if (app.live) update(app.live);
     else {
-      const how = isLocked() ? whyLocked() : T('Добавьте первый актив кнопкой «Актив» выше.');
+      const how = isLocked() ? getLockReason() : T('Добавьте первый актив кнопкой «Актив» выше.');
       renew($('#as-list', host), nothing(T('Активов пока нет'), how));
     }
   },

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
 import { when } from '../../market/documents/texts';
 import { liq } from '../../market/liq';
-import type { Columns, TimeColumn } from '../../market/liquidations/columns';
+import type { LiquidationColumns, TimeColumn } from '../../market/liquidations/columns';
 import { setHtml } from '../../foundation/ui/elements';
 import { pct } from '../../foundation/text/numbers';
 import { fmtTime } from '../../foundation/time/clock';
@@ -37,7 +37,11 @@ function content({ t, long, short, ex }: TimeColumn, step: number): Markup {
 }
 
 /** Right of the column; left of it where it would cover the scale. */
-export function showTip(tip: HTMLElement | null, { cross, layout }: Chart<Value>, data: Columns | null): void {
+export function positionChartTooltip(
+  tip: HTMLElement | null,
+  { cross, layout }: Chart<Value>,
+  data: LiquidationColumns | null,
+): void {
   if (!tip) return;
   const column = cross && data?.cols[cross.i];
   tip.hidden = !column;

@@ -5,13 +5,18 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY, HOUR, SECOND, WEEK } from '../../foundation/time/durations';
-import { type Columns, loadColumns, startOf, stepFor } from '../../market/liquidations/columns';
-import { changeFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
+import {
+  type LiquidationColumns,
+  fetchLiquidationColumns,
+  getRangeStart,
+  stepFor,
+} from '../../market/liquidations/columns';
+import { updateLiquidationFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
 import { usdS } from '../../market/liquidations/texts';
-import { withinDay } from '../markets/kit/day-plots';
-import { choices, noConnection } from '../markets/kit/pieces';
-import { onPress, type Visit } from '../markets/kit/visit';
-import { showTip } from './chart-tip';
+import { toChartDay } from '../markets/kit/day-plots';
+import { choices, renderOfflineNotice } from '../markets/kit/pieces';
+import { bindClickHandlers, type PageSession } from '../markets/kit/page-session';
+import { positionChartTooltip } from './chart-tip';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { clamp } from '../../foundation/helpers';
@@ -44,7 +49,7 @@ function layout(step: number | undefined, failed: boolean): Markup {
     tool(html`data-whole`, 'refresh', T('Весь диапазон')),
   ];
   return html`<div class="card-head mk-head"><h2 class="title">${T('Ликвидации по времени')}</h2><span class="liq-zoom">${tools}</span>${ranges}</div>
-    <div class="liq-plot ${failed && 'failed'}"><div id="liq-columns"></div><div class="bar-tip liq-tip" hidden></div>${failed && noConnection()}</div>
+    <div class="liq-plot ${failed && 'failed'}"><div id="liq-columns"></div><div class="bar-tip liq-tip" hidden></div>${failed && renderOfflineNotice()}</div>
     <p class="legend"><span><i class="shorts"></i>${T('шорты')}</span><span><i class="longs"></i>${T('лонги')}</span>
     <span>${step && T('столбец — {s}', { s: stepName(step) })}</span><span class="hint">${T('Колесо или два пальца — масштаб, перетаскивание — сдвиг')}</span></p>`;
 }
@@ -58,7 +63,7 @@ function held([a, b]: Span, [lo, hi]: Span): Span {
 
 export class LiqChart {
   private readonly chart: Chart<Value>;
-  private data: Columns | null = null;
+  private data: LiquidationColumns | null = null;
   /** Null until the next answer, which is then shown whole. */
   private view: Span | null = null;
   /** The engine's view as it was left here: another one is the hand's work. Null while it is being set. */
@@ -67,7 +72,7 @@ export class LiqChart {
   private rest: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    private readonly visit: Visit,
+    private readonly visit: PageSession,
     private readonly card: HTMLElement,
   ) {
     this.drawCard();
@@ -75,16 +80,16 @@ export class LiqChart {
     this.chart.onFrame = () => this.afterFrame();
     // A double click, or a double tap, shows all that is loaded.
     this.chart.reset = () => this.fit();
-    onPress(card, {
+    bindClickHandlers(card, {
       range: (chart) => {
-        changeFilter({ chart });
+        updateLiquidationFilter({ chart });
         app.save();
         this.showRange();
       },
       zoom: (factor) => this.zoom(Number(factor)),
       whole: () => this.showRange(),
     });
-    visit.atEnd(() => clearTimeout(this.rest));
+    visit.onEnd(() => clearTimeout(this.rest));
     this.showRange();
   }
 
@@ -93,7 +98,7 @@ export class LiqChart {
     clearTimeout(this.rest);
     this.view = null;
     this.drawCard();
-    void this.load(startOf(filt().chart, this.data?.since), Date.now());
+    void this.load(getRangeStart(filt().chart, this.data?.since), Date.now());
   }
 
   private drawCard(failed = false): void {
@@ -104,7 +109,7 @@ export class LiqChart {
     const request = ++this.request;
     const [a, b] = this.view ?? [from, to];
     this.chart.setLoading(true);
-    const data = await loadColumns(query(filt()), from, to, stepFor(b - a)).catch(() => null);
+    const data = await fetchLiquidationColumns(query(filt()), from, to, stepFor(b - a)).catch(() => null);
     if (request !== this.request || this.visit.over) return;
     this.chart.setLoading(false);
     // After a zoom the old columns are still true; after another filter or range they aren't.
@@ -116,10 +121,10 @@ export class LiqChart {
     this.show(data);
   }
 
-  private show(data: Columns | null): void {
+  private show(data: LiquidationColumns | null): void {
     const { cols = [], step = HOUR } = data ?? {};
     const byDays = step >= DAY;
-    const points = cols.map(({ t, long, short }) => ({ t: byDays ? withinDay(t) : t, v: short, under: long }));
+    const points = cols.map(({ t, long, short }) => ({ t: byDays ? toChartDay(t) : t, v: short, under: long }));
     this.chart.set({ points, mirrored: true, scaleFmt: sizeText, lastBadge: false, tfMs: step, intraday: !byDays });
     this.drawCard(!data);
     if (this.view) this.setView(this.view);
@@ -142,7 +147,7 @@ export class LiqChart {
     const { chart, data } = this;
     if (!data) return;
     const hi = Date.now() + data.step;
-    const lo = Math.min(startOf(filt().chart, data.since), data.from, hi - NARROWEST);
+    const lo = Math.min(getRangeStart(filt().chart, data.since), data.from, hi - NARROWEST);
     const [a, b] = (this.view = held(wanted, [lo, hi]));
     chart.vp = Object.assign(chart.vp ?? {}, { right: (b - data.from) / data.step - 1, bars: (b - a) / data.step });
     this.placed = null;
@@ -157,7 +162,7 @@ export class LiqChart {
       const b = data.from + (vp.right + 1) * data.step;
       this.move([b - vp.bars * data.step, b]);
     }
-    showTip($('.liq-tip', this.card), chart, data);
+    positionChartTooltip($('.liq-tip', this.card), chart, data);
   }
 
   private move(wanted: Span): void {
@@ -172,7 +177,7 @@ export class LiqChart {
     const { step, from, to, since } = this.data;
     if (stepFor(b - a) === step && a >= from - step && b <= to + 2 * step) return;
     const margin = (b - a) / 2;
-    const earliest = Math.min(from, startOf(filt().chart, since));
+    const earliest = Math.min(from, getRangeStart(filt().chart, since));
     void this.load(Math.max(earliest, a - margin), Math.min(Date.now(), b + margin));
   }
 }

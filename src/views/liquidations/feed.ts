@@ -4,8 +4,8 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { liq } from '../../market/liq';
 import type { PagedFeed } from '../../market/liquidations/paged-feed';
-import type { Liquidation, Side } from '../../market/liquidations/types';
-import { absent, noConnection } from '../markets/kit/pieces';
+import type { Liquidation, PositionSide } from '../../market/liquidations/types';
+import { renderMissingData, renderOfflineNotice } from '../markets/kit/pieces';
 import { $, el, $$ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { pick } from '../../foundation/ui/choices';
@@ -13,13 +13,13 @@ import { num, fmtPrice } from '../../foundation/text/numbers';
 
 const BIG = 1e6;
 
-export function sideBadge(side: Side): Markup {
+export function renderSideBadge(side: PositionSide): Markup {
   return html`<span class="badge ${side === 'long' ? 'liq-long' : 'liq-short'}">${liq.sideText(side)}</span>`;
 }
 
 function row({ id, at, sym, side, usd, price, ex }: Liquidation, fresh: boolean): Markup {
   return html`<button type="button" class="row liq-row ${usd >= BIG && 'big'} ${fresh && 'fresh'}" data-liq="${id}" title="${T('Открыть на графике')}">${liq.coinIcon(sym, ex)}
-    <span><span class="row-t"><span class="ell">${sym}</span>${sideBadge(side)}</span><span class="row-s ell">${liq.timeOf(at)} · ${liq.exName(ex)}</span></span>
+    <span><span class="row-t"><span class="ell">${sym}</span>${renderSideBadge(side)}</span><span class="row-s ell">${liq.timeOf(at)} · ${liq.exName(ex)}</span></span>
     <span class="row-r"><b class="num">${liq.usd(usd)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
 }
 
@@ -34,8 +34,8 @@ function placeRows(list: HTMLElement, { items, fresh }: PagedFeed): void {
 }
 
 function withoutRows({ failed, busy }: PagedFeed): Markup {
-  if (failed) return noConnection();
-  return busy ? absent(T('Загрузка…')) : absent(T('Ликвидаций с этими фильтрами нет'), 'filter');
+  if (failed) return renderOfflineNotice();
+  return busy ? renderMissingData(T('Загрузка…')) : renderMissingData(T('Ликвидаций с этими фильтрами нет'), 'filter');
 }
 
 function pager({ page, pages, total, capped, size, items }: PagedFeed): Markup | false {
@@ -51,7 +51,7 @@ function pager({ page, pages, total, capped, size, items }: PagedFeed): Markup |
     <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${pick('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
 }
 
-export function drawFeed(place: HTMLElement, feed: PagedFeed): void {
+export function renderLiquidationFeed(place: HTMLElement, feed: PagedFeed): void {
   const mode = feed.live
     ? html`<i class="dot ${feed.failed ? 'net-off' : 'net-on'}"></i>${T('в реальном времени')}`
     : T('история');

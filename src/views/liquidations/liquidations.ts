@@ -4,25 +4,36 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
-import { serverOn } from '../../market/asking/own-server';
+import { serverOn } from '../../market/requests/app-server';
 import { liq } from '../../market/liq';
-import { changeFilter, filt, PAGE_SIZES, PERIODS, resetFilter } from '../../market/liquidations/filter';
-import { keptSummary, summaryOf } from '../../market/liquidations/page-summary';
+import {
+  updateLiquidationFilter,
+  filt,
+  PAGE_SIZES,
+  PERIODS,
+  resetLiquidationFilter,
+} from '../../market/liquidations/filter';
+import { loadStoredSummary, fetchFilteredSummary } from '../../market/liquidations/page-summary';
 import { PagedFeed } from '../../market/liquidations/paged-feed';
-import { refreshCoins } from '../../market/liquidations/requests';
-import { absent, alone } from '../markets/kit/pieces';
-import { markHidden, watchTables } from '../markets/kit/table';
-import { marketView, onPress, timing, type Visit } from '../markets/kit/visit';
+import { refreshStoredCoins } from '../../market/liquidations/requests';
+import { renderMissingData, renderSingleCard } from '../markets/kit/pieces';
+import { updateScrollShadows, bindTableEvents } from '../markets/kit/table';
+import {
+  registerMarketPage,
+  bindClickHandlers,
+  getTimingOverride,
+  type PageSession,
+} from '../markets/kit/page-session';
 import { LiqChart } from './chart';
-import { drawFeed } from './feed';
-import { filterSheet } from './filter-sheet';
+import { renderLiquidationFeed } from './feed';
+import { openLiquidationFilter } from './filter-sheet';
 import { openOnChart } from './open-on-chart';
 import { openRules, ruleForm } from './rules';
-import { summaryCard, tables } from './summary';
+import { renderSummaryCard, renderSummaryTables } from './summary';
 import './liquidations.css';
 import { setHtml, $ } from '../../foundation/ui/elements';
 import { menu } from '../../foundation/ui/menus/menus';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 const SUMMARY_EVERY = 30 * SECOND;
@@ -31,7 +42,7 @@ const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win">
   <div class="win" id="liq-tables"></div></div><div class="win"><section class="card" id="liq-feed"></section></div></div>`;
 
 class LiquidationsPage {
-  private sum = keptSummary(filt());
+  private sum = loadStoredSummary(filt());
   /** The summary shown is of the filter before. */
   private outdated = false;
   private failed = false;
@@ -39,17 +50,17 @@ class LiquidationsPage {
   private feed: PagedFeed;
   private readonly chart: LiqChart;
 
-  constructor(private readonly visit: Visit) {
+  constructor(private readonly visit: PageSession) {
     setHtml(visit.host, LAYOUT);
     this.chart = new LiqChart(visit, this.part('chart'));
     this.feed = this.newFeed();
     void this.feed.start();
     void this.loadSummary();
-    void refreshCoins();
-    onPress(visit.host, this.presses());
-    watchTables(visit.host);
-    visit.every(timing('QZ_LIQ_POLL_MS', 3 * SECOND), () => document.hidden || this.feed.tick());
-    visit.atEnd(() => this.feed.stop());
+    void refreshStoredCoins();
+    bindClickHandlers(visit.host, this.presses());
+    bindTableEvents(visit.host);
+    visit.every(getTimingOverride('QZ_LIQ_POLL_MS', 3 * SECOND), () => document.hidden || this.feed.tick());
+    visit.onEnd(() => this.feed.stop());
   }
 
   private part(name: string): HTMLElement {
@@ -57,24 +68,28 @@ class LiquidationsPage {
   }
 
   private newFeed(): PagedFeed {
-    return new PagedFeed(filt(), () => drawFeed(this.part('feed'), this.feed), timing('QZ_LIQ_RETRY_MS', 5 * SECOND));
+    return new PagedFeed(
+      filt(),
+      () => renderLiquidationFeed(this.part('feed'), this.feed),
+      getTimingOverride('QZ_LIQ_RETRY_MS', 5 * SECOND),
+    );
   }
 
   private drawSummary(): void {
     if (this.visit.over) return;
     const { host } = this.visit;
-    renew(this.part('sum'), summaryCard(filt(), this.sum, this.failed));
-    renew(this.part('tables'), this.sum ? tables(this.sum, host.clientWidth) : html``);
+    renew(this.part('sum'), renderSummaryCard(filt(), this.sum, this.failed));
+    renew(this.part('tables'), this.sum ? renderSummaryTables(this.sum, host.clientWidth) : html``);
     host.classList.toggle('liq-outdated', this.outdated);
     fitAll(host);
-    markHidden(host);
+    updateScrollShadows(host);
   }
 
   private async loadSummary(): Promise<void> {
     const request = ++this.request;
     this.drawSummary();
     this.visit.after(SUMMARY_EVERY, () => request === this.request && this.loadSummary());
-    const answer = await summaryOf(filt()).catch(() => null);
+    const answer = await fetchFilteredSummary(filt()).catch(() => null);
     if (request !== this.request) return;
     if (answer || this.outdated) this.sum = answer;
     this.failed = !answer;
@@ -111,7 +126,7 @@ class LiquidationsPage {
   private pick(name: string, button: HTMLElement): void {
     if (name === 'period')
       menu(button, PERIODS, filt().h, (h) => {
-        changeFilter({ h });
+        updateLiquidationFilter({ h });
         this.renewSummary();
       });
     else
@@ -120,7 +135,7 @@ class LiquidationsPage {
         PAGE_SIZES.map((size) => [`${size}`, `${size}`]),
         `${filt().size}`,
         (size) => {
-          changeFilter({ size });
+          updateLiquidationFilter({ size });
           this.renewFeed();
         },
       );
@@ -129,14 +144,14 @@ class LiquidationsPage {
   private presses(): ClickHandlers {
     return {
       coin: (sym) => {
-        changeFilter({ sym: sym === filt().sym ? '' : sym });
+        updateLiquidationFilter({ sym: sym === filt().sym ? '' : sym });
         this.applyFilter();
       },
       reset: () => {
-        resetFilter();
+        resetLiquidationFilter();
         this.applyFilter();
       },
-      filter: () => filterSheet(this.sum, () => this.applyFilter()),
+      filter: () => openLiquidationFilter(this.sum, () => this.applyFilter()),
       uipick: (name, button) => this.pick(name, button),
       page: (index) => {
         if (Number(index) + 1 === this.feed.page) return;
@@ -154,12 +169,14 @@ class LiquidationsPage {
   }
 }
 
-marketView('mk-liq', (visit) =>
+registerMarketPage('mk-liq', (visit) =>
   serverOn()
     ? new LiquidationsPage(visit)
     : setHtml(
         visit.host,
-        alone(absent(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud')),
+        renderSingleCard(
+          renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud'),
+        ),
       ),
 );
 

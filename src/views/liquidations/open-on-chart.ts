@@ -2,7 +2,7 @@ import { vc } from '../../app/vc';
 import { setLiqFocus } from '../../charts/widgets/notes/lines';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
-import { baseOf, coinPrice, exName, headline, timeOf } from '../../market/liquidations/texts';
+import { baseOf, getPricePerCoin, exName, formatLiquidationTitle, timeOf } from '../../market/liquidations/texts';
 import type { Liquidation } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtPrice } from '../../foundation/text/numbers';
@@ -16,9 +16,13 @@ export function openOnChart(
   const sym = baseOf(one.sym);
   const src = ex.is(one.ex) ? one.ex : 'binance';
   const q = { src, sym: ex.symFor(src, sym, 'USDT'), name: sym };
-  const price = coinPrice(one);
+  const price = getPricePerCoin(one);
   setLiqFocus({ ...one, sym, price });
-  toast([headline({ ...one, sym }), exName(one.ex), fmtPrice(price), timeOf(one.at)].join(' · '), '', 5000);
+  toast(
+    [formatLiquidationTitle({ ...one, sym }), exName(one.ex), fmtPrice(price), timeOf(one.at)].join(' · '),
+    '',
+    5000,
+  );
   if (QZ.term?.enabled())
     QZ.term.open({ q, tf: '1m' }, { newTab: Boolean(event?.ctrlKey || event?.metaKey), tf: true });
   else vc.quoteSheet({ ...q, tf: '1m' });

@@ -1,49 +1,55 @@
 /** Notifications about liquidations: their list, and the form of one. */
-import { whileClosed } from '../../app/kit/while-closed';
-import type { Rule } from '../../diary/document/alert-records';
-import type { Fields } from '../../forms/fields/fields';
+import { describeBackgroundAlerts } from '../../app/kit/background-alerts';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { FormFields } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { typedTicker } from '../../market/exchanges/find-coins';
+import { parseTickerInput } from '../../market/exchanges/find-coins';
 import { EXS } from '../../market/liquidations/texts';
-import { formSheet, listOf, sides, typed, typedSize } from '../markets/kit/form';
-import { onPress } from '../markets/kit/visit';
+import {
+  openFormSheet,
+  renderSelectOptions,
+  renderSideOptions,
+  readFormField,
+  readAmountField,
+} from '../markets/kit/form';
+import { bindClickHandlers } from '../markets/kit/page-session';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toggle } from '../../foundation/ui/choices';
 import { toast } from '../../foundation/ui/toasts';
 import { relTime } from '../../foundation/time/date-text';
 
-export function liqRules(): Rule[] {
+export function getLiquidationRules(): StoredAlertRule[] {
   return QZ.alerts?.list().filter(({ type }) => type === 'liq') ?? [];
 }
 
-function content(fields: Fields, { sym, min = 1e6, side = 'any', ex = 'any' }: Partial<Rule>): Markup {
+function content(fields: FormFields, { sym, min = 1e6, side = 'any', ex = 'any' }: Partial<StoredAlertRule>): Markup {
   const note = T(
     'Приходит на каждую подходящую ликвидацию (несколько за минуту — одним уведомлением). Когда приложение закрыто, Android проверяет ленту в фоне: со «Следить постоянно» — каждые полминуты, без него — раз в несколько минут.',
   );
   const coin = fields.text('sym', T('Актив'), sym ?? '', 'BTC', html`autocapitalize="characters"`, T('пусто — любой'));
-  const exchange = fields.select('ex', T('Биржа'), listOf([['any', T('Все биржи')], ...EXS]), ex || 'any');
+  const exchange = fields.select('ex', T('Биржа'), renderSelectOptions([['any', T('Все биржи')], ...EXS]), ex || 'any');
   return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
-    <div class="two">${fields.select('side', T('Позиция'), sides('any'), side)}${exchange}</div><p class="hint">${whileClosed(note)}</p>`;
+    <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('any'), side)}${exchange}</div><p class="hint">${describeBackgroundAlerts(note)}</p>`;
 }
 
 /** Of the rule with that id, else of a new one; `done` follows a change. */
 export function ruleForm(id?: string | null, done?: () => void): void {
-  const rule = liqRules().find((one) => one.id === id);
+  const rule = getLiquidationRules().find((one) => one.id === id);
 
   function save(sheet: Sheet): void {
-    const min = typedSize(sheet, 'min');
+    const min = readAmountField(sheet, 'min');
     if (!min) return void toast(T('Укажите размер ликвидации'), 'err');
-    const side = (['long', 'short'] as const).find((one) => one === typed(sheet, 'side')) ?? 'any';
-    const coin = typed(sheet, 'sym').trim();
-    const sym = typedTicker(coin);
+    const side = (['long', 'short'] as const).find((one) => one === readFormField(sheet, 'side')) ?? 'any';
+    const coin = readFormField(sheet, 'sym').trim();
+    const sym = parseTickerInput(coin);
     // No coin at all would mean any.
     if (coin && !sym) return void toast(T('Укажите тикер'), 'err');
-    const wanted = { sym, min, side, ex: typed(sheet, 'ex') || 'any' } as const;
+    const wanted = { sym, min, side, ex: readFormField(sheet, 'ex') || 'any' } as const;
     QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...wanted }, { keepSwitch: true });
     sheet.close();
     done?.();
@@ -55,7 +61,7 @@ export function ruleForm(id?: string | null, done?: () => void): void {
     done?.();
   }
 
-  formSheet(
+  openFormSheet(
     rule ? T('Уведомление о ликвидациях') : T('Новое уведомление о ликвидациях'),
     (fields) => content(fields, rule ?? {}),
     [
@@ -65,7 +71,7 @@ export function ruleForm(id?: string | null, done?: () => void): void {
   );
 }
 
-function row(rule: Rule): Markup {
+function row(rule: StoredAlertRule): Markup {
   const text = QZ.alerts?.describe(rule);
   const fired = rule.lastFired ? T('сработало {t}', { t: relTime(rule.lastFired) }) : T('ещё не срабатывало');
   return html`<div class="liq-rule" data-rule="${rule.id}"><span class="op-ic">${icon('zap')}</span>
@@ -73,7 +79,7 @@ function row(rule: Rule): Markup {
 }
 
 function list(): Markup {
-  const rules = liqRules();
+  const rules = getLiquidationRules();
   if (rules.length > 0) return html`${rules.map(row)}`;
   return html`<p class="sub">${T('Уведомление придёт, когда случится ликвидация с вашими условиями: например, BTC от 1 млн $ на любой бирже.')}</p>`;
 }
@@ -90,7 +96,7 @@ export function openRules(changed?: () => void): void {
     changed?.();
   }
 
-  onPress(body, {
+  bindClickHandlers(body, {
     rule(id, _, { target }) {
       const toggle = target instanceof Element && target.closest('[data-switch]');
       if (!toggle) return ruleForm(id, refresh);

@@ -1,12 +1,12 @@
 /** The one notification that the pages of the difficulty and of the funds each offer. */
-import type { Rule } from '../../diary/document/alert-records';
-import type { Fields } from '../../forms/fields/fields';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { FormFields } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { formSheet, listOf, typed, typedSize } from './kit/form';
-import { toolButton } from './kit/pieces';
+import { openFormSheet, renderSelectOptions, readFormField, readAmountField } from './kit/form';
+import { renderToolButton } from './kit/pieces';
 import { toast } from '../../foundation/ui/toasts';
 
 type MarketRule = 'mkDiff' | 'mkEtf';
@@ -22,16 +22,16 @@ const TEXTS = {
   ],
 } as const;
 
-function ruleOf(type: MarketRule): Rule | undefined {
+function ruleOf(type: MarketRule): StoredAlertRule | undefined {
   return QZ.alerts?.list().find((rule) => rule.type === type);
 }
 
 export function bellBtn(type: MarketRule): Markup {
-  return toolButton('mkbell', 'bell', T('Уведомления'), ruleOf(type)?.enabled ?? false);
+  return renderToolButton('mkbell', 'bell', T('Уведомления'), ruleOf(type)?.enabled ?? false);
 }
 
-function flowFields(fields: Fields, rule: Rule | undefined): Markup {
-  const ways = listOf([
+function flowFields(fields: FormFields, rule: StoredAlertRule | undefined): Markup {
+  const ways = renderSelectOptions([
     ['any', T('Приток или отток')],
     ['in', T('Только приток')],
     ['out', T('Только отток')],
@@ -46,9 +46,9 @@ function form(type: MarketRule, done?: () => void): Sheet {
   const [title, lead] = TEXTS[type];
 
   function save(sheet: Sheet): void {
-    const min = typedSize(sheet, 'min');
+    const min = readAmountField(sheet, 'min');
     if (Number.isNaN(min)) return void toast(T('Укажите сумму числом'), 'err');
-    const dir = (['in', 'out'] as const).find((way) => way === typed(sheet, 'dir')) ?? 'any';
+    const dir = (['in', 'out'] as const).find((way) => way === readFormField(sheet, 'dir')) ?? 'any';
     // What was published while nobody watched is no news.
     if (!ruleOf('mkDiff') && !ruleOf('mkEtf')) QZ.alerts?.mkForget();
     QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir, min });
@@ -63,7 +63,7 @@ function form(type: MarketRule, done?: () => void): Sheet {
     done?.();
   }
 
-  return formSheet(
+  return openFormSheet(
     T(title),
     (fields) => [html`<p class="sub">${T(lead)}</p>`, type === 'mkEtf' && flowFields(fields, rule)],
     [

@@ -2,55 +2,55 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { extremes, inRange } from '../../market/documents/history';
+import { findLowestAndHighest, inRange } from '../../market/documents/history';
 import { capFill, capLong } from '../../market/documents/long-capitalisation';
-import { fUsd, isFigure } from '../../market/documents/texts';
+import { fUsd, isKnownNumber } from '../../market/documents/texts';
 import type { Capitalisation, DayValue } from '../../market/documents/types';
-import { HISTORY_RANGES, linePlot, pointsOf } from './kit/day-plots';
-import { card, type Cell, cells, choices, hero, signed } from './kit/pieces';
-import { type ChartPlace, SourcePage } from './kit/source-page';
-import { choice, marketView, type Plot } from './kit/visit';
+import { HISTORY_RANGES, createLinePlot, toChartPoints } from './kit/day-plots';
+import { card, type LabelledFigure, cells, choices, hero, signed } from './kit/pieces';
+import { type ChartRenderer, SourcePage } from './kit/source-page';
+import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { TopCard, topHelp } from './top-coins';
 import { pct, num } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 
-const range = choice('mkCapRange', HISTORY_RANGES, 'ALL');
+const range = createChoiceSetting('mkCapRange', HISTORY_RANGES, 'ALL');
 
 function today({ now = {} }: Capitalisation): Markup {
   const { cap, ch24, chDay, vol, btcD, ethD, coins } = now;
   const change = ch24 ?? chDay;
-  const since = isFigure(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
-  const facts: Cell[] = [
+  const since = isKnownNumber(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
+  const facts: LabelledFigure[] = [
     [T('Объём за 24 ч'), fUsd(vol)],
     [T('Доля Bitcoin'), pct(btcD, 1, false)],
     [T('Доля Ether'), pct(ethD, 1, false)],
     [T('Монет'), num(coins || null, 0)],
   ];
-  const figure = [fUsd(cap), isFigure(change) && vc.pctPill(change)];
+  const figure = [fUsd(cap), isKnownNumber(change) && vc.pctPill(change)];
   const known = cells(facts.filter(([, text]) => text !== '—'));
-  return hero(T('Капитализация рынка'), vc.helpBtn('mkcap'), figure, isFigure(change) && since, known);
+  return hero(T('Капитализация рынка'), vc.helpBtn('mkcap'), figure, isKnownNumber(change) && since, known);
 }
 
 function statistics(rows: readonly DayValue[]): Markup | false {
   const [first, last] = [rows[0], rows.at(-1)];
   if (!first || !last || rows.length < 2) return false;
-  const [day, most] = extremes(rows).highest;
+  const [day, most] = findLowestAndHighest(rows).highest;
   const since = range.now() === 'ALL' && html`<span>${T('История с {d}', { d: fmtDate(first[0]) })}</span>`;
   return html`<p class="mk-facts"><span>${T('За период')} ${signed(pct(last[1] / first[1] - 1))}</span>
     <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${fmtDate(day, 'short')}</span>${since}</p>`;
 }
 
-function worthPlot(rows: readonly DayValue[]): Plot {
-  const series = { name: T('Капитализация'), color: '#16C784', area: true, points: pointsOf(rows, 1000) };
-  return linePlot(series, { fmt: (trillions) => fUsd(trillions * 1e12) });
+function worthPlot(rows: readonly DayValue[]): PlotOptions {
+  const series = { name: T('Капитализация'), color: '#16C784', area: true, points: toChartPoints(rows, 1000) };
+  return createLinePlot(series, { fmt: (trillions) => fUsd(trillions * 1e12) });
 }
 
-function sharePlot(rows: readonly DayValue[]): Plot {
-  const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: pointsOf(rows, 100) };
-  return linePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
+function sharePlot(rows: readonly DayValue[]): PlotOptions {
+  const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: toChartPoints(rows, 100) };
+  return createLinePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
 }
 
-function histories({ history = [], dom = [] }: Capitalisation, chart: ChartPlace): Markup {
+function histories({ history = [], dom = [] }: Capitalisation, chart: ChartRenderer): Markup {
   const rows = inRange(history, range.now());
   // The older years come later than the document.
   const shown = `${range.now()} ${history.length}`;
@@ -89,7 +89,7 @@ function capHelp(data: Capitalisation = {}): void {
   ]);
 }
 
-marketView('mk-mcap', (visit) => {
+registerMarketPage('mk-mcap', (visit) => {
   const top = new TopCard(visit, () => page.paint());
   const page = new SourcePage(
     visit,

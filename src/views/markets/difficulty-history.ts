@@ -1,23 +1,23 @@
 /** The past adjustments of the difficulty, as charts and as a list. */
 import { vc } from '../../app/vc';
-import type { Series } from '../../charts/model/types';
+import type { ChartLineSeries } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { WEEK } from '../../foundation/time/durations';
-import { firstDayOf } from '../../market/documents/history';
-import { fHash, fT, isFigure } from '../../market/documents/texts';
-import type { Adjustment, DayValue, Difficulty } from '../../market/documents/types';
-import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
+import { getRangeStartDay } from '../../market/documents/history';
+import { fHash, fT, isKnownNumber } from '../../market/documents/texts';
+import type { DifficultyAdjustment, DayValue, NetworkDifficulty } from '../../market/documents/types';
+import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/day-plots';
 import { card, choices } from './kit/pieces';
-import type { ChartPlace } from './kit/source-page';
-import { choice, type Plot } from './kit/visit';
+import type { ChartRenderer } from './kit/source-page';
+import { createChoiceSetting, type PlotOptions } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
 const AT_FIRST = 8;
 
-export const range = choice(
+export const range = createChoiceSetting(
   'mkDiffRange',
   [
     ['1Y', '1 год'],
@@ -30,55 +30,57 @@ export const range = choice(
 export const block = (height: number | null | undefined): string =>
   height ? T('блок {h}', { h: num(height, 0) }) : '';
 
-function difficultyPlot(rows: readonly Adjustment[], next: Difficulty['next']): Plot {
-  const past = pointsOf(
+function difficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDifficulty['next']): PlotOptions {
+  const past = toChartPoints(
     rows.map(({ d, difficulty }) => [d, difficulty]),
     1e12,
   );
   const coming = next?.difficulty && next.eta ? [{ t: next.eta, v: next.difficulty / 1e12 }] : [];
   const points = [...past, ...coming.map(({ t }) => ({ t, v: null }))];
-  const series: Series[] = [{ name: T('Сложность'), color: '#F7931A', area: true, points }];
+  const series: ChartLineSeries[] = [{ name: T('Сложность'), color: '#F7931A', area: true, points }];
   if (coming.length > 0) {
     const onlyLast = past.map(({ t, v }, i) => ({ t, v: i === past.length - 1 ? v : null }));
     series.push({ name: T('Прогноз'), color: '#9AA9C7', width: 2, points: [...onlyLast, ...coming] });
   }
-  return wholePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
+  return createFullRangePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
 }
 
-function changesPlot(rows: readonly Adjustment[]): Plot {
-  const points = pointsOf(rows.flatMap(({ d, change }): DayValue[] => (isFigure(change) ? [[d, change]] : [])));
-  return wholePlot({ points, mode: 'pct', fmt: pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
+function changesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
+  const points = toChartPoints(
+    rows.flatMap(({ d, change }): DayValue[] => (isKnownNumber(change) ? [[d, change]] : [])),
+  );
+  return createFullRangePlot({ points, mode: 'pct', fmt: pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
 }
 
-function hashPlot(rows: readonly DayValue[]): Plot {
-  const first = firstDayOf(range.now());
-  const points = pointsOf(
+function hashPlot(rows: readonly DayValue[]): PlotOptions {
+  const first = getRangeStartDay(range.now());
+  const points = toChartPoints(
     rows.filter(([day]) => day >= first),
     1e18,
   );
   const series = { name: T('Хешрейт'), color: '#2F80FF', area: true, points };
-  return linePlot(series, { tfMs: WEEK, fmt: (value) => fHash(value * 1e18) });
+  return createLinePlot(series, { tfMs: WEEK, fmt: (value) => fHash(value * 1e18) });
 }
 
-function list(rows: readonly Adjustment[], all: boolean): Markup {
+function list(rows: readonly DifficultyAdjustment[], all: boolean): Markup {
   const lines = (all ? rows : rows.slice(-AT_FIRST))
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${facts([fT(difficulty), block(height)])}</span></span>${isFigure(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedList([fT(difficulty), block(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
     );
   const fold = all ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
   return html`<ul class="rows mk-adjustments">${lines}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`}`;
 }
 
-export function histories(
-  { next, hashHist = [] }: Difficulty,
-  rows: readonly Adjustment[],
+export function renderDifficultyCharts(
+  { next, hashHist = [] }: NetworkDifficulty,
+  rows: readonly DifficultyAdjustment[],
   all: boolean,
-  chart: ChartPlace,
+  chart: ChartRenderer,
 ): Markup {
   const chosen = range.now();
-  const first = firstDayOf(chosen);
+  const first = getRangeStartDay(chosen);
   const within = rows.filter(({ d }) => d >= first);
   const shown = within.length > 0 ? within : rows.slice(-2);
   const difficulty = chart('difficulty', 'lines', chosen, () => difficultyPlot(shown, next));

@@ -1,27 +1,31 @@
 /** The page of Bitcoin's mining: the difficulty, its next adjustment, the next halving. */
 import { vc } from '../../app/vc';
-import { rich, T } from '../../foundation/i18n';
+import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { ADJUSTMENT_BLOCKS, type Halving, mkDiffRows, mkHalving } from '../../market/documents/difficulty';
-import { countdown, fHash, fT, isFigure, left, when } from '../../market/documents/texts';
-import type { Adjustment, Difficulty } from '../../market/documents/types';
+import { countdown, fHash, fT, isKnownNumber, left, when } from '../../market/documents/texts';
+import type { DifficultyAdjustment, NetworkDifficulty } from '../../market/documents/types';
 import { bellBtn, mkAlerts } from './alert-form';
-import { block, histories, range } from './difficulty-history';
+import { block, renderDifficultyCharts, range } from './difficulty-history';
 import { card, cells, hero, progress, signed } from './kit/pieces';
 import { SourcePage } from './kit/source-page';
-import { marketView } from './kit/visit';
+import { registerMarketPage } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num, pct } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-const dueIn = (eta: number | null | undefined): Part => eta && T('через {t}', { t: left(eta - Date.now()) });
+const dueIn = (eta: number | null | undefined): MarkupPart => eta && T('через {t}', { t: left(eta - Date.now()) });
 
-function today({ current = {}, next }: Difficulty, last: Adjustment | undefined, halving: Halving | null): Markup {
+function today(
+  { current = {}, next }: NetworkDifficulty,
+  last: DifficultyAdjustment | undefined,
+  halving: Halving | null,
+): Markup {
   const { difficulty, since, height, hashrate } = current;
-  const note = facts([num(difficulty, 0), since && T('с {d}', { d: fmtDate(since) }), block(height)]);
+  const note = renderDotSeparatedList([num(difficulty, 0), since && T('с {d}', { d: fmtDate(since) }), block(height)]);
   const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
   const figures = cells([
     [T('Хешрейт сети'), fHash(hashrate)],
@@ -32,20 +36,24 @@ function today({ current = {}, next }: Difficulty, last: Adjustment | undefined,
   return hero(T('Текущая сложность'), [bellBtn('mkDiff'), vc.helpBtn('mkdiff')], fT(difficulty), note, figures);
 }
 
-const fact = (label: string, figure: Part): Markup =>
+const fact = (label: string, figure: MarkupPart): Markup =>
   html`<p class="mk-fact"><span>${label}</span><b class="num" data-fit="10">${figure}</b></p>`;
 
-const way = (share: number, rest: string, beside: Part): Markup =>
+const way = (share: number, rest: string, beside: MarkupPart): Markup =>
   html`${progress(share)}<p class="mk-fact hint"><span>${rest}</span>${beside}</p>`;
 
-const dated = (line: Part): Markup => html`<p class="mk-dated">${icon('calendar')}<span>${line}</span></p>`;
+const dated = (line: MarkupPart): Markup => html`<p class="mk-dated">${icon('calendar')}<span>${line}</span></p>`;
 
-function forecast({ difficulty, change, blocks, height, eta }: NonNullable<Difficulty['next']>): Markup {
+function forecast({ difficulty, change, blocks, height, eta }: NonNullable<NetworkDifficulty['next']>): Markup {
   const n = num(blocks, 0);
   return card(T('Прогноз пересчёта'), null, [
-    fact(T('Следующая сложность'), [fT(difficulty), isFigure(change) && vc.pctPill(change)]),
-    isFigure(blocks) && way(1 - blocks / ADJUSTMENT_BLOCKS, T('Осталось блоков: {n} из 2016', { n }), block(height)),
-    eta && dated(facts([rich('Пересчёт ≈ {t}', { t: html`<b>${when(eta)}</b>` }), dueIn(eta)])),
+    fact(T('Следующая сложность'), [fT(difficulty), isKnownNumber(change) && vc.pctPill(change)]),
+    isKnownNumber(blocks) &&
+      way(1 - blocks / ADJUSTMENT_BLOCKS, T('Осталось блоков: {n} из 2016', { n }), block(height)),
+    eta &&
+      dated(
+        renderDotSeparatedList([translateWithMarkup('Пересчёт ≈ {t}', { t: html`<b>${when(eta)}</b>` }), dueIn(eta)]),
+      ),
   ]);
 }
 
@@ -56,7 +64,7 @@ function halvingCard({ at, eta, reward, progress: share, left: blocks }: Halving
     fact(T('До халвинга'), countdown(eta - Date.now()).join(' ')),
     fact(T('Награда за блок'), rewards),
     way(share, T('Осталось блоков: {n}', { n: num(blocks, 0) }), passed),
-    dated(rich('Халвинг ≈ {t}', { t: html`<b>${fmtDate(isoAt(eta))}</b>` })),
+    dated(translateWithMarkup('Халвинг ≈ {t}', { t: html`<b>${fmtDate(isoAt(eta))}</b>` })),
   ]);
 }
 
@@ -69,7 +77,7 @@ function aboutHalving({ prev, avg }: Halving): string {
   return past ? `${past} ${rule}` : rule;
 }
 
-function diffHelp(data: Difficulty = {}): void {
+function diffHelp(data: NetworkDifficulty = {}): void {
   const halving = mkHalving(data);
   const rows = mkDiffRows(data.history);
   const d = fmtDate(rows[0]?.d);
@@ -88,13 +96,13 @@ function diffHelp(data: Difficulty = {}): void {
   vc.helpSheet(T('Сложность сети Bitcoin'), paragraphs);
 }
 
-marketView('mk-difficulty', (visit) => {
+registerMarketPage('mk-difficulty', (visit) => {
   let all = false;
   const page = new SourcePage(visit, 'difficulty', (data, chart) => {
     const rows = mkDiffRows(data.history);
     const halving = mkHalving(data);
     const coming = [data.next && forecast(data.next), halving && halvingCard(halving)];
-    return html`<div class="win">${today(data, rows.at(-1), halving)}</div><div class="win mk-pair">${coming}</div>${histories(data, rows, all, chart)}`;
+    return html`<div class="win">${today(data, rows.at(-1), halving)}</div><div class="win mk-pair">${coming}</div>${renderDifficultyCharts(data, rows, all, chart)}`;
   });
   page.onPress({
     help: () => diffHelp(page.data),

@@ -1,13 +1,13 @@
 /** The table of the funds. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { reportedDays } from '../../market/documents/etf-flows';
-import { type Fund, type FundPeriod, fundsIn } from '../../market/documents/etf-funds';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { listReportedDays } from '../../market/documents/etf-flows';
+import { type Fund, type FundPeriod, summarizeFunds } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
-import { absent, card, choices, signed } from './kit/pieces';
-import { type Column, nextSort, type Sort, sorted, table } from './kit/table';
-import { choice } from './kit/visit';
+import { renderMissingData, card, choices, signed } from './kit/pieces';
+import { type TableColumn, toggleSort, type TableSort, sorted, table } from './kit/table';
+import { createChoiceSetting } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
@@ -30,12 +30,12 @@ const ISSUERS = new Map<string, readonly [name: string, colour: string]>([
 ]);
 const FLOW_HEADS = { D: 'За день', W: 'За 7 дней', M: 'За 30 дней', A: 'За всё время' };
 /** The row of all funds that aren't named. */
-const OTHERS: Fund = { name: '', flow: null, aum: null, btc: null, estimated: false, share: null };
+const OTHERS: Fund = { name: '', flow: null, aum: null, btc: null, isEstimated: false, share: null };
 
 /** The largest flows first, whichever way they go. */
-export const BY_SIZE: Sort = { k: 'flow', dir: -1 };
+export const SORT_BY_FLOW_SIZE: TableSort = { k: 'flow', dir: -1 };
 
-export const period = choice<FundPeriod>(
+export const period = createChoiceSetting<FundPeriod>(
   'mkEtfFp',
   [
     ['D', 'Последний день'],
@@ -46,7 +46,7 @@ export const period = choice<FundPeriod>(
   'M',
 );
 
-function named({ name }: Fund): Part {
+function named({ name }: Fund): MarkupPart {
   if (!name) return html`<span class="sub">${T('Остальные фонды')}</span>`;
   const [issuer, colour] = ISSUERS.get(name) ?? ['', NO_COLOUR];
   return html`<span class="as-n"><span class="fund-badge" aria-hidden="true" style="--c:${colour}">${name.slice(0, 4)}</span><span><b>${name}</b><small>${issuer}</small></span></span>`;
@@ -58,13 +58,13 @@ function flowCell(flow: number | null, scale: number): Markup {
   return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${signed(fM(flow))}</span>`;
 }
 
-const bitcoins = ({ btc, estimated }: Fund): string => `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
+const bitcoins = ({ btc, isEstimated: estimated }: Fund): string => `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
 
-function holding(key: 'aum' | 'btc' | 'share', head: string, text: (fund: Fund) => string): Column<Fund> {
+function holding(key: 'aum' | 'btc' | 'share', head: string, text: (fund: Fund) => string): TableColumn<Fund> {
   return { key, head, cell: (fund) => fund.name && text(fund), value: (fund) => fund[key] };
 }
 
-function columns(scale = 1, bySize = false): Column<Fund>[] {
+function columns(scale = 1, bySize = false): TableColumn<Fund>[] {
   return [
     { key: 'r', head: '', cell: ({ name }, place) => name && place },
     { key: 'n', head: T('Фонд'), cell: named, value: ({ name }) => name, rising: true },
@@ -81,22 +81,22 @@ function columns(scale = 1, bySize = false): Column<Fund>[] {
 }
 
 /** The flows go round: by size, inflows first, outflows first. */
-export function nextFundSort(before: Sort, key: string): Sort {
-  if (key === 'flow' && before.k === key && before.dir === 1) return BY_SIZE;
-  return nextSort(columns(), before === BY_SIZE ? null : before, key);
+export function toggleFundSort(before: TableSort, key: string): TableSort {
+  if (key === 'flow' && before.k === key && before.dir === 1) return SORT_BY_FLOW_SIZE;
+  return toggleSort(columns(), before === SORT_BY_FLOW_SIZE ? null : before, key);
 }
 
-export function fundsCard(data: EtfFlows, sort: Sort, price: number | null): Markup {
-  const { funds, others, lateStart } = fundsIn(data, period.now(), price);
+export function renderFundsCard(data: EtfFlows, sort: TableSort, price: number | null): Markup {
+  const { funds, others, lateStart } = summarizeFunds(data, period.now(), price);
   const rest = others !== null && funds.some(({ flow }) => flow !== null) ? [{ ...OTHERS, flow: others }] : [];
   const scale = Math.max(1e-4, ...[...funds, ...rest].map(({ flow }) => Math.abs(flow ?? 0)));
-  const bySize = sort === BY_SIZE;
+  const bySize = sort === SORT_BY_FLOW_SIZE;
   const all = columns(scale, bySize);
-  const lastDay = period.now() === 'D' && reportedDays(data).at(-1)?.[0];
+  const lastDay = period.now() === 'D' && listReportedDays(data).at(-1)?.[0];
   const note = lastDay
     ? T('За {d}', { d: fmtDate(lastDay) })
     : lateStart && T('Разбивка по фондам — с {d}', { d: fmtDate(lateStart) });
   const rows = table([...sorted(funds, all, sort), ...rest], all, { cls: 'fund-tbl', sort, mark: bySize && '|↓|' });
-  const content = funds.length > 0 ? rows : absent(T('Нет данных'), 'bank');
+  const content = funds.length > 0 ? rows : renderMissingData(T('Нет данных'), 'bank');
   return card(T('По фондам'), choices(period, 'period'), [content, note && html`<p class="hint mk-under">${note}</p>`]);
 }

@@ -1,20 +1,27 @@
 /** The page of the money that flows into the spot Bitcoin funds of the USA. */
 import { app } from '../../app/app';
-import { BITCOIN } from '../../diary/document/assets';
+import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
-import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy, isWhole } from '../../market/documents/etf-flows';
+import {
+  etfCum,
+  type EtfStats,
+  etfStats,
+  type FlowInterval,
+  sumFlowsByInterval,
+  hasEveryTradingDay,
+} from '../../market/documents/etf-flows';
 import { etfAum, etfBtc } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
 import { bellBtn, mkAlerts } from './alert-form';
-import { BY_SIZE, fundsCard, nextFundSort, period } from './etf-funds';
-import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
+import { SORT_BY_FLOW_SIZE, renderFundsCard, toggleFundSort, period } from './etf-funds';
+import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/day-plots';
 import { card, cells, choices, hero, signed } from './kit/pieces';
-import { type ChartPlace, SourcePage } from './kit/source-page';
-import { choice, marketView, type Plot } from './kit/visit';
+import { type ChartRenderer, SourcePage } from './kit/source-page';
+import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
@@ -22,7 +29,7 @@ const LAUNCH = '2024-01-11';
 const STEP_DAYS = { D: 1, W: 7, M: 30 };
 const DAYS_IN_VIEW = 92;
 
-const step = choice<FlowStep>(
+const step = createChoiceSetting<FlowInterval>(
   'mkEtfTf',
   [
     ['D', 'День'],
@@ -34,7 +41,7 @@ const step = choice<FlowStep>(
 
 function btcPx(): number | null {
   const quoted = Object.entries(app.quotes).flatMap(([key, quote]) => (/(?:^|:)BTCUSDT$/.test(key) ? [quote?.p] : []));
-  return [app.live?.btcPx, ...quoted, engine.lastPrice(BITCOIN)].find((price) => price && price > 0) ?? null;
+  return [app.live?.btcPx, ...quoted, engine.lastPrice(BITCOIN_PRICE_KEY)].find((price) => price && price > 0) ?? null;
 }
 
 function holdings(data: EtfFlows): Markup | false {
@@ -59,7 +66,7 @@ function today(data: EtfFlows): Markup {
   const { last, partial } = stats;
   const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
-  const over = (days: number, sum: number): Markup => signed(fM(isWhole(data, days) ? sum : null));
+  const over = (days: number, sum: number): Markup => signed(fM(hasEveryTradingDay(data, days) ? sum : null));
   const sums = cells([
     [T('За 7 дней'), over(7, stats.w)],
     [T('За 30 дней'), over(30, stats.m)],
@@ -71,9 +78,9 @@ function today(data: EtfFlows): Markup {
   return hero(label, bellBtn('mkEtf'), signed(fM(last?.[1])), note, [sums, holdings(data), since]);
 }
 
-function flowsPlot(data: EtfFlows, by: FlowStep): Plot {
-  const points = pointsOf(flowsBy(data, by));
-  const plot = wholePlot({
+function flowsPlot(data: EtfFlows, by: FlowInterval): PlotOptions {
+  const points = toChartPoints(sumFlowsByInterval(data, by));
+  const plot = createFullRangePlot({
     points,
     fmt: (millions) => fM(millions),
     label: T('Приток'),
@@ -84,29 +91,29 @@ function flowsPlot(data: EtfFlows, by: FlowStep): Plot {
   return by === 'D' ? { ...plot, view: { range: { from } } } : plot;
 }
 
-function sumPlot(data: EtfFlows): Plot {
-  const series = { name: T('Накоплено'), color: '#2F80FF', area: true, points: pointsOf(etfCum(data), 1000) };
-  return linePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
+function sumPlot(data: EtfFlows): PlotOptions {
+  const series = { name: T('Накоплено'), color: '#2F80FF', area: true, points: toChartPoints(etfCum(data), 1000) };
+  return createLinePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
 }
 
-function histories(data: EtfFlows, chart: ChartPlace): Markup {
+function histories(data: EtfFlows, chart: ChartRenderer): Markup {
   const flows = chart('flows', 'bars', step.now(), () => flowsPlot(data, step.now()));
   const sum = chart('sum', 'lines', '', () => sumPlot(data));
   return html`<div class="win mk-pair">${card(T('Притоки'), choices(step, 'step'), flows)}${card(T('Накопленный приток'), null, sum)}</div>`;
 }
 
-marketView('mk-etf', (visit) => {
-  let sort = BY_SIZE;
+registerMarketPage('mk-etf', (visit) => {
+  let sort = SORT_BY_FLOW_SIZE;
   const page = new SourcePage(
     visit,
     'etf',
     (data, chart) =>
-      html`<div class="win">${today(data)}</div>${histories(data, chart)}<div class="win">${fundsCard(data, sort, btcPx())}</div>`,
+      html`<div class="win">${today(data)}</div>${histories(data, chart)}<div class="win">${renderFundsCard(data, sort, btcPx())}</div>`,
   );
   page.onPress({
     mkbell: () => mkAlerts.form('mkEtf', () => page.paint()),
     step: step.choose,
     period: period.choose,
-    order: (key) => (sort = nextFundSort(sort, key)),
+    order: (key) => (sort = toggleFundSort(sort, key)),
   });
 });

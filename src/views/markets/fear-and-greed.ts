@@ -4,20 +4,20 @@ import { theme } from '../../charts/paint/colours';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import { daysBefore, FNG_ZONES, fngColor, fngName } from '../../market/documents/fear-and-greed';
-import { extremes, inRange } from '../../market/documents/history';
-import { isFigure, left } from '../../market/documents/texts';
+import { findIndexDaysAgo, FNG_ZONES, fngColor, fngName } from '../../market/documents/fear-and-greed';
+import { findLowestAndHighest, inRange } from '../../market/documents/history';
+import { isKnownNumber, left } from '../../market/documents/texts';
 import type { DayValue, FearAndGreed } from '../../market/documents/types';
-import { HISTORY_RANGES, linePlot, pointsOf } from './kit/day-plots';
-import { card, type Cell, cells, choices } from './kit/pieces';
-import { type ChartPlace, SourcePage } from './kit/source-page';
-import { choice, marketView, type Plot } from './kit/visit';
+import { HISTORY_RANGES, createLinePlot, toChartPoints } from './kit/day-plots';
+import { card, type LabelledFigure, cells, choices } from './kit/pieces';
+import { type ChartRenderer, SourcePage } from './kit/source-page';
+import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { num } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 
-const range = choice('mkFngRange', HISTORY_RANGES, '1Y');
+const range = createChoiceSetting('mkFngRange', HISTORY_RANGES, '1Y');
 const EARLIER = [
   ['Вчера', 1],
   ['Неделю назад', 7],
@@ -28,7 +28,7 @@ const EARLIER = [
 const GAP = 0.7;
 
 /** A value of the index in the colour of its zone. */
-export function zoned(value: number, sourceName?: string): Markup {
+export function renderIndexValue(value: number, sourceName?: string): Markup {
   return html`<b class="num zoned" style="--c:${fngColor(value, sourceName)}">${value}</b>`;
 }
 
@@ -43,19 +43,19 @@ function gauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
     return html`<path d="M${onGauge(from + GAP, 80)}A80 80 0 0 1 ${onGauge(upTo - GAP, 80)}" stroke="${color}"></path>`;
   });
   const needle =
-    isFigure(v) &&
+    isKnownNumber(v) &&
     html`<path class="needle" d="M100 92L${onGauge(clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
   return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
-    <p class="mk-figure fig">${isFigure(v) ? zoned(v, c) : '—'}</p><p>${isFigure(v) && fngName(v, c)}</p></div>`;
+    <p class="mk-figure fig">${isKnownNumber(v) ? renderIndexValue(v, c) : '—'}</p><p>${isKnownNumber(v) && fngName(v, c)}</p></div>`;
 }
 
 function today(data: FearAndGreed): Markup {
   const now = data.now ?? {};
   const due = (now.next ?? 0) - Date.now();
   const next = due > 0 && html`<p class="mk-note mk-due">${T('Следующее значение через {t}', { t: left(due) })}</p>`;
-  const earlier = EARLIER.map(([label, days]): Cell => {
-    const then = daysBefore(data, days);
-    return [T(label), then ? html`${zoned(then.v)} <small>${fngName(then.v)}</small>` : '—'];
+  const earlier = EARLIER.map(([label, days]): LabelledFigure => {
+    const then = findIndexDaysAgo(data, days);
+    return [T(label), then ? html`${renderIndexValue(then.v)} <small>${fngName(then.v)}</small>` : '—'];
   });
   return card(T('Индекс страха и жадности'), vc.helpBtn('mkfng'), [gauge(now), next, cells(earlier)]);
 }
@@ -65,25 +65,25 @@ function named(value: number): string {
   return `${whole} · ${fngName(whole)}`;
 }
 
-function plot(rows: readonly DayValue[]): Plot {
+function plot(rows: readonly DayValue[]): PlotOptions {
   const refLines = [
     { v: 25, color: fngColor(0), noLabel: true },
     { v: 75, color: fngColor(100), noLabel: true },
   ];
-  const series = { name: T('Индекс'), color: theme().accent, points: pointsOf(rows) };
-  return linePlot(series, { fmt: named, scaleFmt: (value) => num(value, 0), bounds: [0, 100], refLines });
+  const series = { name: T('Индекс'), color: theme().accent, points: toChartPoints(rows) };
+  return createLinePlot(series, { fmt: named, scaleFmt: (value) => num(value, 0), bounds: [0, 100], refLines });
 }
 
-const onDay = ([day, value]: DayValue): Markup => html`${zoned(value)} · ${fmtDate(day, 'short')}`;
+const onDay = ([day, value]: DayValue): Markup => html`${renderIndexValue(value)} · ${fmtDate(day, 'short')}`;
 
 function statistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
-  const { lowest, highest } = extremes(rows);
+  const { lowest, highest } = findLowestAndHighest(rows);
   const mean = Math.round(sum(rows, ([, value]) => value) / rows.length);
-  return html`<p class="mk-facts"><span>${T('Среднее')} ${zoned(mean)}</span><span>${T('Минимум')} ${onDay(lowest)}</span><span>${T('Максимум')} ${onDay(highest)}</span></p>`;
+  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderIndexValue(mean)}</span><span>${T('Минимум')} ${onDay(lowest)}</span><span>${T('Максимум')} ${onDay(highest)}</span></p>`;
 }
 
-function draw(data: FearAndGreed, chart: ChartPlace): Markup {
+function draw(data: FearAndGreed, chart: ChartRenderer): Markup {
   const rows = inRange(data.history ?? [], range.now());
   const history = [chart('index', 'lines', range.now(), () => plot(rows)), statistics(rows)];
   return html`<div class="win mk-mood">${today(data)}${card(T('История индекса'), choices(range, 'range'), history)}</div>`;
@@ -108,7 +108,7 @@ function help({ history = [] }: FearAndGreed = {}): void {
   ]);
 }
 
-marketView('mk-fng', (visit) => {
+registerMarketPage('mk-fng', (visit) => {
   const page = new SourcePage(visit, 'fng', draw);
   page.onPress({ help: () => help(page.data), range: range.choose });
   visit.every(30 * SECOND, () => page.paint());

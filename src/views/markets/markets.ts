@@ -1,31 +1,31 @@
 /** The way into the market's pages: a tile for each, with its figure of the moment. */
 import { app } from '../../app/app';
-import { rich, T } from '../../foundation/i18n';
+import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
 import { fngName } from '../../market/documents/fear-and-greed';
-import { fetchList, kept, summaryOf } from '../../market/documents/document-cache';
-import { fM, fT, fUsd, isFigure, left } from '../../market/documents/texts';
-import type { SourceId, Summaries } from '../../market/documents/types';
+import { fetchList, kept, findDocumentSummary } from '../../market/documents/document-cache';
+import { fM, fT, fUsd, isKnownNumber, left } from '../../market/documents/texts';
+import type { MarketDocumentId, Summaries } from '../../market/documents/types';
 import { liq } from '../../market/liq';
 import './capitalisation';
 import './difficulty';
 import './etf';
-import { zoned } from './fear-and-greed';
+import { renderIndexValue } from './fear-and-greed';
 import { signed } from './kit/pieces';
-import { COLLECTING } from './kit/source-page';
-import { marketView, onPress } from './kit/visit';
+import { COLLECTING_RETRY } from './kit/source-page';
+import { registerMarketPage, bindClickHandlers } from './kit/page-session';
 import './markets.css';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-function lineOf<Id extends SourceId>(id: Id, write: (summary: Summaries[Id]) => Part): () => Part {
+function lineOf<Id extends MarketDocumentId>(id: Id, write: (summary: Summaries[Id]) => MarkupPart): () => MarkupPart {
   return () => {
-    const summary = summaryOf(kept('list')?.items, id);
+    const summary = findDocumentSummary(kept('list')?.items, id);
     return summary && write(summary);
   };
 }
@@ -39,8 +39,10 @@ const ITEMS = [
     about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
     line: lineOf('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
-      const figure = html`<b>${fUsd(cap)}</b> ${isFigure(change) && signed(pct(change))}`;
-      return isFigure(cap) && facts([figure, isFigure(btcD) && `BTC ${pct(btcD, 1, false)}`]);
+      const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && signed(pct(change))}`;
+      return (
+        isKnownNumber(cap) && renderDotSeparatedList([figure, isKnownNumber(btcD) && `BTC ${pct(btcD, 1, false)}`])
+      );
     }),
   },
   {
@@ -52,7 +54,12 @@ const ITEMS = [
     line: lineOf(
       'fng',
       ({ v, c, prev }) =>
-        isFigure(v) && facts([zoned(v, c), fngName(v, c), isFigure(prev) && T('вчера {v}', { v: prev })]),
+        isKnownNumber(v) &&
+        renderDotSeparatedList([
+          renderIndexValue(v, c),
+          fngName(v, c),
+          isKnownNumber(prev) && T('вчера {v}', { v: prev }),
+        ]),
     ),
   },
   {
@@ -63,8 +70,11 @@ const ITEMS = [
     about: 'Сложность майнинга, её изменения и прогноз следующего пересчёта',
     line: lineOf('difficulty', ({ difficulty, next }) => {
       const due = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
-      const forecast = isFigure(next?.change) && [rich('прогноз {c}', { c: signed(pct(next.change)) }), due];
-      return facts([html`<b>${fT(difficulty)}</b>`, forecast]);
+      const forecast = isKnownNumber(next?.change) && [
+        translateWithMarkup('прогноз {c}', { c: signed(pct(next.change)) }),
+        due,
+      ];
+      return renderDotSeparatedList([html`<b>${fT(difficulty)}</b>`, forecast]);
     }),
   },
   {
@@ -73,7 +83,10 @@ const ITEMS = [
     colour: '#2F80FF',
     title: 'Притоки в спотовые Bitcoin-ETF',
     about: 'Сколько денег пришло в биржевые фонды биткоина в США — по дням и по фондам',
-    line: lineOf('etf', ({ d, total }) => d && rich('{a}: {b}', { a: fmtDate(d, 'short'), b: signed(fM(total)) })),
+    line: lineOf(
+      'etf',
+      ({ d, total }) => d && translateWithMarkup('{a}: {b}', { a: fmtDate(d, 'short'), b: signed(fM(total)) }),
+    ),
   },
   {
     view: 'mk-liq',
@@ -97,18 +110,18 @@ function tile(item: (typeof ITEMS)[number]): Markup | false {
   );
 }
 
-marketView('markets', (visit) => {
+registerMarketPage('markets', (visit) => {
   let quickTries = 0;
   const paint = (): unknown => visit.over || renew(visit.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
 
   async function ask(): Promise<void> {
     const list = await fetchList().catch(() => null);
     const collecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
-    if (collecting && quickTries++ < COLLECTING.times) visit.after(COLLECTING.pause, ask);
+    if (collecting && quickTries++ < COLLECTING_RETRY.times) visit.after(COLLECTING_RETRY.pause, ask);
     paint();
   }
 
-  onPress(visit.host, { page: (view) => app.openFeature(view, { dir: 1 }) });
+  bindClickHandlers(visit.host, { page: (view) => app.openFeature(view, { dir: 1 }) });
   paint();
   void ask();
   void liq.refreshTile().then(paint);

@@ -6,30 +6,30 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { kept } from '../../market/documents/document-cache';
-import { STABLE, top, TOP_FRESH, topFind } from '../../market/documents/top-coins';
+import { STABLE, top, TOP_COINS_MAX_AGE, topFind } from '../../market/documents/top-coins';
 import type { TopCoin, TopList } from '../../market/documents/types';
-import { absent } from './kit/pieces';
-import { firstSort, nextSort, type Sort, sorted, table } from './kit/table';
-import { remember, type Visit } from './kit/visit';
-import { topColumns } from './top-columns';
-import { facts } from '../../foundation/ui/facts';
+import { renderMissingData } from './kit/pieces';
+import { getInitialSort, toggleSort, type TableSort, sorted, table } from './kit/table';
+import { savePageSetting, type PageSession } from './kit/page-session';
+import { createTopCoinColumns } from './top-columns';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtTime } from '../../foundation/time/clock';
-import { isRecord } from '../../foundation/untrusted';
+import { isRecord } from '../../foundation/type-guards';
 
 const AT_FIRST = 20;
 /** Stays while the app runs. */
 let showsAll = false;
 
-function storedSort(): Sort | null {
+function storedSort(): TableSort | null {
   const stored = engine.get()?.settings.mkTopSort;
   if (!isRecord(stored) || typeof stored['k'] !== 'string') return null;
   const { k, dir } = stored;
-  return dir === 1 || dir === -1 ? { k, dir } : firstSort(topColumns(), k);
+  return dir === 1 || dir === -1 ? { k, dir } : getInitialSort(createTopCoinColumns(), k);
 }
 
 /** Without a choice the largest comes first. */
-const shownSort = (): Sort => storedSort() ?? firstSort(topColumns(), 'r');
+const shownSort = (): TableSort => storedSort() ?? getInitialSort(createTopCoinColumns(), 'r');
 
 function openChart(symbol: string, name = symbol): void {
   if (STABLE.has(symbol)) toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
@@ -42,13 +42,13 @@ function notFound(words: string): Markup {
     /^[A-Z0-9]{2,12}$/.test(t) &&
     !STABLE.has(t) &&
     html`<button type="button" class="btn sm" data-coin="${t}">${icon('candles')}${T('График {t}/USDT', { t })}</button>`;
-  return absent(T('В топ-100 нет «{q}»', { q: words }), 'search', chart);
+  return renderMissingData(T('В топ-100 нет «{q}»', { q: words }), 'search', chart);
 }
 
 const pressed = ({ s }: TopCoin): Markup => html`data-coin="${s}" class="${STABLE.has(s) && 'stable'}"`;
 
 function listed({ rows }: TopList, words: string): Markup {
-  const columns = topColumns();
+  const columns = createTopCoinColumns();
   const sort = shownSort();
   const found = topFind(sorted(rows, columns, sort), words);
   if (found.length === 0) return notFound(words);
@@ -86,14 +86,14 @@ export class TopCard {
   private failed = false;
 
   readonly presses: ClickHandlers = {
-    order: (key) => remember('mkTopSort', nextSort(topColumns(), shownSort(), key)),
+    order: (key) => savePageSetting('mkTopSort', toggleSort(createTopCoinColumns(), shownSort(), key)),
     fold: () => (showsAll = !showsAll),
     retry: () => this.load(true),
     coin: (symbol) => openChart(symbol, kept('top100')?.rows.find(({ s }) => s === symbol)?.n),
   };
 
   constructor(
-    visit: Visit,
+    visit: PageSession,
     private readonly paint: () => void,
   ) {
     visit.host.addEventListener('input', ({ target }) => this.search(target));
@@ -106,7 +106,7 @@ export class TopCard {
     });
     void this.load(false);
     // By force: the list that came a moment after the last turn isn't quite old enough at this one.
-    visit.every(TOP_FRESH, () => this.load(true));
+    visit.every(TOP_COINS_MAX_AGE, () => this.load(true));
   }
 
   private search(field: EventTarget | null): void {
@@ -123,11 +123,13 @@ export class TopCard {
   private body(): Markup {
     const list = kept('top100');
     if (list) {
-      const origin = facts([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
+      const origin = renderDotSeparatedList([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
       return html`${listed(list, this.words.trim())}<p class="hint mk-under">${origin}</p>`;
     }
     const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;
-    return this.failed ? absent(T('Список монет сейчас недоступен'), 'cloud', retry) : absent(T('Загрузка…'));
+    return this.failed
+      ? renderMissingData(T('Список монет сейчас недоступен'), 'cloud', retry)
+      : renderMissingData(T('Загрузка…'));
   }
 
   markup(): Markup {

@@ -1,10 +1,10 @@
 /** The columns of the table of the largest coins. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { fQty, fUsd } from '../../market/documents/texts';
 import type { TopCoin } from '../../market/documents/types';
-import type { Column } from './kit/table';
-import { moneyText, usdText } from '../../foundation/text/money';
+import type { TableColumn } from './kit/table';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { num, pct } from '../../foundation/text/numbers';
 
 const LINE = { width: 120, height: 36, margin: 2 };
@@ -17,21 +17,21 @@ function named({ n, s, logo }: TopCoin): Markup {
   return html`<span class="as-n" title="${n} · ${s}">${sign}<span><b class="ell">${n}</b><small>${s}</small></span></span>`;
 }
 
-function change(fraction: number | null): Part {
+function change(fraction: number | null): MarkupPart {
   if (fraction === null) return '—';
   const [cls, arrow] = fraction >= 0 ? ['pos', '▲'] : ['neg', '▼'];
   return html`<span class="${cls}"><i class="mk-arrow">${arrow}</i>\u00a0${pct(Math.abs(fraction), 2, false)}</span>`;
 }
 
-function inFull(text: string, whole: string): Part {
+function inFull(text: string, whole: string): MarkupPart {
   return html`<span title="${whole}">${text}</span>`;
 }
 
-function dollars(value: number | null): Part {
-  return value === null ? '—' : inFull(fUsd(value), moneyText(value, 'USD', { dec: 0 }));
+function dollars(value: number | null): MarkupPart {
+  return value === null ? '—' : inFull(fUsd(value), formatMoney(value, 'USD', { dec: 0 }));
 }
 
-function volume({ v, p, s }: TopCoin): Part {
+function volume({ v, p, s }: TopCoin): MarkupPart {
   return [dollars(v), v !== null && p && html`<small>${fQty(v / p)}\u00a0${s}</small>`];
 }
 
@@ -51,16 +51,16 @@ function week({ spark = [], sparkImg, c7 }: TopCoin): Markup {
 function column(
   key: keyof Omit<TopCoin, 'spark' | 'sparkImg'>,
   head: string,
-  cell: (coin: TopCoin) => Part,
-): Column<TopCoin> {
+  cell: (coin: TopCoin) => MarkupPart,
+): TableColumn<TopCoin> {
   return { key, head, cell, value: (coin) => coin[key], rising: key === 'r' || key === 'n' };
 }
 
-export function topColumns(): Column<TopCoin>[] {
+export function createTopCoinColumns(): TableColumn<TopCoin>[] {
   return [
     column('r', '#', ({ r }) => r),
     column('n', T('Имя'), named),
-    column('p', T('Цена'), ({ p }) => usdText(p)),
+    column('p', T('Цена'), ({ p }) => formatUsd(p)),
     column('c1', T('1ч %'), ({ c1 }) => change(c1)),
     column('c24', T('24ч %'), ({ c24 }) => change(c24)),
     column('c7', T('7д %'), ({ c7 }) => change(c7)),

@@ -6,34 +6,34 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { type Filter, filtered } from './filter';
+import { type JournalFilter, filterRecords } from './filter';
 import { arrange } from './groups';
-import { emptyJournal, journal } from './journal';
+import { renderEmptyJournal, journal } from './journal';
 import { openRecord } from './open-record';
-import { chosenGrouping, GROUPINGS, wholeJournal } from './records';
-import { emptyState } from '../../foundation/ui/empty';
+import { getJournalGrouping, GROUPINGS, getJournal } from './records';
+import { emptyState } from '../../foundation/ui/empty-state';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
 import { closestTarget } from '../../foundation/ui/click-delegation';
-import { motionReduced } from '../../foundation/ui/motion/reduced';
+import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 const ON_PAGE = 20;
 
 let shown: HTMLElement | null = null;
 /** These stay while the app runs: who comes back finds the same search. */
-const filter: Filter = { type: 'all', query: '' };
+const filter: JournalFilter = { type: 'all', query: '' };
 let page = 0;
 
 /** Nobody looks for notes where there are none. */
-export function forgetEmptyFilter(): void {
+export function resetEmptyFilter(): void {
   if (filter.type === 'note' && !engine.get()?.ops.some(({ type }) => type === 'note')) filter.type = 'all';
 }
 
 function groupings(): Markup {
   return seg(
     GROUPINGS.map(([by, label]) => [by, T(label)] as const),
-    chosenGrouping(),
+    getJournalGrouping(),
     'group',
   );
 }
@@ -42,8 +42,8 @@ function layout(): Markup {
   const search = T('Поиск: тикер, заметка…');
   return html`<div class="win"><section class="card" id="ops-all">
     <div class="card-head"><h2 class="title">${T('Все операции')}</h2><span class="badge num" id="ops-count"></span></div>
-    <div class="ops-tools" ${wholeJournal().length === 0 && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.query}"></label>
-      <div class="in"><select id="ops-type" aria-label="${T('Тип')}">${vc.typeOptions(wholeJournal(), filter.type)}</select>${icon('chevD')}</div>
+    <div class="ops-tools" ${getJournal().length === 0 && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.query}"></label>
+      <div class="in"><select id="ops-type" aria-label="${T('Тип')}">${vc.typeOptions(getJournal(), filter.type)}</select>${icon('chevD')}</div>
       <div id="ops-group" aria-label="${T('Группировка')}">${groupings()}</div></div>
     <div id="ops-list"></div><div id="ops-pages"></div>
   </section></div>`;
@@ -51,13 +51,13 @@ function layout(): Markup {
 
 /** Whoever has operations is told that none of them fits. */
 function emptyList(): Markup {
-  return wholeJournal().length > 0 ? emptyState('search', { title: T('Ничего не найдено') }) : emptyJournal();
+  return getJournal().length > 0 ? emptyState('search', { title: T('Ничего не найдено') }) : renderEmptyJournal();
 }
 
 function draw(): void {
   if (!shown) return;
-  const by = chosenGrouping();
-  const found = arrange(filtered(wholeJournal(), filter), by);
+  const by = getJournalGrouping();
+  const found = arrange(filterRecords(getJournal(), filter), by);
   const pages = Math.ceil(found.length / ON_PAGE);
   page = clamp(page, 0, Math.max(0, pages - 1));
   const slice = found.slice(page * ON_PAGE, (page + 1) * ON_PAGE);
@@ -85,14 +85,14 @@ function press(event: Event): void {
   } else if (pressed.dataset['page'] !== undefined) {
     page = Number(pressed.dataset['page']);
     draw();
-    $('#ops-all', shown)?.scrollIntoView({ behavior: motionReduced() ? 'instant' : 'smooth' });
+    $('#ops-all', shown)?.scrollIntoView({ behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
   } else openRecord(pressed);
 }
 
 views['opsall'] = {
   render(host) {
     shown = host;
-    forgetEmptyFilter();
+    resetEmptyFilter();
     setHtml(host, layout());
     host.addEventListener('click', press);
     host.addEventListener('input', ({ target }) => {

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { labelOf } from './tiles';
+import { getActionLabel } from './tiles';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { setHtml } from '../../foundation/ui/elements';
 import { askText } from '../../foundation/ui/sheets/dialogs';
@@ -18,7 +18,7 @@ function row(action: string, i: number, group: ShortcutGroup, groups: readonly S
   const options = groups.map(
     ({ id, name }) => html`<option value="${id}" ${id === group.id && html`selected`}>${T(name)}</option>`,
   );
-  return html`<div class="arr-r" data-item="${action}"><span class="ell">${labelOf(action)}</span>
+  return html`<div class="arr-r" data-item="${action}"><span class="ell">${getActionLabel(action)}</span>
     <span class="in"><select aria-label="${T('Группа операции')}">${options}</select>${icon('chevD')}</span>
     ${button('up', 'chevU', T('Выше'), i === 0)}${button('down', 'chevD', T('Ниже'), i === group.items.length - 1)}</div>`;
 }

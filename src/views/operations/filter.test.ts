@@ -3,8 +3,8 @@ import '../../app/app';
 import '../../market/ex';
 import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
-import { filtered } from './filter';
-import { wholeJournal } from './records';
+import { filterRecords } from './filter';
+import { getJournal } from './records';
 
 const OPS = [
   op('2026-01-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext', note: 'Первая покупка', ex: 'okx' }),
@@ -41,7 +41,7 @@ test.each([
     });
   engine.set(doc);
   expect(
-    filtered(wholeJournal(), { type, query })
+    filterRecords(getJournal(), { type, query })
       .map((record) => record.type)
       .join(' '),
   ).toBe(found);

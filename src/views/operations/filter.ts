@@ -3,11 +3,11 @@ import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
-import { forSearch } from '../../foundation/text/letter-case';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { ex } from '../../market/ex';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 
-export interface Filter {
+export interface JournalFilter {
   /** A key of the type filter, or "all". */
   type: string;
   query: string;
@@ -26,7 +26,7 @@ function wordsFor(record: JournalRecord): string {
   const known = words.get(record);
   if (known !== undefined) return known;
   const note = 'note' in record ? record.note : '';
-  const made = forSearch(
+  const made = normalizeForSearch(
     [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' '),
   );
   words.set(record, made);
@@ -36,12 +36,12 @@ function wordsFor(record: JournalRecord): string {
 /** The coins that people call so, whatever their names are in the diary. */
 function coinsCalled(query: string): ReadonlySet<string | undefined> {
   const coins = new CoinSearch(query);
-  const found = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.finds(asset.ticker)) ?? [];
+  const found = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.matchesTicker(asset.ticker)) ?? [];
   return new Set(found.map(({ id }) => id));
 }
 
-export function filtered(records: readonly JournalRecord[], { type, query }: Filter): JournalRecord[] {
-  const wanted = forSearch(query);
+export function filterRecords(records: readonly JournalRecord[], { type, query }: JournalFilter): JournalRecord[] {
+  const wanted = normalizeForSearch(query);
   const coins = coinsCalled(query);
   return records.filter(
     (record) =>

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { JournalRecord } from '../../app/kit/operations/journal';
-import { arrange, grouped, type Grouping, sorted, unitFlow } from './groups';
+import { arrange, groupRecords, type JournalGrouping, sorted, calculateNetUnits } from './groups';
 
 function record(id: string, d: string, type: string, more: object = {}): JournalRecord {
   return { id, d, t: 0, type, ...more } as JournalRecord;
@@ -24,7 +24,7 @@ describe('the journal', () => {
     expect(ids(sorted(JOURNAL))).toBe('ecdbafgh');
   });
 
-  const CASES: [Grouping, order: string, groups: string][] = [
+  const CASES: [JournalGrouping, order: string, groups: string][] = [
     ['day', 'ecdbafgh', '2026-03-03 e, 2026-03-02 cdb, 2026-03-01 a, 2026-02-01 fg, 2026-01-01 h'],
     ['type', 'acfdgebh', 'buy a, sell c, deposit f, transfer d, stake-end g, realloc e, note bh'],
     ['asset', 'ehcdabfg', 'c:Крипта eh, a:BTC cda, - b, a:ETH fg'],
@@ -32,11 +32,11 @@ describe('the journal', () => {
   test.each(CASES)('falls into groups by %s', (by, order, groups) => {
     const arranged = arrange(sorted(JOURNAL), by);
     expect(ids(arranged)).toBe(order);
-    expect([...grouped(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(groups);
+    expect([...groupRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(groups);
   });
 
   test('counts the units that came and went', () => {
     const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 })];
-    expect(['BTC', 'ETH'].map((id) => unitFlow(journal, id, () => 0.25))).toEqual([0.75, 23]);
+    expect(['BTC', 'ETH'].map((id) => calculateNetUnits(journal, id, () => 0.25))).toEqual([0.75, 23]);
   });
 });

@@ -1,12 +1,12 @@
 /** The order of the journal, and how it falls into groups. No markup and no open diary. */
-import { isStakeRecord, type JournalRecord, type RecordType } from '../../app/kit/operations/journal';
-import { bringsIn, takesOut } from '../../diary/ledger/operations';
-import type { Op } from '../../diary/types';
+import { isStakeRecord, type JournalRecord, type JournalRecordType } from '../../app/kit/operations/journal';
+import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
+import type { Operation } from '../../diary/types';
 
-export type Grouping = 'day' | 'type' | 'asset';
+export type JournalGrouping = 'day' | 'type' | 'asset';
 
 /** The names of the groups by type, in their order. */
-const TYPE_NAMES: Record<RecordType, string> = {
+const TYPE_NAMES: Record<JournalRecordType, string> = {
   buy: 'Покупки',
   sell: 'Продажи',
   deposit: 'Пополнения',
@@ -27,7 +27,7 @@ const TYPES = Object.keys(TYPE_NAMES);
 
 /** Of a key that `groupKey` gave. */
 export function typeName(type: string): string {
-  return TYPE_NAMES[type as RecordType];
+  return TYPE_NAMES[type as JournalRecordType];
 }
 
 /** Newest first; what happened at one moment keeps its order. */
@@ -35,7 +35,7 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
 
-export function groupKey(record: JournalRecord, by: Grouping): string {
+export function groupKey(record: JournalRecord, by: JournalGrouping): string {
   if (by === 'day') return record.d;
   if (by === 'type') return Object.hasOwn(TYPE_NAMES, record.type) ? record.type : 'note';
   if (record.asset) return `a:${record.asset}`;
@@ -44,7 +44,7 @@ export function groupKey(record: JournalRecord, by: Grouping): string {
 }
 
 /** The members of every group, in the order in which the groups first occur. */
-export function grouped(records: readonly JournalRecord[], by: Grouping): Map<string, JournalRecord[]> {
+export function groupRecords(records: readonly JournalRecord[], by: JournalGrouping): Map<string, JournalRecord[]> {
   const groups = new Map<string, JournalRecord[]>();
   for (const record of records) {
     const key = groupKey(record, by);
@@ -56,9 +56,9 @@ export function grouped(records: readonly JournalRecord[], by: Grouping): Map<st
 }
 
 /** A sorted journal with its groups one after the other: types in their own order, assets with the latest news first. */
-export function arrange(records: readonly JournalRecord[], by: Grouping): JournalRecord[] {
+export function arrange(records: readonly JournalRecord[], by: JournalGrouping): JournalRecord[] {
   if (by === 'day') return [...records];
-  const groups = [...grouped(records, by)];
+  const groups = [...groupRecords(records, by)];
   if (by === 'type') groups.sort(([a], [b]) => TYPES.indexOf(a) - TYPES.indexOf(b));
   return groups.flatMap(([, members]) => members);
 }
@@ -68,13 +68,17 @@ function units(value: unknown): number {
 }
 
 /** Units of an asset that came in less those that went out, fees left aside. `found`: what a correction has brought. */
-export function unitFlow(records: readonly JournalRecord[], id: string, found: (correction: Op) => number): number {
+export function calculateNetUnits(
+  records: readonly JournalRecord[],
+  id: string,
+  found: (correction: Operation) => number,
+): number {
   let flow = 0;
   for (const record of records) {
     if (isStakeRecord(record)) continue;
     const { type, asset, qty, toAsset, toQty } = record;
     if (asset === id && type === 'adjust') flow += found(record);
-    else if (asset === id) flow += bringsIn(type) ? units(qty) : takesOut(type) ? -units(qty) : 0;
+    else if (asset === id) flow += isIncomingType(type) ? units(qty) : isOutgoingType(type) ? -units(qty) : 0;
     else if (type === 'transfer' && toAsset === id) flow += units(toQty);
   }
   return flow;

@@ -1,7 +1,7 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 
-export function helpWithOperations(): void {
+export function openOperationsHelp(): void {
   vc.helpSheet(T('Новая операция'), [
     [
       T('Покупка и продажа.'),

@@ -1,18 +1,18 @@
 /** The journal as every screen lists it: rows under the heads of their groups. */
 import { app } from '../../app/app';
-import { shownMoney } from '../../app/kit/operations/amounts';
+import { getJournalMoney } from '../../app/kit/operations/amounts';
 import type { JournalRecord } from '../../app/kit/operations/journal';
-import { moneyIn } from '../../app/kit/money-shown';
+import { formatMoneyIn } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import { DUST, MONEY_EPSILON } from '../../diary/ledger/allocation';
+import { UNIT_EPSILON, MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { isLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { swatch } from '../../foundation/pictures/colors';
+import { colorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty';
-import { arrange, grouped, groupKey, type Grouping, sorted, typeName, unitFlow } from './groups';
+import { emptyState } from '../../foundation/ui/empty-state';
+import { arrange, groupRecords, groupKey, type JournalGrouping, sorted, typeName, calculateNetUnits } from './groups';
 import { fmtQty, MINUS } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -29,21 +29,21 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
   const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
   const outside = sum(
     members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
-    shownMoney,
+    getJournalMoney,
   );
   return {
     label,
     figure:
       Math.abs(outside) > MONEY_EPSILON &&
-      html`<b class="num ${signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
+      html`<b class="num ${signClass(outside)}">${formatMoneyIn(app.displayCur(), outside, { sign: true })}</b>`,
   };
 }
 
 function typeHead(type: string, members: readonly JournalRecord[]): Head {
-  const turnover = sum(members, (record) => Math.abs(shownMoney(record) ?? 0));
+  const turnover = sum(members, (record) => Math.abs(getJournalMoney(record) ?? 0));
   return {
-    label: html`${swatch(vc.opColor(type))}${T(typeName(type))}`,
-    figure: turnover > MONEY_EPSILON && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,
+    label: html`${colorSwatch(vc.opColor(type))}${T(typeName(type))}`,
+    figure: turnover > MONEY_EPSILON && html`<b class="num">${formatMoneyIn(app.displayCur(), turnover)}</b>`,
   };
 }
 
@@ -53,26 +53,26 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
   const asset = key.startsWith('a:') ? engine.asset(id) : null;
   if (!asset) return { label: T('Без актива') };
   const { ticker, name } = asset;
-  const units = unitFlow(members, id, engine.unitsMoved);
+  const units = calculateNetUnits(members, id, engine.unitsMoved);
   return {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:
-      Math.abs(units) > DUST &&
+      Math.abs(units) > UNIT_EPSILON &&
       html`<b class="num ${signClass(units)}">${units > 0 ? '+' : MINUS}${fmtQty(Math.abs(units))} ${ticker}</b>`,
   };
 }
 
 const HEADS = { day: dayHead, type: typeHead, asset: assetHead } as const;
 
-function head(key: string, by: Grouping, members: readonly JournalRecord[]): Markup {
+function head(key: string, by: JournalGrouping, members: readonly JournalRecord[]): Markup {
   const { label, figure } = HEADS[by](key, members);
   return html`<h3 class="grp-h"><span class="ell">${label}</span><span class="badge num">${members.length}</span>${figure}</h3>`;
 }
 
 /** A page of the journal; its heads count and add up whole groups. `shown` is a part of `all`, or `all` itself in any order. */
-export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: Grouping): Markup {
-  const groups = grouped(all, by);
-  const pages = grouped(shown === all ? arrange(all, by) : shown, by);
+export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: JournalGrouping): Markup {
+  const groups = groupRecords(all, by);
+  const pages = groupRecords(shown === all ? arrange(all, by) : shown, by);
   const lists = [...pages].map(
     ([key, records]) =>
       html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${records.map((record) => vc.opRow(record, by !== 'day'))}</div>`,
@@ -80,7 +80,7 @@ export function journal(all: readonly JournalRecord[], shown: readonly JournalRe
   return html`${lists}`;
 }
 
-export function emptyJournal(): Markup {
+export function renderEmptyJournal(): Markup {
   const invitation = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
   return emptyState('operations', { title: T('Операций нет'), ...(!isLocked() && { text: invitation }) });
 }

@@ -11,13 +11,13 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { arrangeOperations } from './arrange-tiles';
-import { helpWithOperations } from './help';
-import { emptyJournal, journal } from './journal';
+import { openOperationsHelp } from './help';
+import { renderEmptyJournal, journal } from './journal';
 import { openRecord } from './open-record';
-import { forgetEmptyFilter } from './all-operations';
-import { cancelDrag, held, justDragged } from './tile-drag';
-import { drawTiles, showTiles, startAction } from './tiles';
-import { chosenGrouping, GROUPINGS, wholeJournal } from './records';
+import { resetEmptyFilter } from './all-operations';
+import { cancelDrag, held, wasJustDragged } from './tile-drag';
+import { renderActionTiles, mountActionTiles, openActionForm } from './tiles';
+import { getJournalGrouping, GROUPINGS, getJournal } from './records';
 import './operations.css';
 import { $, setHtml, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
@@ -47,7 +47,7 @@ function choices(): Markup {
   const counts = COUNTS.map((count) => [count, count] as const);
   const groupings = GROUPINGS.map(([by, label]) => [by, T(label)] as const);
   return html`<div><span class="field-l">${T('Показывать')}</span>${seg(counts, chosenCount(), 'count')}</div>
-    <div><span class="field-l">${T('Группировка')}</span>${seg(groupings, chosenGrouping(), 'group')}</div>`;
+    <div><span class="field-l">${T('Группировка')}</span>${seg(groupings, getJournalGrouping(), 'group')}</div>`;
 }
 
 function layout(): Markup {
@@ -64,11 +64,14 @@ function hide(selector: string, hidden: boolean): void {
 
 function drawLatest(): void {
   if (!shown) return;
-  const all = wholeJournal();
+  const all = getJournal();
   const latest = all.slice(0, chosenCount());
   setHtml($('#ops-choices', shown), all.length > 0 ? choices() : html``);
   setText($('#ops-total', shown), String(all.length));
-  setHtml($('#ops-latest', shown), latest.length > 0 ? journal(latest, latest, chosenGrouping()) : emptyJournal());
+  setHtml(
+    $('#ops-latest', shown),
+    latest.length > 0 ? journal(latest, latest, getJournalGrouping()) : renderEmptyJournal(),
+  );
   hide('#ops-every', all.length === 0);
   hide('#ops-more', all.length <= latest.length);
 }
@@ -85,7 +88,7 @@ function choose<Key extends keyof Settings>(key: Key, value: Settings[Key]): voi
 function arrange(): Sheet {
   return arrangeOperations(() => {
     const area = shown && $('#op-area', shown);
-    if (area) drawTiles(area);
+    if (area) renderActionTiles(area);
   });
 }
 
@@ -96,26 +99,26 @@ function press(event: Event): void {
   );
   if (!pressed) return;
   const { help, oparrange, all, count, group, action } = pressed.dataset;
-  if (help !== undefined) helpWithOperations();
+  if (help !== undefined) openOperationsHelp();
   else if (all !== undefined) {
     haptic();
     app.go('opsall', { dir: 1 });
   } else if (count !== undefined) choose('opsRecent', Number(count));
   else if (group !== undefined) choose('opsGroup', group);
-  else if (justDragged()) return;
+  else if (wasJustDragged()) return;
   else if (oparrange !== undefined) arrange();
-  else if (action !== undefined) startAction(action);
+  else if (action !== undefined) openActionForm(action);
   else openRecord(pressed);
 }
 
 views['operations'] = {
   render(host) {
     shown = host;
-    forgetEmptyFilter();
+    resetEmptyFilter();
     setHtml(host, layout());
     host.addEventListener('click', press);
     const area = $('#op-area', host);
-    if (area) showTiles(area);
+    if (area) mountActionTiles(area);
     drawLatest();
   },
   update() {},

@@ -1,13 +1,13 @@
 /** What both pages list, and the grouping that was chosen for them. */
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
-import { type Grouping, sorted } from './groups';
+import { type JournalGrouping, sorted } from './groups';
 import { dayNow } from '../../foundation/time/days';
 
 let kept: { key: string; records: readonly JournalRecord[] } | null = null;
 
 /** Everything that happened, newest first. Put in order once for every change of the diary, and for a day on which a stake may end. */
-export function wholeJournal(): readonly JournalRecord[] {
+export function getJournal(): readonly JournalRecord[] {
   const key = `${engine.rev()} ${dayNow()}`;
   if (kept?.key !== key) kept = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
   return kept.records;
@@ -19,7 +19,7 @@ export const GROUPINGS = [
   ['asset', 'По активу'],
 ] as const;
 
-export function chosenGrouping(): Grouping {
+export function getJournalGrouping(): JournalGrouping {
   const chosen = engine.get()?.settings.opsGroup;
   return GROUPINGS.find(([by]) => by === chosen)?.[0] ?? 'day';
 }

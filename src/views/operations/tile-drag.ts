@@ -1,7 +1,7 @@
 /** A tile that is held can be carried to another place: one way for fingers and mice. */
 import { app } from '../../app/app';
 import { isOlderThan } from '../../foundation/time/age';
-import { isInside, placeFor, type Point } from './tile-place';
+import { isInside, findDropPosition, type Point } from './drop-position';
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
 const HOLD_MS = 300;
@@ -14,7 +14,7 @@ const CLICK_MS = 400;
 const EDGE = 40;
 const SCROLL = 15;
 
-export interface Drag {
+export interface TileDrag {
   area: HTMLElement;
   tile: HTMLElement;
   /** The grid that the tile is in now. */
@@ -29,24 +29,24 @@ export interface Drag {
   ghost: HTMLElement | null;
 }
 
-export interface DragAnswers {
+export interface TileDragCallbacks {
   /** The tiles stand in a new order. */
   placed(): void;
   /** They must stand as they did. */
   cancelled(): void;
 }
 
-let drag: Drag | null = null;
+let drag: TileDrag | null = null;
 let endedAt = 0;
-let answers: DragAnswers | null = null;
+let answers: TileDragCallbacks | null = null;
 
 /** The tile that is pressed or held now. */
-export function held(): Drag | null {
+export function held(): TileDrag | null {
   return drag;
 }
 
 /** A click right after a tile was carried belongs to the carrying. */
-export function justDragged(): boolean {
+export function wasJustDragged(): boolean {
   return !isOlderThan(endedAt, CLICK_MS);
 }
 
@@ -69,7 +69,7 @@ function pickUp(): void {
   Object.assign(drag, { on: true, ghost });
 }
 
-function forget(): Drag | null {
+function forget(): TileDrag | null {
   const ended = drag;
   drag = null;
   if (!ended) return null;
@@ -104,7 +104,7 @@ function scrollNearEdge(area: HTMLElement, y: number): void {
   }
 }
 
-function carry(carried: Drag, pointer: Point): void {
+function carry(carried: TileDrag, pointer: Point): void {
   const { area, tile, ghost, x0, y0 } = carried;
   if (ghost) ghost.style.transform = `translate(${pointer.x - x0}px, ${pointer.y - y0}px) scale(1.04)`;
   const under = document.elementFromPoint(pointer.x, pointer.y)?.closest<HTMLElement>('.op-group');
@@ -114,7 +114,7 @@ function carry(carried: Drag, pointer: Point): void {
   const grid = $('.op-actions', section);
   if (!grid || (tile.parentElement === grid && isInside(pointer, tile.getBoundingClientRect()))) return;
   const others = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
-  const place = placeFor(
+  const place = findDropPosition(
     pointer,
     others.map((other) => other.getBoundingClientRect()),
   );
@@ -196,7 +196,7 @@ function watchWindow(): void {
 }
 
 /** Lets the tiles of an area be carried. */
-export function dragTiles(area: HTMLElement, told: DragAnswers): void {
+export function dragTiles(area: HTMLElement, told: TileDragCallbacks): void {
   answers = told;
   watchWindow();
   area.addEventListener('mousedown', (event) => {

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { operationActions } from '../../diary/operationActions';
-import type { OpType } from '../../diary/types';
+import type { OperationType } from '../../diary/types';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -11,13 +11,13 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { cancelDrag, dragTiles } from './tile-drag';
 import { haptic, $$ } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 
 const LABELS: ReadonlyMap<string, string> = new Map(operationActions.actions);
 /** Where most people begin. */
 const FIRST_STEPS: readonly string[] = ['buy', 'new-asset'];
 
-export function labelOf(action: string): string {
+export function getActionLabel(action: string): string {
   return T(LABELS.get(action) ?? action);
 }
 
@@ -29,10 +29,10 @@ function offered(action: string): boolean {
 function tile(action: string): Markup {
   const color = action === 'stake' ? charts.theme().accent : vc.opColor(action);
   const name = action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : (vc.OP_STYLE[action]?.icon ?? 'plus');
-  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span data-fit="10">${vc.shy(labelOf(action))}</span></button>`;
+  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span data-fit="10">${vc.shy(getActionLabel(action))}</span></button>`;
 }
 
-export function drawTiles(area: HTMLElement): void {
+export function renderActionTiles(area: HTMLElement): void {
   cancelDrag();
   const groups = operationActions.groups();
   const sections = groups.map(({ id, name, items }) => {
@@ -56,14 +56,14 @@ function storeOrder(area: HTMLElement): void {
   );
 }
 
-export function showTiles(area: HTMLElement): void {
-  drawTiles(area);
-  dragTiles(area, { placed: () => storeOrder(area), cancelled: () => drawTiles(area) });
+export function mountActionTiles(area: HTMLElement): void {
+  renderActionTiles(area);
+  dragTiles(area, { placed: () => storeOrder(area), cancelled: () => renderActionTiles(area) });
 }
 
-export function startAction(action: string): void {
+export function openActionForm(action: string): void {
   haptic();
   if (action === 'new-asset') forms.assetForm();
   else if (action === 'stake') QZ.staking?.form();
-  else forms.opForm(action as OpType);
+  else forms.opForm(action as OperationType);
 }

@@ -1,5 +1,5 @@
 /** One category beside the return: by default the money that waits for a purchase. */
-import { moneyIn } from '../../app/kit/money-shown';
+import { formatMoneyIn } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import type { Category, LiveView } from '../../diary/types';
@@ -7,21 +7,21 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import {
-  categoryMix,
-  categoryValue,
+  calculateCategoryMix,
+  calculateCategoryValue,
   isFund,
-  type MixPart,
-  shownCategory,
-  type WorthDay,
-  categoryValueByDay,
+  type AssetShare,
+  getDisplayedCategory,
+  type CategoryValueOnDay,
+  listCategoryValues,
 } from './category-value';
-import { lineOnce } from './line-once';
-import { sparkTip } from '../../foundation/ui/tips/spark-tips';
+import { drawSparkline } from './sparkline';
+import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
-import { pct, shownSign } from '../../foundation/text/numbers';
+import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
 const IN_BAR = 6;
 const IN_LEGEND = 2;
@@ -30,7 +30,7 @@ function shareText(share: number): string {
   return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : pct(share, 0, false);
 }
 
-function mix(parts: readonly MixPart[]): Markup {
+function mix(parts: readonly AssetShare[]): Markup {
   const bar = parts
     .slice(0, IN_BAR)
     .map(({ share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
@@ -46,40 +46,40 @@ function mix(parts: readonly MixPart[]): Markup {
 }
 
 /** Each day at its own rate: money that one counts in stays what it is, wherever the dollar goes. */
-function shownWorth({ worth, view }: WorthDay): number {
+function shownWorth({ worth, view }: CategoryValueOnDay): number {
   return vc.conv(worth, view) ?? NaN;
 }
 
-function change(days: readonly WorthDay[], cur: string): Markup | false {
+function change(days: readonly CategoryValueOnDay[], cur: string): Markup | false {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last || days.length < 2) return false;
-  const text = moneyIn(cur, shownWorth(last) - shownWorth(first), { dec: decimalsOf(cur), sign: true });
-  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(shownSign(text))}">${text}</b></p>`;
+  const text = formatMoneyIn(cur, shownWorth(last) - shownWorth(first), { dec: decimalsOf(cur), sign: true });
+  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b></p>`;
 }
 
-function card(category: Category, days: readonly WorthDay[], live: LiveView, cur: string): Markup {
-  const worth = vc.money(categoryValue(category, live), live, cur, { dec: decimalsOf(cur) });
+function card(category: Category, days: readonly CategoryValueOnDay[], live: LiveView, cur: string): Markup {
+  const worth = vc.money(calculateCategoryValue(category, live), live, cur, { dec: decimalsOf(cur) });
   return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${worth}</span></p>
-    ${mix(categoryMix(category, live))}${change(days, cur)}`;
+    ${mix(calculateCategoryMix(category, live))}${change(days, cur)}`;
 }
 
 function decimalsOf(cur: string): number {
   return cur === 'BTC' ? 5 : 2;
 }
 
-export function writeCategory(host: HTMLElement, live: LiveView, cur: string): void {
-  const category = shownCategory();
-  renew($('#kpi-fund-in', host), card(category, categoryValueByDay(category, live), live, cur));
+export function updateCategoryCard(host: HTMLElement, live: LiveView, cur: string): void {
+  const category = getDisplayedCategory();
+  renew($('#kpi-fund-in', host), card(category, listCategoryValues(category, live), live, cur));
 }
 
 export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const colours = charts.theme();
-  const days = categoryValueByDay(shownCategory(), live);
+  const days = listCategoryValues(getDisplayedCategory(), live);
   const worths = days.map(shownWorth);
   const isKnown = worths.length > 1 && worths.every(Number.isFinite);
-  lineOnce(canvas, isKnown ? worths : [], { color: colours.accent, decimals: decimalsOf(cur) });
+  drawSparkline(canvas, isKnown ? worths : [], { color: colours.accent, decimals: decimalsOf(cur) });
   sparkTip(canvas, (i) => {
     const day = days[i];
     const dec = decimalsOf(cur);

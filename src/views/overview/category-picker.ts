@@ -2,25 +2,25 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Category } from '../../diary/types';
-import { realColor, swatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { categoryValue, isFund, shownCategory } from './category-value';
+import { calculateCategoryValue, isFund, getDisplayedCategory } from './category-value';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 function row(category: Category, place: number, shown: boolean): Markup {
   const { live } = app;
-  return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}">${swatch(realColor(category.color))}
-    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(categoryValue(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
+  return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}">${colorSwatch(sanitizeColor(category.color))}
+    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValue(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
 }
 
 /** Which category stands beside the return; `redraw` follows the choice. */
 export function pickCategory(redraw: () => void): void {
   const categories = engine.get()?.categories ?? [];
-  const shown = shownCategory().name;
+  const shown = getDisplayedCategory().name;
   const sheet = openSheet({
     title: T('Карточка в «Обзоре»'),
     body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>

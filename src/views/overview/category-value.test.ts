@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, diary, op } from '../../diary/fixture';
-import { categoryMix, categoryValue, shownCategory, categoryValueByDay } from './category-value';
+import {
+  calculateCategoryMix,
+  calculateCategoryValue,
+  getDisplayedCategory,
+  listCategoryValues,
+} from './category-value';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 const FUND = 'Валютный фонд';
@@ -32,14 +37,14 @@ const CASES: [what: string, settings: object, name: string, now: number, before:
 test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
   open(settings);
   const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
-  const category = shownCategory();
-  expect([category.name, categoryValue(category, live)]).toEqual([name, now]);
-  expect(categoryValueByDay(category, live).map(({ d, worth }) => [d, worth])).toEqual([
+  const category = getDisplayedCategory();
+  expect([category.name, calculateCategoryValue(category, live)]).toEqual([name, now]);
+  expect(listCategoryValues(category, live).map(({ d, worth }) => [d, worth])).toEqual([
     [yesterday, before],
     [null, now],
   ]);
   expect(
-    categoryMix(category, live)
+    calculateCategoryMix(category, live)
       .map(({ ticker, share }) => `${ticker} ${Number(share.toFixed(2))}`)
       .join(),
   ).toBe(mix);

@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
-import { type Color, realColor } from '../../foundation/pictures/colors';
+import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { sum } from '../../foundation/lists';
 
 const DAYS = 31;
@@ -11,7 +11,7 @@ const LEAST = 0.005;
 const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
 
 /** The chosen category, or the cash fund when none is chosen or it is gone. */
-export function shownCategory(): Category {
+export function getDisplayedCategory(): Category {
   const chosen = engine.category(engine.get()?.settings.kpiCat ?? '');
   const name = engine.fundName();
   return chosen ?? engine.category(name) ?? { ...engine.fundCat(), name };
@@ -36,43 +36,45 @@ function holdings(category: Category, allocation: Allocation): [id: string, unit
   return [...units];
 }
 
-export function categoryValue(category: Category, view: DayView): number {
+export function calculateCategoryValue(category: Category, view: DayView): number {
   if (!isPurse(category)) return view.cats?.[category.name] ?? 0;
   const held = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
   return sum(held, ([id, units]) => units * (view.a?.[id]?.p ?? 1));
 }
 
-export interface WorthDay {
+export interface CategoryValueOnDay {
   /** Null for today. */
   d: Day | null;
   view: DayView;
   worth: number;
 }
 
-let closed: { key: string; days: WorthDay[] } | null = null;
+let closed: { key: string; days: CategoryValueOnDay[] } | null = null;
 
 /** The last days up to now. Those that are over are counted once for every change of the diary. */
-export function categoryValueByDay(category: Category, live: LiveView): WorthDay[] {
+export function listCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
   if (closed?.key !== key) {
     const past = engine
       .allViews(live)
       .slice(-DAYS)
       .filter((view) => !view.live);
-    closed = { key, days: past.map((view) => ({ d: view.d, view, worth: categoryValue(category, view) })) };
+    closed = { key, days: past.map((view) => ({ d: view.d, view, worth: calculateCategoryValue(category, view) })) };
   }
   const last = closed.days.at(-1)?.d ?? '';
-  return last < live.d ? [...closed.days, { d: null, view: live, worth: categoryValue(category, live) }] : closed.days;
+  return last < live.d
+    ? [...closed.days, { d: null, view: live, worth: calculateCategoryValue(category, live) }]
+    : closed.days;
 }
 
-export interface MixPart {
+export interface AssetShare {
   ticker: string;
   color: Color;
   share: number;
 }
 
 /** What the category holds now, the largest first. */
-export function categoryMix(category: Category, live: LiveView): MixPart[] {
+export function calculateCategoryMix(category: Category, live: LiveView): AssetShare[] {
   const held = holdings(category, engine.allocNow()).flatMap(([id, units]) => {
     const asset = engine.asset(id);
     const worth = units * (live.a[id]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
@@ -83,7 +85,7 @@ export function categoryMix(category: Category, live: LiveView): MixPart[] {
     .toSorted((a, b) => b.worth - a.worth)
     .map(({ id, asset, worth }, i) => ({
       ticker: asset?.ticker || id,
-      color: realColor(asset?.color, COLORS[i % COLORS.length]),
+      color: sanitizeColor(asset?.color, COLORS[i % COLORS.length]),
       share: worth / total,
     }));
 }

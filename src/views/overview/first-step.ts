@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { followHorizon } from './horizon';
+import { alignBackdropToCard } from './horizon';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
@@ -25,13 +25,13 @@ function button(action: Action, label: string, name: string, cls = '', hidden = 
 }
 
 /** The button to the categories and the plan. */
-export function planLabel(): string {
+export function getPlanButtonLabel(): string {
   const begun = engine.get()?.categories.some(({ fund }) => !fund);
   return begun ? T('Категории и план') : T('Настроить портфель');
 }
 
 function buttons(): Markup {
-  return html`${button('setup', planLabel(), 'layers', 'primary')}
+  return html`${button('setup', getPlanButtonLabel(), 'layers', 'primary')}
     ${button('asset', T('Добавить актив'), 'plus')}
     ${button('shipped', T('Загрузить встроенные данные'), 'database', '', true)}
     ${button('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;
@@ -49,7 +49,7 @@ const ROOM = { under: 150, beside: 190 };
 /** An account or other portfolios will fill it: nothing is added by hand, and the card says how far that is. */
 function showConnection(host: HTMLElement): () => void {
   setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);
-  return followHorizon(host, $('.onb', host), ROOM);
+  return alignBackdropToCard(host, $('.onb', host), ROOM);
 }
 
 /** Shows it until the answered function is called. */
@@ -69,5 +69,5 @@ export function showFirstStep(host: HTMLElement): () => void {
     ACTIONS[action as Action]();
   });
   void offerShipped(host);
-  return followHorizon(host, $('.onb', host), ROOM);
+  return alignBackdropToCard(host, $('.onb', host), ROOM);
 }

@@ -4,7 +4,7 @@ import { $ } from '../../foundation/ui/elements';
 
 const LEAST = 5;
 /** Where nothing stands beside the table. */
-export const ALONE = 8;
+export const DEFAULT_ROW_COUNT = 8;
 /** A row may be a little taller than its room: the pane has some to give. */
 const GENEROUS = 0.15;
 
@@ -18,14 +18,14 @@ function naturalEnd(card: HTMLElement, list: HTMLElement): number {
 }
 
 /** Null where there is nothing to measure. */
-export function rowsThatFit(host: HTMLElement): number | null {
+export function calculateVisibleRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');
   const row = body?.rows[0]?.getBoundingClientRect().height ?? 0;
   const beside = $('#ov-ops-card', host);
   const list = $('#ov-ops', host);
   if (!vc.wide() || !card || !body || !beside || !list || row <= 10) return null;
-  if (beside.getBoundingClientRect().left < card.getBoundingClientRect().right) return ALONE;
+  if (beside.getBoundingClientRect().left < card.getBoundingClientRect().right) return DEFAULT_ROW_COUNT;
   const room = naturalEnd(beside, list) - px(getComputedStyle(card).paddingBottom) - body.getBoundingClientRect().top;
   return Math.max(LEAST, Math.floor(room / row + GENEROUS));
 }

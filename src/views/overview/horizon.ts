@@ -20,7 +20,7 @@ interface Room {
 }
 
 /** Follows the card until the answered function is called. */
-export function followHorizon(
+export function alignBackdropToCard(
   host: HTMLElement,
   card: Element | null,
   { under, beside }: Room = { under: 0, beside: 0 },

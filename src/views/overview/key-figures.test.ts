@@ -5,7 +5,14 @@ import { closed, coin, diary, op } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { series } from '../../market/series';
-import { incomeLine, periodFigures, type PeriodCode, periodOf, signOf, thinned } from './key-figures';
+import {
+  calculateIncomeLine,
+  calculatePeriodFigures,
+  type PeriodCode,
+  findPeriod,
+  getDisplayedSign,
+  downsample,
+} from './key-figures';
 
 const TODAY = '2026-03-10';
 
@@ -48,10 +55,10 @@ describe('a period', () => {
   ];
   test.each(CASES)('%s in %s', (code, cur, income, ret) => {
     const live = tenCoins();
-    const figures = periodFigures(code, live, cur);
+    const figures = calculatePeriodFigures(code, live, cur);
     expect(figures?.income).toBeCloseTo(income, 6);
     expect(figures?.ret).toBeCloseTo(ret, 6);
-    expect(incomeLine(code, live, cur).at(-1)).toBeCloseTo(income, 6);
+    expect(calculateIncomeLine(code, live, cur).at(-1)).toBeCloseTo(income, 6);
   });
 
   test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
@@ -60,10 +67,10 @@ describe('a period', () => {
     engine.addAsset(coin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
     engine.addOp({ d: '2026-03-09', type: 'deposit', asset: 'GBP', qty: 0.01, price: 1 });
     const unquoted = engine.liveView({ GBP: { p: 1 } });
-    expect(periodFigures('1D', unquoted, 'USD')?.income).toBeNull();
-    expect(periodFigures('MTD', unquoted, 'USD')?.income).toBe(400);
+    expect(calculatePeriodFigures('1D', unquoted, 'USD')?.income).toBeNull();
+    expect(calculatePeriodFigures('MTD', unquoted, 'USD')?.income).toBe(400);
     engine.addOp({ d: TODAY, type: 'income', asset: 'USDT', qty: 7 });
-    expect(periodFigures('1D', engine.liveView({}), 'USD')?.income).toBe(7);
+    expect(calculatePeriodFigures('1D', engine.liveView({}), 'USD')?.income).toBe(7);
   });
 
   test.each([
@@ -77,14 +84,14 @@ describe('a period', () => {
       closed('2026-03-05', { BTC: 50 }),
     ];
     engine.set(diary({ ops: [small, op('2026-03-05', 'deposit', { asset: 'BTC', qty: joins, price: 50 })], days }));
-    const figures = periodFigures('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
+    const figures = calculatePeriodFigures('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
     expect(figures?.own).toBe(own);
   });
 
   test('that nobody knows is the day, and one without a day has no figures', () => {
-    expect(periodOf('2Y')[0]).toBe('1D');
+    expect(findPeriod('2Y')[0]).toBe('1D');
     engine.set(diary());
-    expect(periodFigures('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
+    expect(calculatePeriodFigures('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
   });
 });
 
@@ -95,26 +102,26 @@ test('the line of a day goes by the hour, and money is no income', () => {
   };
   const hours = [hour(0, 1590), hour(1, 2120, { flow: 500 }), hour(2, 2150, { live: true })];
   const cached = vi.spyOn(series, 'portfolioCached').mockReturnValue(hours);
-  expect(incomeLine('1D', live, 'USD')).toEqual([0, -10, 20, 50]);
+  expect(calculateIncomeLine('1D', live, 'USD')).toEqual([0, -10, 20, 50]);
   cached.mockReturnValue(null);
-  expect(incomeLine('1D', live, 'USD')).toEqual([0, 50]);
+  expect(calculateIncomeLine('1D', live, 'USD')).toEqual([0, 50]);
   cached.mockRestore();
 });
 
 test('a long line keeps its ends and 120 points', () => {
   const points = Array.from({ length: 400 }, (_, i) => i);
-  const line = thinned(points);
+  const line = downsample(points);
   expect([line.length, line[0], line[1], line.at(-1)]).toEqual([120, 0, 3, 399]);
-  expect(thinned(points.slice(0, 120))).toHaveLength(120);
+  expect(downsample(points.slice(0, 120))).toHaveLength(120);
 });
 
 test('an amount too small to be shown is neither a gain nor a loss', () => {
   expect([
-    signOf(0.004, 'USD'),
-    signOf(-0.005, 'USD'),
-    signOf(-0.006, 'USD'),
-    signOf(0.000001, 'BTC'),
-    signOf(-0.0000001, 'BTC'),
-    signOf(null, 'USD'),
+    getDisplayedSign(0.004, 'USD'),
+    getDisplayedSign(-0.005, 'USD'),
+    getDisplayedSign(-0.006, 'USD'),
+    getDisplayedSign(0.000001, 'BTC'),
+    getDisplayedSign(-0.0000001, 'BTC'),
+    getDisplayedSign(null, 'USD'),
   ]).toEqual([0, 0, -1, 1, 0, 0]);
 });

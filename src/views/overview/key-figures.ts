@@ -1,5 +1,5 @@
 /** How a period went, in the display currency: figures only, no markup. */
-import { todayIn } from '../../app/kit/today';
+import { calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
@@ -18,7 +18,7 @@ export const PERIODS = [
 export type PeriodCode = (typeof PERIODS)[number][0];
 
 /** The chosen period; anything unknown reads as the day. */
-export function periodOf(code: unknown): (typeof PERIODS)[number] {
+export function findPeriod(code: unknown): (typeof PERIODS)[number] {
   return PERIODS.find(([known]) => known === code) ?? PERIODS[0];
 }
 
@@ -56,8 +56,8 @@ function differ(money: number, own: number): boolean {
 }
 
 /** Null for a period without any day. */
-export function periodFigures(code: PeriodCode, live: LiveView, cur: string): PeriodFigures | null {
-  if (code === '1D') return { ...todayIn(live, cur), own: null };
+export function calculatePeriodFigures(code: PeriodCode, live: LiveView, cur: string): PeriodFigures | null {
+  if (code === '1D') return { ...calculateTodayChange(live, cur), own: null };
   const stats = engine.stats(firstDay(code, live.d), null, live, cur);
   if (!stats) return null;
   const { pnl, mwr, twr } = stats;
@@ -67,7 +67,7 @@ export function periodFigures(code: PeriodCode, live: LiveView, cur: string): Pe
 const MOST_POINTS = 120;
 
 /** Evenly chosen points; the first and the last always stay. */
-export function thinned(points: readonly number[], most = MOST_POINTS): number[] {
+export function downsample(points: readonly number[], most = MOST_POINTS): number[] {
   const last = points.length - 1;
   if (last < most) return [...points];
   return Array.from({ length: most }, (_, i) => points[Math.round((i * last) / (most - 1))] ?? 0);
@@ -88,17 +88,17 @@ function incomeOfToday(live: LiveView, cur: string): number[] {
 }
 
 /** The income that had come together by the end of each day of the period, or by each hour of a single one. */
-export function incomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
+export function calculateIncomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
   if (code === '1D') return incomeOfToday(live, cur);
   let sum = 0;
   const days = engine
     .rangeViews(firstDay(code, live.d), null, live)
     .map((view) => (sum += engine.pnlIn(view, cur) ?? 0));
-  return thinned([0, ...days]);
+  return downsample([0, ...days]);
 }
 
 /** Whether an amount is a gain, a loss or nothing: in cents, in bitcoin to the last digit that is shown. */
-export function signOf(amount: number | null, cur: string): -1 | 0 | 1 {
+export function getDisplayedSign(amount: number | null, cur: string): -1 | 0 | 1 {
   const units = Math.round((amount ?? 0) * (cur === 'BTC' ? 1e6 : 100));
   return units > 0 ? 1 : units < 0 ? -1 : 0;
 }

@@ -5,7 +5,7 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { sortByFigures } from '../assets/sort';
+import { getFigureSort } from '../assets/sort';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -17,8 +17,8 @@ function hint(text: string): Markup {
 }
 
 /** Stablecoins are money, not investments: they show in the card of the cash fund. `rows`: how many the table has room for. */
-export function writeAssets(host: HTMLElement, live: LiveView, rows: number): void {
-  const sort = sortByFigures();
+export function updateAssetTable(host: HTMLElement, live: LiveView, rows: number): void {
+  const sort = getFigureSort();
   if (!sort) return;
   const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
   const bar = $('#ov-sort', host);
@@ -34,11 +34,11 @@ export function writeAssets(host: HTMLElement, live: LiveView, rows: number): vo
 }
 
 /** Answers whether their lines must be drawn anew. */
-export function writeQuotes(host: HTMLElement): boolean {
+export function updateQuoteList(host: HTMLElement): boolean {
   return renew($('#ov-quotes', host), vc.quotesHtml());
 }
 
-export function writeOperations(host: HTMLElement): void {
+export function updateRecentOperations(host: HTMLElement): void {
   const latest = vc.recentOps(OPERATIONS);
   const none = hint(T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.'));
   renew($('#ov-ops', host), latest.length > 0 ? html`${latest.map((record) => vc.opRow(record, true))}` : none);

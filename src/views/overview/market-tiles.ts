@@ -1,44 +1,44 @@
 /** The market beside the portfolio, in the Windows program: four tiles that open their own pages. */
 import { attempt } from '../../app/attempt';
 import { theme } from '../../charts/paint/colours';
-import { rich, T } from '../../foundation/i18n';
+import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
-import { serverOn } from '../../market/asking/own-server';
-import { reportedDays } from '../../market/documents/etf-flows';
+import { serverOn } from '../../market/requests/app-server';
+import { listReportedDays } from '../../market/documents/etf-flows';
 import { FNG_ZONES } from '../../market/documents/fear-and-greed';
-import { fM, fUsd, isFigure } from '../../market/documents/texts';
+import { fM, fUsd, isKnownNumber } from '../../market/documents/texts';
 import { liq } from '../../market/liq';
-import { dayTotal } from '../../market/liquidations/day-total';
+import { loadDayTotal } from '../../market/liquidations/day-total';
 import { markets } from '../../market/markets';
-import { signed, splitBar } from '../markets/kit/pieces';
-import { timing } from '../markets/kit/visit';
-import { lineOnce } from './line-once';
+import { signed, renderLongShortBar } from '../markets/kit/pieces';
+import { getTimingOverride } from '../markets/kit/page-session';
+import { drawSparkline } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import { renew } from '../../foundation/ui/reconcile-html';
-import { sparkTip } from '../../foundation/ui/tips/spark-tips';
+import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
 import { pct } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass, clamp } from '../../foundation/helpers';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
 
-function body(figure: Part, picture: Part, line: Part): Markup {
+function body(figure: MarkupPart, picture: MarkupPart, line: MarkupPart): Markup {
   return html`<span class="kpi-v fig" data-fit="12">${figure}</span>${picture}<span class="kpi-d" data-fit="10"><span>${line}</span></span>`;
 }
 
 const waiting = (phrase: string): Markup => body(html`<span class="flat">—</span>`, null, T(phrase));
 
 function liquidations(): Markup {
-  const day = dayTotal();
+  const day = loadDayTotal();
   if (!day) return waiting('Нужна связь с сервером');
   const longs = day.usd ? day.long / day.usd : 0;
   const shares = { l: pct(longs, 0, false), s: pct(1 - longs, 0, false) };
-  return body(liq.usd(day.usd), splitBar(longs), T('Лонги {l} · шорты {s}', shares));
+  return body(liq.usd(day.usd), renderLongShortBar(longs), T('Лонги {l} · шорты {s}', shares));
 }
 
 function mood(): Markup {
@@ -49,7 +49,7 @@ function mood(): Markup {
   return body(
     html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
     html`<span class="gauge"><i style="left:${clamp(now.v, 0, 100)}%"></i></span>`,
-    facts([prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)]),
+    renderDotSeparatedList([prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)]),
   );
 }
 
@@ -57,33 +57,38 @@ function flows(): Markup {
   const data = markets.kept('etf')?.data ?? {};
   const { last, w } = markets.etfStats(data);
   if (!last) return waiting('Нужна связь с сервером');
-  const days = reportedDays(data).slice(-FLOW_DAYS);
+  const days = listReportedDays(data).slice(-FLOW_DAYS);
   const scale = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
   const bars = days.map(([day, flow]) => {
     const height = Math.max(6, (Math.abs(flow) / scale) * 100).toFixed(1);
     const sign = signClass(flow);
     return html`<i class="${sign}" style="height:${height}%" data-bartip="${fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
   });
-  const line = facts([fmtDate(last[0], 'short'), rich('за 7 дней {v}', { v: signed(fM(w)) })]);
+  const line = renderDotSeparatedList([
+    fmtDate(last[0], 'short'),
+    translateWithMarkup('за 7 дней {v}', { v: signed(fM(w)) }),
+  ]);
   return body(signed(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
 }
 
 function capitalisation(): Markup {
   const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
-  if (!isFigure(cap)) return waiting(serverOn() ? 'Загрузка…' : 'Нужна связь с сервером');
+  if (!isKnownNumber(cap)) return waiting(serverOn() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
-  const line = facts([
-    isFigure(change) && html`${signed(pct(change))} ${isFigure(ch24) ? T('за 24 ч') : T('за день')}`,
-    isFigure(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
+  const line = renderDotSeparatedList([
+    isKnownNumber(change) && html`${signed(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
+    isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
   ]);
   return body(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
 }
 
 function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
-  const days = (markets.kept('mcap')?.data?.history ?? []).filter(([, worth]) => isFigure(worth)).slice(-LINE_DAYS);
+  const days = (markets.kept('mcap')?.data?.history ?? [])
+    .filter(([, worth]) => isKnownNumber(worth))
+    .slice(-LINE_DAYS);
   const values = days.map(([, worth]) => worth);
   const fell = (values.at(-1) ?? 0) < (values[0] ?? 0);
-  lineOnce(canvas, values, { color: fell ? theme().neg : theme().accent });
+  drawSparkline(canvas, values, { color: fell ? theme().neg : theme().accent });
   sparkTip(canvas, (i) => {
     const [day, worth = 0] = days[i] ?? [];
     const before = values[i - 1];
@@ -101,7 +106,7 @@ const TILES = [
 ] as const;
 
 /** From what the device holds; nothing where the overview has no tiles. */
-export function drawTiles(host: HTMLElement): void {
+export function renderMarketTiles(host: HTMLElement): void {
   if (!host.isConnected || !$('#ov-mkt', host)) return;
   // What the device keeps may be damaged: a tile that can't be drawn leaves the overview as it is.
   for (const [id, title, sign, content] of TILES) {
@@ -114,13 +119,13 @@ export function drawTiles(host: HTMLElement): void {
 }
 
 /** Keeps the tiles filled until the answered function is called. */
-export function startTiles(host: HTMLElement): () => void {
+export function startMarketTileUpdates(host: HTMLElement): () => void {
   function pull(): void {
     for (const answer of [liq.refreshTile(), markets.fetchOne('etf'), markets.fetchOne('mcap'), markets.fng()])
-      void answer.catch(() => null).then(() => drawTiles(host));
+      void answer.catch(() => null).then(() => renderMarketTiles(host));
   }
-  drawTiles(host);
+  renderMarketTiles(host);
   pull();
-  const timer = setInterval(pull, timing('QZ_MKT_POLL_MS', 5 * MINUTE));
+  const timer = setInterval(pull, getTimingOverride('QZ_MKT_POLL_MS', 5 * MINUTE));
   return () => clearInterval(timer);
 }

@@ -13,20 +13,20 @@ import { forms } from '../../forms/forms';
 import { i18n, T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { painted } from '../../foundation/time/waiting';
-import { drawLines, writeFigures } from './cards';
+import { waitForPaint } from '../../foundation/time/waiting';
+import { drawKeyFigureLines, updateKeyFigures } from './cards';
 import { pickCategory } from './category-picker';
 import { showFirstStep } from './first-step';
-import { ALONE, rowsThatFit } from './fit-assets';
-import { followHorizon } from './horizon';
+import { DEFAULT_ROW_COUNT, calculateVisibleRows } from './fit-assets';
+import { alignBackdropToCard } from './horizon';
 import { layout } from './layout';
-import { writeAssets, writeOperations, writeQuotes } from './lists';
-import { drawTiles, startTiles } from './market-tiles';
-import { choosePeriod, offerPeriods } from './return-card';
+import { updateAssetTable, updateRecentOperations, updateQuoteList } from './lists';
+import { renderMarketTiles, startMarketTileUpdates } from './market-tiles';
+import { choosePeriod, openPeriodMenu } from './return-card';
 import './overview.css';
-import { sparkTipHide } from '../../foundation/ui/tips/spark-tips';
+import { sparkTipHide } from '../../foundation/ui/tips/sparkline-tooltips';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** What lives as long as the screen shows. */
@@ -45,7 +45,7 @@ interface Shown {
 let shown: Shown | null = null;
 let leaveFirstStep: (() => void) | null = null;
 /** Outlives the screen: the next one begins with as many rows as fitted last. */
-let rows = ALONE;
+let rows = DEFAULT_ROW_COUNT;
 
 /** The table lies below the first screen, and needs the costs of the whole journal: the app's start doesn't wait for it. */
 let started = false;
@@ -59,13 +59,13 @@ function settle(): void {
   if (!shown || !live) return;
   const { host, ring } = shown;
   ring?.update(live);
-  const fitting = rowsThatFit(host);
+  const fitting = calculateVisibleRows(host);
   if (fitting !== null && fitting !== rows) {
     rows = fitting;
-    writeAssets(host, live, rows);
+    updateAssetTable(host, live, rows);
   }
   fitAll(host);
-  drawLines(host, live);
+  drawKeyFigureLines(host, live);
   if (due.quotes) vc.drawSparks(host);
   due.quotes = false;
 }
@@ -78,13 +78,13 @@ function settleSoon(): void {
 
 function redrawCards(): void {
   if (!shown || !app.live) return;
-  writeFigures(shown.host, app.live);
+  updateKeyFigures(shown.host, app.live);
   settleSoon();
 }
 
 function listAssets(): void {
   if (!shown || !app.live || !started) return;
-  writeAssets(shown.host, app.live, rows);
+  updateAssetTable(shown.host, app.live, rows);
   settleSoon();
 }
 
@@ -95,11 +95,11 @@ function finishStart(): void {
 
 function update(live: LiveView): void {
   if (!shown) return;
-  writeFigures(shown.host, live);
+  updateKeyFigures(shown.host, live);
   shown.table.renew();
   settleSoon();
-  due.quotes = writeQuotes(shown.host) || due.quotes;
-  writeOperations(shown.host);
+  due.quotes = updateQuoteList(shown.host) || due.quotes;
+  updateRecentOperations(shown.host);
   shown.chart?.live(live);
 }
 
@@ -117,7 +117,7 @@ function openPage(id: string, options?: { dir: 1 }): void {
 const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLElement) => unknown])[] = [
   ['[data-cur]', () => vc.cycleCur()],
   ['[data-ret]', ({ dataset }) => choosePeriod(dataset['ret'] ?? '', redrawCards)],
-  ['[data-retpick]', (button) => offerPeriods(button, redrawCards)],
+  ['[data-retpick]', (button) => openPeriodMenu(button, redrawCards)],
   ['[data-page]', ({ dataset }) => openPage(dataset['page'] ?? '', { dir: 1 })],
   ['[data-quotes]', () => quoteForms.quotesEditor()],
   [
@@ -178,14 +178,14 @@ function render(host: HTMLElement): void {
   const dynamics = $('#ov-chart-card', host);
   const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
   const table = new UpdateWhenVisible(() => $('#ov-assets tbody', host), listAssets);
-  shown = { host, doc, form: formNow(), ring, chart, table, leave: [followHorizon(host, $('#kpi-total', host))] };
+  shown = { host, doc, form: formNow(), ring, chart, table, leave: [alignBackdropToCard(host, $('#kpi-total', host))] };
   host.addEventListener('click', press);
-  if (market) shown.leave.push(startTiles(host));
+  if (market) shown.leave.push(startMarketTileUpdates(host));
   QZ.cond?.mountBanner($('#ov-banner', host));
   const assets = $('#ov-assets-card', host);
   if (assets) vc.bindSort(assets, listAssets);
   if (!app.live) return;
-  if (!started) void painted().then(finishStart);
+  if (!started) void waitForPaint().then(finishStart);
   // Now, not with the next frame: the page is put back where it was scrolled to, and needs its full height.
   ring?.update(app.live);
   update(app.live);
@@ -211,7 +211,7 @@ views['overview'] = {
   redraw() {
     due.quotes = true;
     shown?.chart?.redraw();
-    if (shown) drawTiles(shown.host);
+    if (shown) renderMarketTiles(shown.host);
     if (app.live) update(app.live);
   },
   destroy,

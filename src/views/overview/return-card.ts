@@ -7,24 +7,31 @@ import type { LiveView } from '../../diary/types';
 import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { shownSign, pct } from '../../foundation/text/numbers';
-import { incomeLine, periodFigures, type PeriodFigures, periodOf, PERIODS, signOf } from './key-figures';
-import { lineOnce, openLine } from './line-once';
-import { decimalsOf, signedMoney, trend } from './total-card';
+import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
+import {
+  calculateIncomeLine,
+  calculatePeriodFigures,
+  type PeriodFigures,
+  findPeriod,
+  PERIODS,
+  getDisplayedSign,
+} from './key-figures';
+import { drawSparkline, drawOpenSparkline } from './sparkline';
+import { getVisibleDecimals, formatSignedMoney, trend } from './total-card';
 import { menu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 import { signClass } from '../../foundation/helpers';
 
 function chosenPeriod(): (typeof PERIODS)[number] {
-  return periodOf(engine.get()?.settings.returnPeriod);
+  return findPeriod(engine.get()?.settings.returnPeriod);
 }
 
 function heading(): Markup {
   const [code, , words] = chosenPeriod();
-  return html`<span>${facts([T('Доходность'), T(words)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
+  return html`<span>${renderDotSeparatedList([T('Доходность'), T(words)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
 function pick(): Markup {
@@ -42,44 +49,44 @@ function ownReturn({ own }: PeriodFigures): Markup | false {
 }
 
 function plain(figures: PeriodFigures, cur: string): Markup {
-  const sign = signOf(figures.income, cur);
+  const sign = getDisplayedSign(figures.income, cur);
   const cls = signClass(sign);
   const ret = pct(figures.ret);
   return html`<p class="kpi-l">${heading()}${trend(sign)}</p>
-    <p class="kpi-v fig ${shownSign(ret) === 0 ? 'flat' : cls}" data-fit="12">${ret}</p>
-    <p class="kpi-s" data-fit="10"><span class="num ${cls}">${signedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
+    <p class="kpi-v fig ${getFormattedNumberSign(ret) === 0 ? 'flat' : cls}" data-fit="12">${ret}</p>
+    <p class="kpi-s" data-fit="10"><span class="num ${cls}">${formatSignedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
 }
 
 /** Under the total there is one line for both figures. */
 function underTotal(figures: PeriodFigures, cur: string): Markup {
-  const cls = signClass(signOf(figures.income, cur));
+  const cls = signClass(getDisplayedSign(figures.income, cur));
   return html`<p class="kpi-l">${heading()}${pick()}</p>
-    <p class="sum-d" data-fit="11"><b class="num ${cls}">${signedMoney(figures.income, cur)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
+    <p class="sum-d" data-fit="11"><b class="num ${cls}">${formatSignedMoney(figures.income, cur)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
 }
 
 /** While days are still being closed. */
 const UNKNOWN: PeriodFigures = { income: null, ret: null, own: null };
 
 /** Answers how the period went. */
-export function writeReturn(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
-  const figures = app.catchingUp ? UNKNOWN : periodFigures(chosenPeriod()[0], live, cur);
+export function updateReturnCard(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
+  const figures = app.catchingUp ? UNKNOWN : calculatePeriodFigures(chosenPeriod()[0], live, cur);
   renew($('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
   renew($('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
-  return { sign: signOf(figures?.income ?? null, cur) };
+  return { sign: getDisplayedSign(figures?.income ?? null, cur) };
 }
 
 export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, merged: boolean): void {
   const colours = charts.theme();
-  const line = incomeLine(chosenPeriod()[0], live, cur);
-  const fell = signOf(line.at(-1) ?? 0, cur) < 0;
-  const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) };
+  const line = calculateIncomeLine(chosenPeriod()[0], live, cur);
+  const fell = getDisplayedSign(line.at(-1) ?? 0, cur) < 0;
+  const look = { color: fell ? colours.neg : colours.accent, decimals: getVisibleDecimals(cur) };
   const place = $('#kpi-ret-spark', host);
-  if (merged) openLine(place, line, look);
-  else lineOnce(place?.querySelector('canvas') ?? null, line, look);
+  if (merged) drawOpenSparkline(place, line, look);
+  else drawSparkline(place?.querySelector('canvas') ?? null, line, look);
 }
 
 /** The drop-down of the periods; `redraw` follows a choice. */
-export function offerPeriods(anchor: HTMLElement, redraw: () => void): void {
+export function openPeriodMenu(anchor: HTMLElement, redraw: () => void): void {
   const items = PERIODS.map(([code, label]) => [code, label] as const);
   menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, redraw), 'kpi-ret-menu');
 }

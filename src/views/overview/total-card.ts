@@ -1,6 +1,6 @@
 /** The open figure in the sky: what everything is worth, and how the day goes. */
 import { app } from '../../app/app';
-import { isUnquoted, todayIn } from '../../app/kit/today';
+import { hasOnlyStalePrices, calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
@@ -9,24 +9,24 @@ import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { signOf } from './key-figures';
-import { openLine } from './line-once';
+import { getDisplayedSign } from './key-figures';
+import { drawOpenSparkline } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { addDays } from '../../foundation/time/days';
 import { pct, latin } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
-import { moneyText } from '../../foundation/text/money';
+import { formatMoney } from '../../foundation/text/money';
 
 const LINE_DAYS = 30;
 
-export function decimalsOf(cur: string): number {
+export function getVisibleDecimals(cur: string): number {
   return cur === 'BTC' ? 6 : 2;
 }
 
 /** With a plus only before what is worth one. */
-export function signedMoney(amount: number | null, cur: string): string {
-  return moneyText(amount, cur, { dec: decimalsOf(cur), sign: signOf(amount, cur) > 0 });
+export function formatSignedMoney(amount: number | null, cur: string): string {
+  return formatMoney(amount, cur, { dec: getVisibleDecimals(cur), sign: getDisplayedSign(amount, cur) > 0 });
 }
 
 export function trend(sign: number): Markup {
@@ -35,7 +35,7 @@ export function trend(sign: number): Markup {
 
 /** Cents are small print beside a total; of a coin every digit counts. */
 function bigFigure(amount: number | null, cur: string): Markup {
-  const text = moneyText(amount, cur, { dec: decimalsOf(cur) });
+  const text = formatMoney(amount, cur, { dec: getVisibleDecimals(cur) });
   const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
   return at < 0
     ? html`<span class="num">${text}</span>`
@@ -48,10 +48,10 @@ function total(live: LiveView, cur: string): Markup {
 }
 
 function day(live: LiveView, cur: string): Markup {
-  const { income, ret } = todayIn(live, cur);
+  const { income, ret } = calculateTodayChange(live, cur);
   if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
-  const sign = signOf(income, cur);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${signedMoney(income, cur)} (${pct(ret)})</b>${trend(sign)}</p>`;
+  const sign = getDisplayedSign(income, cur);
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, cur)} (${pct(ret)})</b>${trend(sign)}</p>`;
 }
 
 /** The share whose split makes the total a loss; its sheet offers to mend that. */
@@ -82,22 +82,22 @@ function markMood(card: HTMLElement): void {
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
-export function drawDays(host: HTMLElement, live: LiveView, cur: string): void {
+export function drawTotalLine(host: HTMLElement, live: LiveView, cur: string): void {
   const colours = charts.theme();
   const place = $('#kpi-total-days', host);
   if (!place) return;
   const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, cur, live).map(({ c }) => c);
-  const fell = signOf(engine.pnlIn(live, cur), cur) < 0;
-  openLine(place, closes, { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) });
+  const fell = getDisplayedSign(engine.pnlIn(live, cur), cur) < 0;
+  drawOpenSparkline(place, closes, { color: fell ? colours.neg : colours.accent, decimals: getVisibleDecimals(cur) });
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
-export function writeTotal(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
+export function updateTotalCard(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
   const card = $('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
   const unquoted =
-    app.online === false && isUnquoted(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
+    app.online === false && hasOnlyStalePrices(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   renew(
     $('#kpi-total-in', host),
     html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted || missedSplit(live)}</span>${period && trend(period.sign)}</p>

@@ -1,5 +1,5 @@
 /** How a part of the portfolio stands against its plan: the bar, the advice, the warning. */
-import { roundMoney } from '../../app/kit/money-shown';
+import { formatRoundedMoney } from '../../app/kit/format-money';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -9,19 +9,19 @@ import { clamp } from '../../foundation/helpers';
 import { pct } from '../../foundation/text/numbers';
 
 /** Fewer dollars than this are no reason to act. */
-export const LEAST_GAP = 1;
+export const MIN_REBALANCING_GAP = 1;
 
-export const percent = (share: number, decimals = 1): string => pct(share, decimals, false);
+export const formatShare = (share: number, decimals = 1): string => pct(share, decimals, false);
 
 /** `gap`: the planned worth less the worth, in dollars. */
-export function advice(gap: number, live: LiveView): { text: string; cls: string } {
-  if (Math.abs(gap) < LEAST_GAP) return { text: T('В норме'), cls: '' };
-  const v = roundMoney(Math.abs(gap), live);
+export function getRebalancingAdvice(gap: number, live: LiveView): { text: string; cls: string } {
+  if (Math.abs(gap) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
+  const v = formatRoundedMoney(Math.abs(gap), live);
   return gap > 0 ? { text: T('Докупить {v}', { v }), cls: 'pos' } : { text: T('Сократить на {v}', { v }), cls: 'neg' };
 }
 
 /** One for a whole list, so that its bars can be compared. Small shares are drawn on a scale of half the whole. */
-export function scaleOf(parts: readonly number[]): number {
+export function getBarScale(parts: readonly number[]): number {
   return Math.max(0.5, Math.max(...parts) * 1.25);
 }
 
@@ -31,10 +31,10 @@ export function bar(color: Color, scale: number, share: number, mark: number | n
   return html`<span class="plan-bar"><i style="--c:${color};width:${at(share)}%"></i>${mark !== null && html`<b style="left:${at(mark)}%"></b>`}</span>`;
 }
 
-export function warning(text: string): Markup {
+export function renderPlanWarning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}${text}</p>`;
 }
 
-export function iconButton(action: Markup, sign: string, label: string): Markup {
+export function renderIconButton(action: Markup, sign: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(sign)}</button>`;
 }

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { diary, op } from '../../diary/fixture';
 import type { Diary, LiveView } from '../../diary/types';
-import { groupsOf } from './groups';
-import { innerPlans, withoutShares } from './inner-plans';
-import { strategy } from './strategy';
+import { listCategoryAllocations } from './groups';
+import { renderCategoryPlans, findUnplannedCategories } from './inner-plans';
+import { renderAllocationPlan } from './strategy';
 
 const DAY = '2024-03-01';
 
@@ -33,14 +33,15 @@ test.each<[plans: number[], says: string[], silent: string[]]>([
   [[0.6955, 0.304], ['В норме'], ['Докупить', 'Сократить', 'Сумма плана']],
 ])('the strategy against the plan %j', (plans, says, silent) => {
   const live = opened(plans);
-  const text = said(strategy(groupsOf(live), live));
+  const text = said(renderAllocationPlan(listCategoryAllocations(live), live));
   for (const words of says) expect(text).toContain(words);
   for (const words of silent) expect(text).not.toContain(words);
 });
 
 test('the bars and the marks of a list have one scale', () => {
   const live = opened([0.15, 0.7]);
-  const lengths = String(strategy(groupsOf(live), live)).match(/(?<=(?:width|left):)[\d.]+/g) ?? [];
+  const lengths =
+    String(renderAllocationPlan(listCategoryAllocations(live), live)).match(/(?<=(?:width|left):)[\d.]+/g) ?? [];
   const scale = Number(lengths[0]) / 0.696;
   expect(lengths.map((length) => (Number(length) / scale).toFixed(2))).toEqual(['0.70', '0.15', '0.30', '0.70']);
 });
@@ -53,8 +54,11 @@ test.each([
   const doc = engine.get() as Diary;
   Object.assign(doc.subPlans, { BTC: { BTC: 0.7, USDT: second } });
   doc.settings.pfKind = 'sum';
-  const groups = groupsOf(live);
-  const text = [strategy(groups, live), innerPlans(groups, live, { places: (_, __, items, row) => items.map(row) })]
+  const groups = listCategoryAllocations(live);
+  const text = [
+    renderAllocationPlan(groups, live),
+    renderCategoryPlans(groups, live, { places: (_, __, items, row) => items.map(row) }),
+  ]
     .map(said)
     .join();
   expect(/План|Докупить|Сократить|Сумма/.test(text)).toBe(advised);
@@ -68,10 +72,10 @@ test('the categories add up to the total, also with a debt and with one that the
     op(DAY, 'deposit', { asset: 'BTC', qty: 1, cat: 'Старая' }),
   );
   engine.get()?.categories.pop();
-  const groups = groupsOf(live);
+  const groups = listCategoryAllocations(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
   // A debt has no shares.
-  expect(withoutShares(groups).map(({ name }) => name)).toEqual(['BTC']);
+  expect(findUnplannedCategories(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 
 test('stablecoins outside the shares are free money, a coin without a price is no zero, and deleted assets have no shares', () => {
@@ -81,9 +85,11 @@ test('stablecoins outside the shares are free money, a coin without a price is n
     op(DAY, 'income', { asset: 'NEW', qty: 3, cat: 'BTC' }),
   );
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { BTC: 1 } });
-  const text = said(innerPlans(groupsOf(live), live, { places: (_name, _cls, items, row) => items.map(row) }));
+  const text = said(
+    renderCategoryPlans(listCategoryAllocations(live), live, { places: (_name, _cls, items, row) => items.map(row) }),
+  );
   expect(text).toContain('Свободно 50,00 $');
   expect(text).toContain('—нет котировки');
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { GONE: 1 } });
-  expect(withoutShares(groupsOf(live)).map(({ name }) => name)).toEqual(['BTC']);
+  expect(findUnplannedCategories(listCategoryAllocations(live)).map(({ name }) => name)).toEqual(['BTC']);
 });

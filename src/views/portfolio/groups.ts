@@ -1,12 +1,12 @@
 import { manualCats } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { AllocationRow, CompositionItem } from '../../diary/figures/structure';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Amounts, LiveView } from '../../diary/types';
-import { innerPlan } from '../../forms/plan/shares';
+import { getCategoryPlan } from '../../forms/plan/shares';
 
 /** A category as every card of the screen sees it. */
-export interface Group extends AllocationRow {
+export interface CategoryAllocation extends AllocationRow {
   /** False for one that only past days know. */
   known: boolean;
   /** Worth something, or planned: else there is nothing that its assets could have shares of. */
@@ -16,10 +16,13 @@ export interface Group extends AllocationRow {
 }
 
 /** The largest first. Among them those worth nothing that hold something (a debt, a coin without a price) or are valued by hand. */
-export function groupsOf(live: LiveView): Group[] {
+export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
   const { rows, total } = engine.allocation(live);
   const parts = engine.composition(live);
-  const others = new Set([...Object.keys(parts).filter((name) => parts[name]?.length), ...manualCats(openDoc())]);
+  const others = new Set([
+    ...Object.keys(parts).filter((name) => parts[name]?.length),
+    ...manualCats(requireOpenDiary()),
+  ]);
   const unlisted = [...others]
     .filter((name) => !rows.some((row) => row.name === name))
     .map((name): AllocationRow => {
@@ -35,7 +38,7 @@ export function groupsOf(live: LiveView): Group[] {
         known: engine.category(row.name) !== null,
         weighs: rows.includes(row) && (row.plan > 0 || row.value > 0),
         items,
-        shares: innerPlan(openDoc(), row.name, items),
+        shares: getCategoryPlan(requireOpenDiary(), row.name, items),
       };
     })
     .toSorted((a, b) => b.value - a.value);

@@ -1,6 +1,6 @@
 /** How the portfolio is divided among its categories, and how far that is from the plan. */
 import { app } from '../../app/app';
-import type { StructureRing } from '../../app/kit/structure/ring';
+import type { AllocationDonut } from '../../app/kit/allocation/donut';
 import { UpdateWhenVisible } from '../../app/kit/update-when-visible';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
@@ -8,42 +8,42 @@ import type { LiveView } from '../../diary/types';
 import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty';
-import { planLabel } from '../overview/first-step';
-import { iconButton } from './against-plan';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { emptyState } from '../../foundation/ui/empty-state';
+import { getPlanButtonLabel } from '../overview/first-step';
+import { renderIconButton } from './against-plan';
 import { composition } from './composition';
-import { type Group, groupsOf } from './groups';
+import { type CategoryAllocation, listCategoryAllocations } from './groups';
 import { help } from './help';
-import { RowLists } from './row-lists';
-import { hasShares, innerPlans, pickSubCat, withoutShares } from './inner-plans';
-import { strategy } from './strategy';
+import { LazyRowLists } from './row-lists';
+import { hasAssetPlan, renderCategoryPlans, pickSubCat, findUnplannedCategories } from './inner-plans';
+import { renderAllocationPlan } from './strategy';
 import './portfolio.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 interface Shown {
   host: HTMLElement;
-  ring: StructureRing;
+  ring: AllocationDonut;
   /** The ring and the strategy. */
   top: UpdateWhenVisible;
-  lists: RowLists;
+  lists: LazyRowLists;
   sizes: ResizeObserver;
   /** What the last tick brought. */
-  latest?: { live: LiveView; groups: Group[] };
+  latest?: { live: LiveView; groups: CategoryAllocation[] };
   /** The categories that can get their first shares. */
-  offered: Group[];
+  offered: CategoryAllocation[];
 }
 
 let shown: Shown | null = null;
 
-function card(id: string, title: string, head: Part, content: Markup): Markup {
+function card(id: string, title: string, head: MarkupPart, content: Markup): Markup {
   return html`<section class="card" id="pf-${id}"><div class="card-head"><h2 class="title">${title}</h2>${head}</div>${content}</section>`;
 }
 
 function layout(): Markup {
   const edit = html`<button type="button" class="link" data-editplan aria-label="${T('Изменить план')}"><span>${T('Изменить план')}</span>${icon('edit')}</button>`;
-  const add = iconButton(html`data-addshares`, 'plus', T('Задать доли'));
+  const add = renderIconButton(html`data-addshares`, 'plus', T('Задать доли'));
   return html`<div class="win pf-top">
     ${card('struct', T('Структура портфеля'), html`<span class="badge" id="pf-sd-pill"></span>`, html`<div id="pf-sd"></div>`)}
     ${card('plan', T('Стратегия накопления'), [vc.helpBtn('plan'), edit], html`<div id="pf-plan-in"></div>`)}</div>
@@ -54,7 +54,7 @@ function layout(): Markup {
 
 function nothing(): Markup {
   const text = T('Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».', {
-    b: planLabel(),
+    b: getPlanButtonLabel(),
   });
   const empty = emptyState('portfolio', { title: T('Нет данных'), text });
   return html`<div class="win"><section class="card">${empty}</section></div>`;
@@ -69,22 +69,22 @@ function fitStruct(): void {
 function writeTop(): void {
   if (!shown?.latest) return;
   const { live, groups } = shown.latest;
-  renew($('#pf-plan-in', shown.host), strategy(groups, live));
+  renew($('#pf-plan-in', shown.host), renderAllocationPlan(groups, live));
   shown.ring.update(live);
 }
 
 function update(live: LiveView): void {
   if (!shown) return;
   const { host, top, lists } = shown;
-  const groups = groupsOf(live);
+  const groups = listCategoryAllocations(live);
   shown.latest = { live, groups };
-  shown.offered = withoutShares(groups);
+  shown.offered = findUnplannedCategories(groups);
   renew($('#pf-comp-in', host), composition(groups, live, lists));
-  renew($('#pf-sub-in', host), innerPlans(groups, live, lists));
+  renew($('#pf-sub-in', host), renderCategoryPlans(groups, live, lists));
   lists.draw(host);
   const offers = shown.offered.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
-  $('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
+  $('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasAssetPlan));
   // Last, since the ring measures: the page is laid out once.
   top.renew();
 }
@@ -121,7 +121,7 @@ function render(host: HTMLElement): void {
   if (!app.live || !place || !beside) return;
   const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
   const top = new UpdateWhenVisible(() => $('.pf-top', host), writeTop);
-  shown = { host, ring, top, lists: new RowLists(), sizes: new ResizeObserver(fitStruct), offered: [] };
+  shown = { host, ring, top, lists: new LazyRowLists(), sizes: new ResizeObserver(fitStruct), offered: [] };
   host.addEventListener('click', press);
   update(app.live);
   shown.sizes.observe(beside);

@@ -1,10 +1,10 @@
 import { html, type Markup } from '../../foundation/text/markup';
-import { VisiblePieces } from '../../foundation/ui/visible-pieces';
+import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
 
 /** So many rows are drawn together. */
 const ROWS = 8;
 
-export class RowLists extends VisiblePieces {
+export class LazyRowLists extends VisibleItemsRenderer {
   constructor() {
     super('rows');
   }

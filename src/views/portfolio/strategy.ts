@@ -1,12 +1,19 @@
 /** Each category's share against its planned share, with the money to buy or to cut. */
-import { cents, roundMoney } from '../../app/kit/money-shown';
-import { isWhole } from '../../diary/figures/structure';
+import { toWholeCents, formatRoundedMoney } from '../../app/kit/format-money';
+import { isHundredPercent } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
-import { rich, T } from '../../foundation/i18n';
-import { realColor, swatch } from '../../foundation/pictures/colors';
+import { translateWithMarkup, T } from '../../foundation/i18n';
+import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { advice, bar, iconButton, percent, scaleOf, warning } from './against-plan';
-import type { Group } from './groups';
+import {
+  getRebalancingAdvice,
+  bar,
+  renderIconButton,
+  formatShare,
+  getBarScale,
+  renderPlanWarning,
+} from './against-plan';
+import type { CategoryAllocation } from './groups';
 import { num, pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
@@ -14,32 +21,32 @@ import { signClass } from '../../foundation/helpers';
 /** A deviation has a colour from half a percentage point. */
 const NOTICED = 0.005;
 
-function deviation({ dev, devValue }: Group, live: LiveView): Markup {
+function deviation({ dev, devValue }: CategoryAllocation, live: LiveView): Markup {
   const cls = Math.abs(dev) < NOTICED ? '' : signClass(-dev);
-  return html`<span class="plan-line"><span>${rich('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${cls}">${pct(dev, 1)}</b>` })}</span><b>${advice(devValue, live).text}</b></span>`;
+  return html`<span class="plan-line"><span>${translateWithMarkup('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${cls}">${pct(dev, 1)}</b>` })}</span><b>${getRebalancingAdvice(devValue, live).text}</b></span>`;
 }
 
-function row(group: Group, scale: number, planned: boolean, live: LiveView): Markup {
+function row(group: CategoryAllocation, scale: number, planned: boolean, live: LiveView): Markup {
   const { name, share, plan, value, planValue, known } = group;
-  const color = realColor(group.color);
+  const color = sanitizeColor(group.color);
   const money = (label: string, dollars: number): Markup =>
-    html`<span>${rich('{a}: {b}', { a: label, b: html`<b class="num">${roundMoney(dollars, live)}</b>` })}</span>`;
+    html`<span>${translateWithMarkup('{a}: {b}', { a: label, b: html`<b class="num">${formatRoundedMoney(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
-    <span class="plan-top">${swatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${percent(share)}</b>${planned && html`<small> / ${percent(plan, 0)}</small>`}</span></span>
+    <span class="plan-top">${colorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatShare(share)}</b>${planned && html`<small> / ${formatShare(plan, 0)}</small>`}</span></span>
     ${bar(color, scale, share, plan > 0 ? plan : null)}
     <span class="plan-line">${money(T('Факт'), value)}${plan > 0 && money(T('План'), planValue)}</span>${planned && deviation(group, live)}</button>
-    ${known && iconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
+    ${known && renderIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
 }
 
 /** Until there is a plan, nothing deviates from it. */
-export function strategy(groups: readonly Group[], live: LiveView): Markup {
-  const shown = groups.filter(({ plan, value }) => plan > 0 || cents(value) !== 0);
+export function renderAllocationPlan(groups: readonly CategoryAllocation[], live: LiveView): Markup {
+  const shown = groups.filter(({ plan, value }) => plan > 0 || toWholeCents(value) !== 0);
   const planned = sum(shown, ({ plan }) => plan);
   const uneven =
     planned > 0 &&
-    !isWhole(planned) &&
-    warning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(planned * 100, 1) }));
-  const scale = scaleOf(shown.flatMap(({ share, plan }) => [share, plan]));
+    !isHundredPercent(planned) &&
+    renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(planned * 100, 1) }));
+  const scale = getBarScale(shown.flatMap(({ share, plan }) => [share, plan]));
   const rows = shown.map((group) => row(group, scale, planned > 0, live));
   return html`${uneven}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
 }

@@ -1,18 +1,18 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
-import { startApp } from '../../app/fixture';
+import { startTestApp } from '../../app/fixture';
 import { diary } from '../../diary/fixture';
-import type { Wizard } from './wizard';
+import type { SetupWizard } from './wizard';
 
 it('what a person begins with keeps its hour in another city, also with another amount', async () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 11, 29, 19, 1), toFake: ['Date'] });
   vi.stubEnv('TZ', 'Europe/Moscow');
-  await startApp(diary());
+  await startTestApp(diary());
   const { engine } = await import('../../diary/engine');
-  const { depositCash } = await import('./cash');
-  const typed = depositCash(100, null);
+  const { replaceStartingDeposit } = await import('./cash');
+  const typed = replaceStartingDeposit(100, null);
   vi.setSystemTime(Date.UTC(2026, 11, 29, 19, 5));
-  const corrected = depositCash(250, typed);
+  const corrected = replaceStartingDeposit(250, typed);
   vi.stubEnv('TZ', 'America/New_York');
   expect([corrected?.qty, corrected?.d, engine.opTime(corrected)]).toEqual([250, '2026-12-29', '22:01']);
 });
@@ -24,13 +24,13 @@ it.each([
 ])('as it is typed stands there what it comes to in %s', async (cur, worth) => {
   const doc = diary();
   Object.assign(doc.settings, { curList: ['USD', 'PLN', 'BTC'], displayCur: cur });
-  const { app, engine } = await startApp(doc);
+  const { app, engine } = await startTestApp(doc);
   const { NumberField } = await import('../../forms/fields/number-field');
   const { assets } = await import('./steps/assets');
   engine.setFxLive('PLN', 'cb', { value: 3.6955, date: '', src: 'yahoo', ts: Date.now() });
   app.prices['__BTC'] = { p: 50_000, ts: Date.now() };
   const field = new NumberField(20_000, String);
-  document.body.innerHTML = String(assets.body({ cash: field, deposit: null } as Wizard));
+  document.body.innerHTML = String(assets.body({ cash: field, deposit: null } as SetupWizard));
   const said = document.querySelector('.setup-cash [role=status]')?.textContent.replaceAll('\u00a0', ' ');
   expect(said).toBe(worth);
 });

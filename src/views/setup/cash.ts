@@ -1,18 +1,25 @@
 /** The money that a person begins with is one deposit of USDT. */
 import { engine } from '../../diary/engine';
-import type { Op } from '../../diary/types';
+import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
 
-export const CASH = 'USDT';
+export const STARTING_CASH_ASSET = 'USDT';
 
 /** Puts the amount in place of the deposit written before; answers the deposit that stands now. */
-export function depositCash(amount: number, before: Op | null): Op | null {
+export function replaceStartingDeposit(amount: number, before: Operation | null): Operation | null {
   if (before) engine.removeOp(before.id);
   if (!(amount > 0)) return null;
   const cat = engine.fundName();
-  if (!engine.asset(CASH))
-    engine.addAsset({ id: CASH, ticker: CASH, name: 'Tether', kind: 'cash', cat, color: '#26A17B' });
+  if (!engine.asset(STARTING_CASH_ASSET))
+    engine.addAsset({
+      id: STARTING_CASH_ASSET,
+      ticker: STARTING_CASH_ASSET,
+      name: 'Tether',
+      kind: 'cash',
+      cat,
+      color: '#26A17B',
+    });
   // It keeps its moment: purchases made since then may have been paid from it.
   const when = before
     ? { d: before.d, t: before.t, time: before.time }
@@ -20,7 +27,7 @@ export function depositCash(amount: number, before: Op | null): Op | null {
   return engine.addOp({
     ...when,
     type: 'deposit',
-    asset: CASH,
+    asset: STARTING_CASH_ASSET,
     qty: amount,
     price: 1,
     cat,

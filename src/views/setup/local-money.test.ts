@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
-import { startApp } from '../../app/fixture';
+import { startTestApp } from '../../app/fixture';
 import { diary } from '../../diary/fixture';
 
 it('a language brings the money of its country, until the person has chosen some', async () => {
   const doc = diary();
-  await startApp(doc);
+  await startTestApp(doc);
   const { chooseLanguage } = await import('./local-money');
   const offered = (lang: string) => {
     chooseLanguage(lang);

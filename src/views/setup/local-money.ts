@@ -1,10 +1,10 @@
 /** The money of a country among the three that the set-up offers. */
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { i18n } from '../../foundation/i18n';
 import type { LanguageCode } from '../../foundation/text/languages';
 import { app } from '../../app/app';
-import { areSame } from '../../foundation/lists';
+import { areArraysShallowEqual } from '../../foundation/lists';
 
 /** English belongs to no single country. Romanian has its money here, though the app has no texts in it. */
 const LANG_CUR: Readonly<Record<string, string>> = {
@@ -36,8 +36,9 @@ export function localCur(): string {
 
 /** Another language brings its country's money, unless the person has chosen some already. */
 export function chooseLanguage(code: string): void {
-  const { settings } = openDoc();
-  const isUntouched = areSame(settings.curList, offeredIn(settings.lang)) && !engine.isFiat(settings.displayCur);
+  const { settings } = requireOpenDiary();
+  const isUntouched =
+    areArraysShallowEqual(settings.curList, offeredIn(settings.lang)) && !engine.isFiat(settings.displayCur);
   if (isUntouched) {
     settings.curList = offeredIn(code);
     engine.rebuild();

@@ -1,20 +1,20 @@
 /** What several steps of the set-up are made of. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 
-export function heading(title: string, text?: string): Markup {
+export function renderHeading(title: string, text?: string): Markup {
   return html`<h2 class="title">${title}</h2>${text && html`<p class="setup-text">${text}</p>`}`;
 }
 
-export function button(action: string, label: Part, cls = ''): Markup {
+export function button(action: string, label: MarkupPart, cls = ''): Markup {
   return html`<button type="button" class="btn ${cls}" data-do="${action}">${label}</button>`;
 }
 
-export function backAndOn(on: string): Markup {
+export function renderBackAndNext(on: string): Markup {
   return html`<div class="setup-ways">${button('previous', T('Назад'))}${button('next', on, 'primary')}</div>`;
 }
 
-export function wayBack(): Markup {
+export function renderBackButton(): Markup {
   return button('previous', html`${icon('back')}${T('Назад')}`);
 }

@@ -1,16 +1,18 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { bookOf, diary, op } from '../../diary/fixture';
+import { computeDiaryOn, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
-import { applyRows, emptyRow, label, type Row, rowsFromDb } from './rows';
+import { applyRows, createEmptyRow, label, type SetupCategoryRow, rowsFromDb } from './rows';
 
 const FUND = 'Валютный фонд';
 const NONE = new Set<string>();
 
 /** The rows of the fund, of "BTC" and of "ETH" under these names; null takes a row out, further names are new rows. */
-function typed(doc: Diary, ...names: (string | null)[]): Row[] {
+function typed(doc: Diary, ...names: (string | null)[]): SetupCategoryRow[] {
   const rows = rowsFromDb(doc);
-  return names.flatMap((name, place) => (name === null ? [] : [{ ...(rows[place] ?? emptyRow(rows)), typed: name }]));
+  return names.flatMap((name, place) =>
+    name === null ? [] : [{ ...(rows[place] ?? createEmptyRow(rows)), typed: name }],
+  );
 }
 
 function withBitcoin(): Diary {
@@ -27,7 +29,7 @@ test.each<[what: string, names: (string | null)[]]>([
   const doc = withBitcoin();
   expect(applyRows(doc, typed(doc, ...names), NONE)).toBeNull();
   expect(namesOf(doc)).toEqual(names.filter(Boolean));
-  expect(bookOf(doc, '2026-03-02').walk.final.alloc[names[1] ?? '']?.a).toEqual({ BTC: 1 });
+  expect(computeDiaryOn(doc, '2026-03-02').walk.final.alloc[names[1] ?? '']?.a).toEqual({ BTC: 1 });
 });
 
 test.each<[names: (string | null)[], problem: string]>([

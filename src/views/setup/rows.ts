@@ -1,12 +1,12 @@
 /** The categories as the set-up edits them, and their way into the diary. */
-import { categoryCalled, fundCat } from '../../diary/document/categories';
+import { findOrCreateCategory, fundCat } from '../../diary/document/categories';
 import type { Allocation, Category, Diary } from '../../diary/types';
-import { DUST } from '../../diary/ledger/allocation';
-import { nameOfLabel, type Rename, renameAll } from '../../forms/category/rename-all';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { resolveCategoryLabel, type CategoryRename, renameCategories } from '../../forms/category/rename-categories';
 import { T } from '../../foundation/i18n';
-import type { Template } from './templates';
+import type { PortfolioTemplate } from './templates';
 
-export interface Row {
+export interface SetupCategoryRow {
   /** Shown in the language of now, until something is typed in its place. */
   phrase: string;
   typed?: string;
@@ -31,41 +31,43 @@ const COLORS = [
   '#9AA9C7',
 ] as const;
 
-export function label({ typed, phrase }: Row): string {
+export function label({ typed, phrase }: SetupCategoryRow): string {
   return typed ?? T(phrase);
 }
 
-function storedName(row: Row): string {
-  return nameOfLabel(label(row), row.orig);
+function storedName(row: SetupCategoryRow): string {
+  return resolveCategoryLabel(label(row), row.orig);
 }
 
-function rowOf({ name, plan, color, fund }: Category): Row {
+function rowOf({ name, plan, color, fund }: Category): SetupCategoryRow {
   return { phrase: name, orig: name, plan: plan || 0, color, fund: Boolean(fund) };
 }
 
-export function rowsFromDb(doc: Diary): Row[] {
+export function rowsFromDb(doc: Diary): SetupCategoryRow[] {
   return doc.categories.map(rowOf);
 }
 
-export function rowsFromTemplate(doc: Diary, { cats, fund }: Template): Row[] {
+export function rowsFromTemplate(doc: Diary, { cats, fund }: PortfolioTemplate): SetupCategoryRow[] {
   return [
     ...cats.map(([phrase, plan, color]) => ({ phrase, plan, color, fund: false })),
     { ...rowOf(doc.categories.find((one) => one.fund) ?? fundCat()), plan: fund },
   ];
 }
 
-export function emptyRow(rows: readonly Row[]): Row {
+export function createEmptyRow(rows: readonly SetupCategoryRow[]): SetupCategoryRow {
   const color = COLORS.find((one) => rows.every((row) => row.color !== one)) ?? COLORS[0];
   return { phrase: '', typed: '', plan: 0, color, fund: false };
 }
 
-export function nextColor(color: string): string {
+export function getNextColor(color: string): string {
   return COLORS[COLORS.findIndex((one) => one === color) + 1] ?? COLORS[0];
 }
 
 /** The categories that assets belong to, or in which some of their units lie. */
-export function occupied(doc: Diary, alloc: Allocation): Set<string> {
-  const holding = Object.entries(alloc).filter(([, { a }]) => Object.values(a).some((units) => Math.abs(units) > DUST));
+export function findUsedCategories(doc: Diary, alloc: Allocation): Set<string> {
+  const holding = Object.entries(alloc).filter(([, { a }]) =>
+    Object.values(a).some((units) => Math.abs(units) > UNIT_EPSILON),
+  );
   return new Set([...doc.assets.map(({ cat }) => cat), ...holding.map(([name]) => name)]);
 }
 
@@ -74,7 +76,7 @@ function taken(c: string): string {
 }
 
 /** The first problem, in words. */
-function checkRows(rows: readonly Row[]): string | null {
+function checkRows(rows: readonly SetupCategoryRow[]): string | null {
   const seen = new Set<string>();
   for (const row of rows) {
     const name = label(row).trim();
@@ -90,15 +92,15 @@ function checkRows(rows: readonly Row[]): string | null {
  * Answers a problem in words, and then changes nothing. Categories that were taken out go first, so that a row may take
  * the name of one; those in `kept` stay, after the rows. The rebuild is the caller's.
  */
-export function applyRows(doc: Diary, rows: readonly Row[], kept: ReadonlySet<string>): string | null {
+export function applyRows(doc: Diary, rows: readonly SetupCategoryRow[], kept: ReadonlySet<string>): string | null {
   const problem = checkRows(rows);
   if (problem) return problem;
   const before = doc.categories;
   const named = new Set(rows.map((row) => row.orig ?? storedName(row)));
   doc.categories = before.filter(({ name }) => named.has(name) || kept.has(name));
-  const clash = renameAll(
+  const clash = renameCategories(
     doc,
-    rows.flatMap((row): Rename[] => (row.orig ? [[row.orig, storedName(row)]] : [])),
+    rows.flatMap((row): CategoryRename[] => (row.orig ? [[row.orig, storedName(row)]] : [])),
   );
   if (clash !== null) {
     doc.categories = before;
@@ -106,7 +108,7 @@ export function applyRows(doc: Diary, rows: readonly Row[], kept: ReadonlySet<st
   }
   const ordered = rows.map((row) => {
     const name = storedName(row);
-    const one: Category = Object.assign(categoryCalled(doc, name), { plan: row.plan || 0, color: row.color });
+    const one: Category = Object.assign(findOrCreateCategory(doc, name), { plan: row.plan || 0, color: row.color });
     if (row.fund) one.fund = true;
     else delete one.fund;
     row.phrase = row.orig = name;

@@ -2,17 +2,17 @@
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
-import { hasCryptography } from '../../foundation/network/secure';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import { hasWebCrypto } from '../../foundation/network/web-crypto';
 import { QZ } from '../../foundation/qz';
-import { Layer } from './layer';
-import { checkServer, dataArrived } from './steps/entrance';
+import { SetupOverlay } from './setup-overlay';
+import { checkServer, hasDiaryData } from './steps/entrance';
 import { TEMPLATES } from './templates';
 import { type StepId, STEPS } from './wizard';
 
 const TOUR_MS = 700;
 
-let layer: Layer | null = null;
+let layer: SetupOverlay | null = null;
 
 function switchedOn(name: 'QZ_NO_START' | 'QZ_NO_TOUR'): boolean {
   return Boolean((globalThis as Record<string, unknown>)[name]);
@@ -25,12 +25,12 @@ function needed(): boolean {
 
 /** While the server answers, the first screen leads on only through an account: without a server the set-up begins after it. */
 function needStart(): boolean {
-  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasCryptography() && !switchedOn('QZ_NO_START'));
+  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !switchedOn('QZ_NO_START'));
 }
 
 function open(step?: StepId, { noSkip = false } = {}): void {
   if (layer) return;
-  layer = new Layer(step ?? (needStart() ? 'start' : 'hello'), noSkip, close);
+  layer = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), noSkip, close);
   if (layer.wizard.step === 'start') checkServer(layer.wizard);
 }
 
@@ -38,7 +38,7 @@ function close(): void {
   if (!layer) return;
   layer.leave();
   layer = null;
-  const { settings } = openDoc();
+  const { settings } = requireOpenDiary();
   settings.setup = 'done';
   app.renderShell();
   void app.afterDataChange();
@@ -57,9 +57,9 @@ function redraw(): void {
 }
 
 QZ.on('data:changed', () => {
-  if (layer?.wizard.atEntrance) {
-    layer.wizard.forgetRows();
-    if (dataArrived()) close();
+  if (layer?.wizard.isBeforeFirstStep) {
+    layer.wizard.resetRows();
+    if (hasDiaryData()) close();
   }
   redraw();
 });
@@ -73,7 +73,7 @@ export const setup = {
   close,
   back,
   /** With the layer itself, which stays at its first step. */
-  stepsBack: (): number => (layer ? 1 + layer.wizard.behind.length : 0),
+  stepsBack: (): number => (layer ? 1 + layer.wizard.previousSteps.length : 0),
   redraw,
   isOpen: (): boolean => layer !== null,
 };

@@ -1,5 +1,5 @@
 /** The ready-made portfolios that the set-up offers. Names are phrases to translate. */
-export interface Template {
+export interface PortfolioTemplate {
   id: string;
   name: string;
   desc: string;
@@ -8,7 +8,7 @@ export interface Template {
   fund: number;
 }
 
-export const TEMPLATES: readonly Template[] = [
+export const TEMPLATES: readonly PortfolioTemplate[] = [
   {
     id: 'crypto',
     name: 'Крипто',

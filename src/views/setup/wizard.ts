@@ -2,16 +2,16 @@
 import { app } from '../../app/app';
 import { ensureRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
-import { openDoc } from '../../diary/opening/open';
-import type { Op } from '../../diary/types';
-import { moneyProblem } from '../../forms/fields/editor';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import type { Operation } from '../../diary/types';
+import { validateTypedCurrency } from '../../forms/fields/editor';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
-import { decimals } from '../../forms/fields/number-text';
+import { decimals } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
-import type { Markup, Part } from '../../foundation/text/markup';
-import { CASH, depositCash } from './cash';
-import { applyRows, occupied, type Row, rowsFromDb } from './rows';
-import { addsUp, perCent, shareOf } from './shares';
+import type { Markup, MarkupPart } from '../../foundation/text/markup';
+import { STARTING_CASH_ASSET, replaceStartingDeposit } from './cash';
+import { applyRows, findUsedCategories, type SetupCategoryRow, rowsFromDb } from './rows';
+import { isValidTotal, formatPlanShare, parsePlanShare } from './shares';
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
@@ -20,12 +20,12 @@ export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
 export type StepId = 'start' | 'import' | (typeof STEPS)[number];
 
 /** What one step shows, and what its buttons do, by their `data-do`; `data-of` says to what. */
-export interface Screen {
+export interface SetupStep {
   /** Stands in the sky, in place of the app's name. */
   hero?(): readonly [title: string, line: string];
-  body(wizard: Wizard): Part;
+  body(wizard: SetupWizard): MarkupPart;
   foot?(): Markup;
-  presses?: Readonly<Record<string, (wizard: Wizard, of: string, button: HTMLElement) => void>>;
+  presses?: Readonly<Record<string, (wizard: SetupWizard, of: string, button: HTMLElement) => void>>;
 }
 
 /** What a run asks of the layer that shows it. */
@@ -35,7 +35,7 @@ interface Frame {
   close(): void;
 }
 
-export function placeOf(step: StepId): number {
+export function getStepIndex(step: StepId): number {
   return STEPS.findIndex((one) => one === step);
 }
 
@@ -44,16 +44,16 @@ function isTaken(step: StepId): boolean {
   return step !== 'plan' || app.categoriesOn();
 }
 
-export class Wizard {
+export class SetupWizard {
   template: string | null = null;
   /** The app's server didn't answer. */
   offline = false;
   closed = false;
   readonly cash: NumberField;
-  private edited: Row[] | null = null;
+  private edited: SetupCategoryRow[] | null = null;
   /** The money of its field, as it is written. */
-  deposit: Op | null = null;
-  private readonly shares = new Map<Row, NumberField>();
+  deposit: Operation | null = null;
+  private readonly shares = new Map<SetupCategoryRow, NumberField>();
 
   constructor(
     public step: StepId,
@@ -63,35 +63,35 @@ export class Wizard {
     this.cash = frame.numbers.add(null);
   }
 
-  get rows(): Row[] {
-    return (this.edited ??= rowsFromDb(openDoc()));
+  get rows(): SetupCategoryRow[] {
+    return (this.edited ??= rowsFromDb(requireOpenDiary()));
   }
 
-  set rows(rows: Row[]) {
+  set rows(rows: SetupCategoryRow[]) {
     this.edited = rows;
   }
 
-  get planned(): number {
+  get plannedTotal(): number {
     return sum(this.rows, ({ plan }) => plan);
   }
 
-  get occupied(): Set<string> {
-    return occupied(openDoc(), engine.allocNow());
+  get usedCategories(): Set<string> {
+    return findUsedCategories(requireOpenDiary(), engine.allocNow());
   }
 
   /** Before the numbered steps have asked anything: data that arrive now end the set-up. */
-  get atEntrance(): boolean {
-    return placeOf(this.step) <= 0;
+  get isBeforeFirstStep(): boolean {
+    return getStepIndex(this.step) <= 0;
   }
 
-  shareField(row: Row): NumberField {
+  shareField(row: SetupCategoryRow): NumberField {
     const field = this.shares.get(row) ?? this.frame.numbers.add(row.plan * 100, decimals(1));
     this.shares.set(row, field);
     return field;
   }
 
   typedShare(field: NumberField): void {
-    for (const [row, own] of this.shares) if (own === field) row.plan = shareOf(field.value);
+    for (const [row, own] of this.shares) if (own === field) row.plan = parsePlanShare(field.value);
   }
 
   /** The fields say again what the plan holds. */
@@ -100,14 +100,14 @@ export class Wizard {
   }
 
   /** The diary's categories were changed by somebody else: the rows are made anew when they are needed. */
-  forgetRows(): void {
+  resetRows(): void {
     this.edited = null;
   }
 
   /** Answers what keeps the rows from being written. */
   writeRows(): string | null {
     if (!app.categoriesOn()) return null;
-    const problem = applyRows(openDoc(), this.rows, this.occupied);
+    const problem = applyRows(requireOpenDiary(), this.rows, this.usedCategories);
     if (problem) return problem;
     engine.rebuild();
     void app.saveChange();
@@ -118,7 +118,7 @@ export class Wizard {
     this.step = step;
     if (this.step === 'assets') {
       // A new asset may bring a category of its own.
-      this.forgetRows();
+      this.resetRows();
       // The money was chosen a moment ago, and stands beside what is typed.
       void ensureRate(app.displayCur()).then(() => this.frame.draw());
     }
@@ -126,12 +126,12 @@ export class Wizard {
   }
 
   next(): void {
-    const unfinished = this.step === 'plan' && !addsUp(this.planned);
+    const unfinished = this.step === 'plan' && !isValidTotal(this.plannedTotal);
     const problem = unfinished
-      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: perCent(this.planned) })
+      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatPlanShare(this.plannedTotal) })
       : this.write();
     if (problem) toast(problem, 'err');
-    else this.go(STEPS.slice(placeOf(this.step) + 1).find(isTaken) ?? 'done');
+    else this.go(STEPS.slice(getStepIndex(this.step) + 1).find(isTaken) ?? 'done');
   }
 
   /** What can't be written yet stays as it was entered. */
@@ -141,13 +141,13 @@ export class Wizard {
   }
 
   /** The steps that lie behind this one. From the last there is no way back. */
-  get behind(): readonly StepId[] {
+  get previousSteps(): readonly StepId[] {
     if (this.step === 'import') return ['start'];
-    return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, placeOf(this.step))).filter(isTaken);
+    return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, getStepIndex(this.step))).filter(isTaken);
   }
 
   back(): void {
-    const before = this.behind.at(-1);
+    const before = this.previousSteps.at(-1);
     if (before) this.go(before);
   }
 
@@ -157,8 +157,9 @@ export class Wizard {
   }
 
   private writeCash(): string | null {
-    if (this.cash.unreadable) return moneyProblem(this.cash.text, CASH) ?? T('Укажите сумму числом');
-    this.deposit = depositCash(this.cash.value ?? 0, this.deposit);
+    if (this.cash.isUnreadable)
+      return validateTypedCurrency(this.cash.text, STARTING_CASH_ASSET) ?? T('Укажите сумму числом');
+    this.deposit = replaceStartingDeposit(this.cash.value ?? 0, this.deposit);
     void app.saveChange();
     return null;
   }

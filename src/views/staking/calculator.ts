@@ -1,12 +1,12 @@
 /** What the stake in the form will earn. */
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
-import { DUST } from '../../diary/ledger/allocation';
-import { isDay } from '../../forms/draft/moment';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { isValidDay } from '../../forms/draft/moment';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { date, dotted, percent, qty, unitsValueText } from './words';
+import { date, joinNonEmpty, formatPercentValue, qty, unitsValueText } from './words';
 import { addDays } from '../../foundation/time/days';
 
 /** The rewards of one whole term on the terms of now. */
@@ -26,20 +26,20 @@ function lines(stake: Stake): Markup {
   const apy = engine.stakeApy(stake);
   const year = stake.qty * apy;
   return html`<dl class="slip stk-slip">${[
-    line(T('Доход в год'), `≈ ${dotted(qty(year, asset), unitsValueText(year, asset))}`, 'stk-year'),
-    stake.compound && line(T('Эффективная доходность (APY)'), percent(apy * 100)),
+    line(T('Доход в год'), `≈ ${joinNonEmpty(qty(year, asset), unitsValueText(year, asset))}`, 'stk-year'),
+    stake.compound && line(T('Эффективная доходность (APY)'), formatPercentValue(apy * 100)),
     stake.term > 0 && [line(T('Доход за срок'), qty(oneTerm(stake), asset)), line(T('Блокировка до'), date(termEnd))],
-    first && line(T('Первая выплата'), dotted(date(first.d), qty(first.q, asset))),
-    pays.length > 0 && line(T('Уже начислено'), dotted(T('{n} выпл.', { n: pays.length }), qty(earned, asset))),
+    first && line(T('Первая выплата'), joinNonEmpty(date(first.d), qty(first.q, asset))),
+    pays.length > 0 && line(T('Уже начислено'), joinNonEmpty(T('{n} выпл.', { n: pays.length }), qty(earned, asset))),
   ]}</dl>`;
 }
 
-export function warning(text: string): Markup {
+export function renderStakingWarning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}<span>${text}</span></p>`;
 }
 
-export function calculator(stake: Stake, available: number): Markup {
-  if (!(stake.qty > 0 && stake.apr > 0 && isDay(stake.start)))
+export function renderStakingCalculator(stake: Stake, available: number): Markup {
+  if (!(stake.qty > 0 && stake.apr > 0 && isValidDay(stake.start)))
     return html`<p class="stk-wait">${T('Укажите депозит и процент — здесь появится расчёт дохода.')}</p>`;
   const imported = engine.get()?.baseline?.d;
   const counted =
@@ -49,7 +49,7 @@ export function calculator(stake: Stake, available: number): Markup {
       d: date(imported),
     });
   const tooMuch =
-    stake.qty - available > DUST &&
+    stake.qty - available > UNIT_EPSILON &&
     T('Депозит больше, чем есть свободных {t}', { t: engine.asset(stake.asset)?.ticker ?? '' });
-  return html`${lines(stake)}${counted && html`<p class="hint">${counted}</p>`}${tooMuch && warning(tooMuch)}`;
+  return html`${lines(stake)}${counted && html`<p class="hint">${counted}</p>`}${tooMuch && renderStakingWarning(tooMuch)}`;
 }

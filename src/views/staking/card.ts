@@ -7,10 +7,10 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { current, depletingOperation, planOf, price } from './holdings';
+import { current, findDepletingOperation, getStakePlan, price } from './holdings';
 import {
-  dotted,
-  interestLabel,
+  joinNonEmpty,
+  getInterestLabel,
   mark,
   money,
   payLabel,
@@ -25,18 +25,18 @@ import { dayNow } from '../../foundation/time/days';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
 export function row(stake: Stake): Markup {
-  const plan = planOf(stake);
-  const status = depletingOperation(stake)
+  const plan = getStakePlan(stake);
+  const status = findDepletingOperation(stake)
     ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
     : statusPill(plan);
-  const title = dotted(engine.asset(stake.asset)?.ticker ?? stake.asset, rate(stake.apr));
+  const title = joinNonEmpty(engine.asset(stake.asset)?.ticker ?? stake.asset, rate(stake.apr));
   const where = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
-  const terms = dotted(
+  const terms = joinNonEmpty(
     qty(stake.qty, stake.asset),
     where,
     termLabel(stake),
     payLabel(stake),
-    interestLabel(stake.compound),
+    getInterestLabel(stake.compound),
   );
   return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${mark(stake.asset)}
     <span><span class="row-t"><span class="num">${title}</span>${status}</span><span class="row-s ell">${terms}</span></span>
@@ -44,25 +44,25 @@ export function row(stake: Stake): Markup {
 }
 
 /** One of several figures that stand side by side. */
-export function fact(label: string, value: string, cls = '', under = ''): Markup {
+export function renderStakingFigure(label: string, value: string, cls = '', under = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${cls}" data-fit="11">${value}</dd>${under && html`<dd class="num hint">${under}</dd>`}</div>`;
 }
 
 function atWork(stake: Stake): number {
-  return planOf(stake).principal * price(stake.asset);
+  return getStakePlan(stake).principal * price(stake.asset);
 }
 
 function sums(stakes: readonly Stake[]): Markup {
   const today = dayNow();
-  const begun = stakes.filter((stake) => planOf(stake).status !== 'future');
+  const begun = stakes.filter((stake) => getStakePlan(stake).status !== 'future');
   const day = sum(begun, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
   const year = sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
-  const earned = sum(stakes, (stake) => planOf(stake).earned * price(stake.asset));
+  const earned = sum(stakes, (stake) => getStakePlan(stake).earned * price(stake.asset));
   return html`<dl class="stk-facts stk-sums">${[
-    fact(T('Доход в день'), `+${money(day)}`, 'pos'),
-    fact(T('В стейкинге'), money(sum(stakes, atWork))),
-    fact(T('Доход в год'), `≈ ${money(year)}`, 'pos'),
-    fact(T('Начислено'), money(earned), 'pos'),
+    renderStakingFigure(T('Доход в день'), `+${money(day)}`, 'pos'),
+    renderStakingFigure(T('В стейкинге'), money(sum(stakes, atWork))),
+    renderStakingFigure(T('Доход в год'), `≈ ${money(year)}`, 'pos'),
+    renderStakingFigure(T('Начислено'), money(earned), 'pos'),
   ]}</dl>`;
 }
 

@@ -3,18 +3,18 @@ import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
 import { isLocked } from '../../forms/manual-entry';
 import { disambiguate, T } from '../../foundation/i18n';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { warning } from './calculator';
-import { fact } from './card';
-import { depletingOperation, isShort } from './holdings';
+import { renderStakingWarning } from './calculator';
+import { renderStakingFigure } from './card';
+import { findDepletingOperation, isUnderfunded } from './holdings';
 import {
   changeText,
   date,
-  dotted,
+  joinNonEmpty,
   mark,
   payLabel,
-  percent,
+  formatPercentValue,
   qty,
   srcLabel,
   statusPill,
@@ -29,8 +29,8 @@ import { clamp } from '../../foundation/helpers';
 const SHOWN = { rates: 8, changes: 20, pays: 60 };
 
 function head(stake: Stake, plan: StakePlan): Markup {
-  const terms = dotted(
-    T('{p} годовых', { p: percent(stake.apr) }),
+  const terms = joinNonEmpty(
+    T('{p} годовых', { p: formatPercentValue(stake.apr) }),
     srcLabel(stake) || (stake.ex && ex.name(stake.ex)),
     payLabel(stake),
     stake.compound ? T('сложный процент') : T('фиксированный процент'),
@@ -40,12 +40,12 @@ function head(stake: Stake, plan: StakePlan): Markup {
 }
 
 /** What earns has left the portfolio, or a part of it. */
-function lack(stake: Stake): Part {
+function lack(stake: Stake): MarkupPart {
   if (isLocked()) return null;
   const t = engine.asset(stake.asset)?.ticker ?? stake.asset;
-  const gone = depletingOperation(stake);
-  if (!gone) return isShort(stake) && warning(T('Депозит больше, чем есть свободных {t}', { t }));
-  return warning(
+  const gone = findDepletingOperation(stake);
+  if (!gone) return isUnderfunded(stake) && renderStakingWarning(T('Депозит больше, чем есть свободных {t}', { t }));
+  return renderStakingWarning(
     T('С {d} в портфеле нет {t}, а награды начисляются дальше. Если стейкинг закончился, завершите его.', {
       d: date(gone.d),
       t,
@@ -54,8 +54,10 @@ function lack(stake: Stake): Part {
 }
 
 function keyDate(stake: Stake, plan: StakePlan): Markup {
-  if (plan.status === 'ended') return fact(T('Завершён'), date(engine.stakeEndDay(stake, plan)));
-  return plan.lockEnd ? fact(T('Блокировка до'), date(plan.lockEnd)) : fact(T('Начало'), date(stake.start));
+  if (plan.status === 'ended') return renderStakingFigure(T('Завершён'), date(engine.stakeEndDay(stake, plan)));
+  return plan.lockEnd
+    ? renderStakingFigure(T('Блокировка до'), date(plan.lockEnd))
+    : renderStakingFigure(T('Начало'), date(stake.start));
 }
 
 function facts(stake: Stake, plan: StakePlan): Markup {
@@ -63,26 +65,26 @@ function facts(stake: Stake, plan: StakePlan): Markup {
   const { next } = plan;
   const apy = engine.stakeApy(stake);
   return html`<dl class="stk-facts">${[
-    fact(T(disambiguate('Депозит', 'Сумма в стейкинге')), qty(stake.qty, asset)),
-    fact(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', unitsValueText(plan.earned, asset)),
-    fact(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), percent(apy * 100)),
-    fact(T('Доход в год'), `≈ ${qty(plan.principal * apy, asset)}`),
-    fact(T('Срок'), dotted(termLabel(stake), stake.autoRenew && T('автопродление'))),
+    renderStakingFigure(T(disambiguate('Депозит', 'Сумма в стейкинге')), qty(stake.qty, asset)),
+    renderStakingFigure(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', unitsValueText(plan.earned, asset)),
+    renderStakingFigure(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), formatPercentValue(apy * 100)),
+    renderStakingFigure(T('Доход в год'), `≈ ${qty(plan.principal * apy, asset)}`),
+    renderStakingFigure(T('Срок'), joinNonEmpty(termLabel(stake), stake.autoRenew && T('автопродление'))),
     keyDate(stake, plan),
     next && [
-      fact(T('Следующая выплата'), dotted(date(next.d), fmtQtyShort(next.q))),
-      fact(T('Выплат'), String(plan.pays.length)),
+      renderStakingFigure(T('Следующая выплата'), joinNonEmpty(date(next.d), fmtQtyShort(next.q))),
+      renderStakingFigure(T('Выплат'), String(plan.pays.length)),
     ],
   ]}</dl>`;
 }
 
-function progress({ term }: Stake, { lockEnd }: StakePlan): Part {
+function progress({ term }: Stake, { lockEnd }: StakePlan): MarkupPart {
   if (!lockEnd) return null;
   const passed = (clamp(1 - diffDays(dayNow(), lockEnd) / term, 0, 1) * 100).toFixed(1);
   return html`<div class="stk-progress" role="progressbar" aria-label="${T('Срок')}" aria-valuenow="${passed}"><i style="width:${passed}%"></i></div>`;
 }
 
-function part(title: string, content: Part): Markup {
+function part(title: string, content: MarkupPart): Markup {
   return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${title}</h3></div>${content}</section>`;
 }
 
@@ -90,12 +92,12 @@ function newest<Item>(items: readonly Item[], count: number, line: (item: Item) 
   return html`<div class="rows">${items.slice(-count).toReversed().map(line)}</div>`;
 }
 
-function entry(title: Part, under: Part, right?: Part): Markup {
+function entry(title: MarkupPart, under: MarkupPart, right?: MarkupPart): Markup {
   return html`<div class="row stk-line"><span><span class="row-t">${title}</span><span class="row-s">${under}</span></span><span class="row-r">${right}</span></div>`;
 }
 
 function rateStep({ d, apr }: { d: string; apr: number }): Markup {
-  return entry(T('с {d}', { d: date(d) }), '', html`<b class="num">${percent(apr)}</b>`);
+  return entry(T('с {d}', { d: date(d) }), '', html`<b class="num">${formatPercentValue(apr)}</b>`);
 }
 
 function change({ d, t, ch, auto, fix }: StakeChange, asset: string): Markup {
@@ -105,7 +107,7 @@ function change({ d, t, ch, auto, fix }: StakeChange, asset: string): Markup {
 }
 
 function payout({ d, q, n, part: share }: StakePlan['pays'][number], asset: string): Markup {
-  const which = dotted(
+  const which = joinNonEmpty(
     T('Выплата №{n}', { n }),
     share !== undefined && T('за {p}% периода', { p: Math.round(share * 100) }),
   );
@@ -116,7 +118,7 @@ function payout({ d, q, n, part: share }: StakePlan['pays'][number], asset: stri
   );
 }
 
-function payouts({ asset }: Stake, { pays }: StakePlan): Part {
+function payouts({ asset }: Stake, { pays }: StakePlan): MarkupPart {
   if (pays.length === 0) return html`<p class="stk-none">${T('Выплат пока не было')}</p>`;
   const more = pays.length > SHOWN.pays && T('Показаны последние 60 из {n}', { n: pays.length });
   return [newest(pays, SHOWN.pays, (pay) => payout(pay, asset)), more && html`<p class="hint">${more}</p>`];

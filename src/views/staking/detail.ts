@@ -1,17 +1,17 @@
 /** The sheet of one stake, and the ways on from it: change, end, renew. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Op, Stake, StakePlan } from '../../diary/types';
+import type { Operation, Stake, StakePlan } from '../../diary/types';
 import { isLocked, refuseManualEntry } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { detailMarkup } from './detail-markup';
 import { form } from './form';
-import { depletingOperation, planOf } from './holdings';
+import { findDepletingOperation, getStakePlan } from './holdings';
 import { date } from './words';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fitAll } from '../../foundation/ui/fitting';
+import { fitAll } from '../../foundation/ui/fit-text';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { dayNow } from '../../foundation/time/days';
 
@@ -20,7 +20,7 @@ type End = Pick<Stake, 'ended' | 'endedAt'>;
 const endOfNow = (): End => ({ ended: dayNow(), endedAt: Date.now() });
 
 /** Its coins have left the portfolio: whether it ended with them or goes on elsewhere, only the person knows. */
-function askWhen(gone: Op): Promise<End | null> {
+function askWhen(gone: Operation): Promise<End | null> {
   return new Promise((answer) => {
     const choice = (text: string, end: () => End | null, cls = ''): SheetButton => ({
       text,
@@ -57,7 +57,7 @@ async function askToEnd({ autoRenew }: Stake, plan: StakePlan): Promise<End | nu
 
 async function end(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
   if (refuseManualEntry()) return;
-  const gone = depletingOperation(stake);
+  const gone = findDepletingOperation(stake);
   const ended = await (gone ? askWhen(gone) : askToEnd(stake, plan));
   const stored = ended && engine.stake(stake.id);
   if (!stored) return;
@@ -98,6 +98,6 @@ function buttons(stake: Stake, plan: StakePlan): SheetButton[] {
 export function detail(id: string): void {
   const stake = engine.stake(id);
   if (!stake) return;
-  const plan = planOf(stake);
+  const plan = getStakePlan(stake);
   fitAll(openSheet({ title: T('Стейкинг'), body: detailMarkup(stake, plan), buttons: buttons(stake, plan) }).body);
 }

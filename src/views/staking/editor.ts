@@ -2,10 +2,10 @@
 import { engine } from '../../diary/engine';
 import type { Asset, Stake } from '../../diary/types';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
-import { decimals } from '../../forms/fields/number-text';
+import { decimals } from '../../forms/fields/number-format';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { freeQty, price } from './holdings';
-import { build, type Edit, editOf, largestDeposit } from './record';
+import { build, type StakeEdit, createStakeEdit, calculateMaxDeposit } from './record';
 import { errorMessage, deepCopy } from '../../foundation/helpers';
 import { dayNow } from '../../foundation/time/days';
 
@@ -14,14 +14,14 @@ export type StakePreset = { [Key in keyof Stake]?: Stake[Key] | null };
 export const TERMS: readonly number[] = [0, 7, 14, 30, 60, 90, 180, 365];
 const PROPOSED = { term: 120, every: 3 };
 
-export function stakeable(): Asset[] {
+export function listStakeableAssets(): Asset[] {
   return engine.activeAssets().filter(({ kind }) => kind === 'market' || kind === 'cash');
 }
 
 function richest(): string {
   const held = engine.qtyNow();
   const worth = ({ id }: Asset): number => (held[id] ?? 0) * price(id);
-  return stakeable().toSorted((a, b) => worth(b) - worth(a))[0]?.id ?? '';
+  return listStakeableAssets().toSorted((a, b) => worth(b) - worth(a))[0]?.id ?? '';
 }
 
 function fresh(preset: StakePreset): Stake {
@@ -45,12 +45,12 @@ function fresh(preset: StakePreset): Stake {
 export class StakeEditor {
   /** Its four numbers are in the fields. */
   readonly draft: Stake;
-  readonly edit: Edit | null;
+  readonly edit: StakeEdit | null;
   readonly qty: NumberField;
   readonly apr: NumberField;
   readonly term: NumberField;
   readonly every: NumberField;
-  ownTerm: boolean;
+  isCustomTerm: boolean;
   /** The rate is taken from a product of the exchange. */
   fromExchange: boolean;
   products: EarnProduct[] | null = null;
@@ -65,12 +65,12 @@ export class StakeEditor {
     if (draft.src) draft.ex ??= 'mexc';
     else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
     this.draft = draft;
-    this.edit = stake && editOf(deepCopy(stake), dayNow());
+    this.edit = stake && createStakeEdit(deepCopy(stake), dayNow());
     this.qty = numbers.add(draft.qty || null);
     this.apr = numbers.add(draft.apr || null, decimals(4));
     this.term = numbers.add(draft.term || null, decimals(0));
     this.every = numbers.add(engine.stakeEvery({ every: draft.every ?? PROPOSED.every }), decimals(0));
-    this.ownTerm = !TERMS.includes(this.days);
+    this.isCustomTerm = !TERMS.includes(this.days);
     this.fromExchange = Boolean(draft.src);
     this.exPicked = stake !== null;
     this.dropForeignRate();
@@ -92,7 +92,11 @@ export class StakeEditor {
 
   get available(): number {
     const { asset, id, compound } = this.draft;
-    return largestDeposit(freeQty(asset, id), Boolean(compound), this.edit?.old.asset === asset ? this.edit : null);
+    return calculateMaxDeposit(
+      freeQty(asset, id),
+      Boolean(compound),
+      this.edit?.old.asset === asset ? this.edit : null,
+    );
   }
 
   /** What was earned until today was earned in this asset and since that day. */
@@ -120,20 +124,20 @@ export class StakeEditor {
 
   chooseTerm(days: number): void {
     this.term.set(days || null);
-    this.ownTerm = !TERMS.includes(days);
+    this.isCustomTerm = !TERMS.includes(days);
   }
 
   chooseOwnTerm(): void {
     if (TERMS.includes(this.days)) this.term.set(PROPOSED.term);
-    this.ownTerm = true;
+    this.isCustomTerm = true;
   }
 
-  takeRates(fromExchange: boolean): void {
+  setRateSource(fromExchange: boolean): void {
     this.fromExchange = fromExchange;
     if (!fromExchange) this.draft.src = null;
   }
 
-  follow(productId: string): void {
+  selectProduct(productId: string): void {
     const product = this.products?.find(({ id }) => id === productId);
     if (!product) return;
     const { id, flex, days, cur, apr } = product;
@@ -158,6 +162,6 @@ export class StakeEditor {
 
   /** Only one exchange tells its rates. */
   private dropForeignRate(): void {
-    if (this.draft.ex !== 'mexc') this.takeRates(false);
+    if (this.draft.ex !== 'mexc') this.setRateSource(false);
   }
 }

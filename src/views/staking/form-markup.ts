@@ -1,14 +1,14 @@
 /** The fields of the stake form. Each group keeps its place when it is empty, so that a redraw leaves the others alone. */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import { mini, options } from '../../forms/fields/fields';
+import { renderLabelButton, options } from '../../forms/fields/fields';
 import type { NumberField } from '../../forms/fields/number-field';
 import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { calculator } from './calculator';
-import { type StakeEditor, stakeable, TERMS } from './editor';
-import { productList } from './products';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { renderStakingCalculator } from './calculator';
+import { type StakeEditor, listStakeableAssets, TERMS } from './editor';
+import { renderProductList } from './products';
 import { days, mark, qty } from './words';
 import { seg, chips, toggle } from '../../foundation/ui/choices';
 
@@ -20,7 +20,7 @@ const PAY = [
   ['N', 'Свой'],
 ] as const;
 
-function choice(label: string, control: Part): Markup {
+function choice(label: string, control: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}</div>`;
 }
 
@@ -31,12 +31,12 @@ function boxed(label: string, control: Markup, fixed = false): Markup {
 function number(
   field: NumberField,
   label: string,
-  { more, unit, under }: { more?: Part; unit?: string; under?: Part } = {},
+  { more, unit, under }: { more?: MarkupPart; unit?: string; under?: MarkupPart } = {},
 ): Markup {
-  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label>${more}</div>${field.box({ label, unit })}${under}</div>`;
+  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label>${more}</div>${field.renderInput({ label, unit })}${under}</div>`;
 }
 
-function changes({ edit }: StakeEditor): Part {
+function changes({ edit }: StakeEditor): MarkupPart {
   if (!edit?.working) return null;
   const modes = [
     ['today', T('С сегодняшнего дня')],
@@ -53,7 +53,7 @@ function changes({ edit }: StakeEditor): Part {
 
 function place({ draft, edit }: StakeEditor): Markup {
   const fixed = Boolean(edit?.fromToday);
-  const assets = stakeable().map(({ id, ticker }) => ({ value: id, text: ticker }));
+  const assets = listStakeableAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
   const list = options(assets, draft.asset, engine.asset(draft.asset)?.ticker);
   const asset = html`${mark(draft.asset, 'sm')}<select data-f="asset" aria-label="${T('Актив')}" ${fixed && html`disabled`}>${list}</select>${!fixed && icon('chevD')}`;
   const exchange = html`<select data-f="ex" aria-label="${T('Биржа')}">${vc.exOptions(draft.ex, true)}</select>${icon('chevD')}`;
@@ -66,11 +66,11 @@ function amounts(editor: StakeEditor, available: number): Markup {
   const yearly = html`<small>${T('годовых')}</small>`;
   const followed = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearly}</div>
     <div class="in auto"><input id="${apr.id}" class="num" readonly><span class="unit">%</span></div></div>`;
-  return html`<div class="two">${number(editor.qty, T(disambiguate('Депозит', 'Сумма в стейкинге')), { more: mini('all', T('Всё')), under })}
+  return html`<div class="two">${number(editor.qty, T(disambiguate('Депозит', 'Сумма в стейкинге')), { more: renderLabelButton('all', T('Всё')), under })}
     ${draft.src ? followed : number(apr, T('Процент'), { more: yearly, unit: '%' })}</div>`;
 }
 
-function rateSource(editor: StakeEditor): Part {
+function rateSource(editor: StakeEditor): MarkupPart {
   if (editor.draft.ex !== 'mexc') return null;
   const modes = [
     ['manual', T('Вручную')],
@@ -79,7 +79,7 @@ function rateSource(editor: StakeEditor): Part {
   const { fromExchange } = editor;
   return [
     choice(T('Ставка'), seg(modes, fromExchange ? 'mexc' : 'manual', 'rate')),
-    fromExchange && productList(editor),
+    fromExchange && renderProductList(editor),
   ];
 }
 
@@ -88,19 +88,19 @@ function termName(term: number): string {
   return term === 365 ? T('1 год') : days(term);
 }
 
-function lock(editor: StakeEditor): Part {
+function lock(editor: StakeEditor): MarkupPart {
   const terms = [...TERMS.map((term) => [term, termName(term)] as const), ['own', T('Свой')] as const];
   const renewal = html`<div class="set"><span><b>${T('Автопродление')}</b><small>${T('Когда срок закончится, стейкинг начнётся заново на тот же срок')}</small></span>
     ${toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
   const endless = html`<p class="hint">${T('Бессрочный стейкинг не нужно продлевать: награды идут, пока вы его не завершите.')}</p>`;
   return [
-    choice(T('Срок блокировки'), chips(terms, editor.ownTerm ? 'own' : editor.days, 'term')),
-    editor.ownTerm && number(editor.term, T('Дней блокировки')),
+    choice(T('Срок блокировки'), chips(terms, editor.isCustomTerm ? 'own' : editor.days, 'term')),
+    editor.isCustomTerm && number(editor.term, T('Дней блокировки')),
     editor.days > 0 ? renewal : endless,
   ];
 }
 
-function payouts({ draft, every }: StakeEditor): Part {
+function payouts({ draft, every }: StakeEditor): MarkupPart {
   const periods = PAY.map(([code, name]) => [code, T(name)] as const);
   return [
     choice(T('Выплата процента'), chips(periods, draft.payout, 'payout')),
@@ -134,7 +134,7 @@ export function formMarkup(editor: StakeEditor): Markup {
     payouts(editor),
     interest(editor),
     startAndNote(editor),
-    calculator(editor.record, available),
+    renderStakingCalculator(editor.record, available),
   ];
   return html`<div class="form stk-form">${groups.map((group) => html`<div class="stk-group">${group}</div>`)}</div>`;
 }

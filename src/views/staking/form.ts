@@ -3,13 +3,13 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
 import { refuseManualEntry } from '../../forms/manual-entry';
-import { isDay } from '../../forms/draft/moment';
+import { isValidDay } from '../../forms/draft/moment';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { StakeEditor, type StakePreset } from './editor';
 import { formMarkup } from './form-markup';
-import { withLog } from './record';
+import { withChangeLog } from './record';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -21,8 +21,8 @@ type Answers = Readonly<Record<string, (editor: StakeEditor, value: string) => v
 const PRESSES: Answers = {
   apply: (editor, mode) => editor.applyFromToday(mode === 'today'),
   term: (editor, days) => (days === 'own' ? editor.chooseOwnTerm() : editor.chooseTerm(Number(days))),
-  rate: (editor, mode) => editor.takeRates(mode === 'mexc'),
-  product: (editor, id) => editor.follow(id),
+  rate: (editor, mode) => editor.setRateSource(mode === 'mexc'),
+  product: (editor, id) => editor.selectProduct(id),
   payout: ({ draft }, code) => (draft.payout = code),
   interest: ({ draft }, kind) => (draft.compound = kind === 'compound'),
   renew: ({ draft }) => (draft.autoRenew = !draft.autoRenew),
@@ -41,8 +41,8 @@ function problemOf(editor: StakeEditor): string | null {
   if (!engine.asset(asset)) return T('Выберите актив');
   if (!(qty > 0)) return T('Укажите депозит');
   if (!(apr > 0)) return T('Укажите процент');
-  if (!isDay(start)) return T('Укажите дату начала');
-  return editor.term.unreadable || (payout === 'N' && editor.every.unreadable) ? T('Укажите число дней') : null;
+  if (!isValidDay(start)) return T('Укажите дату начала');
+  return editor.term.isUnreadable || (payout === 'N' && editor.every.isUnreadable) ? T('Укажите число дней') : null;
 }
 
 function save(editor: StakeEditor, sheet: Sheet): void {
@@ -52,7 +52,7 @@ function save(editor: StakeEditor, sheet: Sheet): void {
     return;
   }
   const { record, edit } = editor;
-  engine.saveStake(edit ? withLog(record, edit, Date.now()) : record);
+  engine.saveStake(edit ? withChangeLog(record, edit, Date.now()) : record);
   sheet.close();
   const changed = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
   void app.afterDataChange(edit ? changed : T('Стейкинг добавлен'));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Stake } from '../../diary/types';
 import type { EarnProduct } from '../../market/rates/earn';
-import { followRate } from './rates';
+import { updateStakeRate } from './rates';
 
 const TODAY = '2024-03-15';
 
@@ -19,7 +19,7 @@ test('a new rate holds from today, also that of a product which took the place o
   const stake = follower();
   const others = [{ newUser: true }, { days: 60 }, { cur: 'BTC' }, { flex: true }];
   const products = [...others.map((one) => product({ id: 'other', apr: 99, ...one })), product({ id: 'heir' })];
-  expect(followRate(stake, products, TODAY, 7)).toBe(true);
+  expect(updateStakeRate(stake, products, TODAY, 7)).toBe(true);
   expect(stake).toMatchObject({
     apr: 6,
     src: { id: 'heir' },
@@ -33,12 +33,12 @@ test('a new rate holds from today, also that of a product which took the place o
 
 test('a stake that has not begun takes the rate without a history', () => {
   const stake = follower('2024-03-22');
-  followRate(stake, [product({})], TODAY, 7);
+  updateStakeRate(stake, [product({})], TODAY, 7);
   expect(stake).toEqual({ ...follower('2024-03-22'), apr: 6 });
 });
 
 test.each([{ apr: 5.0000005 }, { apr: 0 }, { id: 'other', days: 60 }])('%o changes nothing', (differences) => {
   const stake = follower();
-  expect(followRate(stake, [product(differences)], TODAY, 7)).toBe(false);
+  expect(updateStakeRate(stake, [product(differences)], TODAY, 7)).toBe(false);
   expect(stake).toEqual(follower());
 });

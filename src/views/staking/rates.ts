@@ -1,9 +1,9 @@
 /** A stake that follows an exchange's product takes the product's rate whenever that changes. */
 import { engine } from '../../diary/engine';
-import type { Day, Ms, Stake } from '../../diary/types';
+import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { current } from './holdings';
-import { ratesWith } from './record';
+import { withRateFrom } from './record';
 import { dayNow } from '../../foundation/time/days';
 
 const SAME_RATE = 1e-6;
@@ -20,11 +20,16 @@ function productOf(src: NonNullable<Stake['src']>, products: readonly EarnProduc
 }
 
 /** Changes the stake in place; answers whether its rate is another now. */
-export function followRate(stake: Stake, products: readonly EarnProduct[], today: Day, now: Ms): boolean {
+export function updateStakeRate(
+  stake: Stake,
+  products: readonly EarnProduct[],
+  today: Day,
+  now: EpochMilliseconds,
+): boolean {
   const product = stake.src && productOf(stake.src, products);
   if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < SAME_RATE) return false;
   const begun = stake.start <= today;
-  const rates = ratesWith(stake, begun ? today : stake.start, product.apr);
+  const rates = withRateFrom(stake, begun ? today : stake.start, product.apr);
   if (rates.length > 1) stake.rates = rates;
   else delete stake.rates;
   if (begun) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
@@ -38,7 +43,7 @@ export async function refreshRates(force = false): Promise<number> {
   if (followers().length === 0) return 0;
   const products = await earn.mexc(force);
   // Asked anew: a stake may have been edited, or another portfolio opened, while the exchange answered.
-  const changed = followers().filter((stake) => followRate(stake, products, dayNow(), Date.now()));
+  const changed = followers().filter((stake) => updateStakeRate(stake, products, dayNow(), Date.now()));
   for (const stake of changed) engine.saveStake(stake);
   return changed.length;
 }

@@ -5,7 +5,7 @@ import { stakePlan } from '../../diary/staking/plan';
 import type { Asset, Stake } from '../../diary/types';
 import { NumberFields } from '../../forms/fields/number-field';
 import { StakeEditor } from './editor';
-import { build, editOf, largestDeposit, withLog } from './record';
+import { build, createStakeEdit, calculateMaxDeposit, withChangeLog } from './record';
 import { addDays } from '../../foundation/time/days';
 
 const START = '2024-01-01';
@@ -13,9 +13,9 @@ const TODAY = '2024-03-15';
 const OLD: Stake = { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start: START, payout: 'M', compound: true };
 
 function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
-  const edit = editOf(old, TODAY);
+  const edit = createStakeEdit(old, TODAY);
   edit.fromToday &&= fromToday;
-  return withLog(build({ ...old, ...changes }, edit), edit, 7);
+  return withChangeLog(build({ ...old, ...changes }, edit), edit, 7);
 }
 
 test('a stake is stored in whole days, without what its terms have no use for', () => {
@@ -44,7 +44,7 @@ test('whatever the terms were and become, a change from today leaves every payou
   assert(
     property(terms, terms, integer({ min: 1, max: 400 }), (before, after, age) => {
       const old = { ...OLD, ...before, start: addDays(TODAY, -age) };
-      if (!editOf(old, TODAY).working) return;
+      if (!createStakeEdit(old, TODAY).working) return;
       const { pays } = stakePlan(old, TODAY);
       expect(stakePlan(saved(old, after), TODAY).pays.slice(0, pays.length)).toEqual(pays);
     }),
@@ -75,9 +75,9 @@ test('what is mistyped and put right on the same day, at once or step by step, i
       boolean(),
       (first, then, mistyped, changed) => {
         const begun = build({ ...OLD, ...first }, null);
-        const edit = editOf(begun, '2024-02-10');
+        const edit = createStakeEdit(begun, '2024-02-10');
         const before = changed && edit.working ? build({ ...begun, ...then }, edit) : begun;
-        if (!editOf(before, TODAY).working) return;
+        if (!createStakeEdit(before, TODAY).working) return;
         const right = [...mistyped, changed ? then : first].reduce<Stake>((old, typed) => saved(old, typed), before);
         for (const day of [TODAY, '2024-12-15']) expect(stakePlan(right, day)).toEqual(stakePlan(before, day));
       },
@@ -105,18 +105,20 @@ test('a comment is no change: nothing is logged, and a finished stake keeps its 
 });
 
 test('all that is free does not count the rewards twice', () => {
-  const edit = editOf(OLD, TODAY);
-  expect(largestDeposit(1020.1, true, edit)).toBe(1000);
-  expect(largestDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
-  expect(largestDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
-  expect(largestDeposit(1020.1, false, edit)).toBe(1020.1);
-  expect(largestDeposit(1020, true, editOf({ ...OLD, compound: false }, TODAY))).toBe(1020);
+  const edit = createStakeEdit(OLD, TODAY);
+  expect(calculateMaxDeposit(1020.1, true, edit)).toBe(1000);
+  expect(calculateMaxDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
+  expect(calculateMaxDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
+  expect(calculateMaxDeposit(1020.1, false, edit)).toBe(1020.1);
+  expect(calculateMaxDeposit(1020, true, createStakeEdit({ ...OLD, compound: false }, TODAY))).toBe(1020);
 });
 
 test('a stake that was saved without an exchange has none until somebody chooses one, and a new one is offered its own', () => {
   vi.spyOn(engine, 'asset').mockReturnValue({ id: 'BTC', ticker: 'BTC', kind: 'market' } as Asset);
   vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
   const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});
-  expect(withLog(new StakeEditor(OLD, {}, numbers).record, editOf(OLD, TODAY), 7)).not.toHaveProperty('log');
+  expect(withChangeLog(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7)).not.toHaveProperty(
+    'log',
+  );
   expect(new StakeEditor(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
 });

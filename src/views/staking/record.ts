@@ -1,11 +1,11 @@
 /** From what the form holds to the stake that is stored. */
 import { stakePlan } from '../../diary/staking/plan';
 import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
-import type { Day, Ms, Stake, StakeChange } from '../../diary/types';
+import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 
 /** What the form changes, and how. */
-export interface Edit {
+export interface StakeEdit {
   old: Stake;
   /** It has run since before today, so a change may leave its past alone. */
   working: boolean;
@@ -26,7 +26,7 @@ function versionsBefore(stake: Stake, today: Day): NonNullable<Stake['vers']> {
 }
 
 /** A term that was mistyped today may have ended it: then it still works, and is put right from today. */
-export function editOf(old: Stake, today: Day): Edit {
+export function createStakeEdit(old: Stake, today: Day): StakeEdit {
   const vers = versionsBefore(old, today);
   const { d: _, ...terms } = vers.at(-1) ?? stakeSnap(old, old.start);
   const { status } = stakePlan(Object.assign({ ...old, vers }, terms), today);
@@ -41,7 +41,7 @@ function norm(value: Stake[(typeof LOGGED)[number]]): string {
 }
 
 /** The history of the rate with a new step in place of all from that day on; none when it is back where it was. */
-export function ratesWith(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
+export function withRateFrom(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
   const before = steps.filter(({ d }) => d < from);
   return before.at(-1)?.apr === apr ? before : [...before, { d: from, apr }];
@@ -64,7 +64,7 @@ function tidy(draft: Stake): Stake {
 }
 
 /** The record that saving would store, but for its log. */
-export function build(draft: Stake, edit: Edit | null): Stake {
+export function build(draft: Stake, edit: StakeEdit | null): Stake {
   const stake = tidy(draft);
   if (!edit) return stake;
   const { old, today } = edit;
@@ -72,7 +72,7 @@ export function build(draft: Stake, edit: Edit | null): Stake {
   const newTerms = STAKE_VKEYS.some((key) => norm(stake[key]) !== norm(old[key]));
   if (edit.fromToday) {
     Object.assign(stake, { start: old.start, asset: old.asset });
-    if (newRate) stake.rates = ratesWith(old, today, stake.apr);
+    if (newRate) stake.rates = withRateFrom(old, today, stake.apr);
     if (newTerms) stake.vers = versionsWith(old, stake, today);
     return stake;
   }
@@ -83,7 +83,11 @@ export function build(draft: Stake, edit: Edit | null): Stake {
   return stake;
 }
 
-export function withLog(stake: Stake, { old, working, fromToday, today }: Edit, now: Ms): Stake {
+export function withChangeLog(
+  stake: Stake,
+  { old, working, fromToday, today }: StakeEdit,
+  now: EpochMilliseconds,
+): Stake {
   const ownPeriod = old.payout === 'N' || stake.payout === 'N';
   const keys = LOGGED.filter((key) => (key !== 'every' || ownPeriod) && norm(old[key]) !== norm(stake[key]));
   if (keys.length === 0) return stake;
@@ -93,7 +97,7 @@ export function withLog(stake: Stake, { old, working, fromToday, today }: Edit, 
 }
 
 /** The largest deposit that the free units allow. Rewards that join the deposit by themselves are among those units. */
-export function largestDeposit(free: number, compound: boolean, edit: Edit | null): number {
+export function calculateMaxDeposit(free: number, compound: boolean, edit: StakeEdit | null): number {
   if (!edit) return free;
   const { principal, earned } = stakePlan(edit.old, edit.today);
   const joined = edit.fromToday ? principal - edit.old.qty : earned;

@@ -8,11 +8,11 @@ import { coin, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { price } from './holdings';
-import { withSmall } from '../../foundation/text/letter-case';
+import { lowercaseFirstLetter } from '../../foundation/text/letter-case';
 import { fmtQty, num } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 
-export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
+export function joinNonEmpty(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
@@ -24,7 +24,7 @@ export function days(n: number): string {
   return T('{n} дн.', { n });
 }
 
-export function percent(value: number): string {
+export function formatPercentValue(value: number): string {
   return `${num(value, 2)}%`;
 }
 
@@ -66,10 +66,10 @@ export function payLabel(stake: Stake): string {
 
 /** The exchange's product whose rate the stake follows. */
 export function srcLabel({ src }: Stake): string {
-  return src?.ex === 'mexc' ? dotted('MEXC', src.flex ? T('гибкий') : days(src.days)) : '';
+  return src?.ex === 'mexc' ? joinNonEmpty('MEXC', src.flex ? T('гибкий') : days(src.days)) : '';
 }
 
-export function interestLabel(compound: unknown): string {
+export function getInterestLabel(compound: unknown): string {
   return compound ? T('сложный') : T('фиксированный');
 }
 
@@ -91,9 +91,9 @@ type Tell = (value: unknown, asset?: Asset | null) => string;
 const CHANGES = new Map<string, readonly [name: string, tell: Tell]>([
   ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
   ['apr', ['ставка', (apr) => rate(Number(apr))]],
-  ['payout', ['выплата', (code) => withSmall(T(payoutName(String(code)) ?? String(code)), i18n.lang)]],
+  ['payout', ['выплата', (code) => lowercaseFirstLetter(T(payoutName(String(code)) ?? String(code)), i18n.lang)]],
   ['every', ['период', (n) => days(Number(n))]],
-  ['compound', ['начисление', interestLabel]],
+  ['compound', ['начисление', getInterestLabel]],
   ['term', ['срок', (n) => (Number(n) > 0 ? days(Number(n)) : T('бессрочно'))]],
   ['autoRenew', ['автопродление', (on) => (on ? T('да') : T('нет'))]],
   ['start', ['начало', (day) => date(String(day))]],
@@ -110,5 +110,5 @@ export function changeText(
     const shown = (value: unknown): string => (value == null || value === '' ? '—' : tell(value, asset));
     return `${T(name)} ${shown(from)} → ${shown(to)}`;
   });
-  return dotted(...told);
+  return joinNonEmpty(...told);
 }

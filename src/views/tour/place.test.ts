@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cardPlace } from './place';
+import { getTourCardPosition } from './place';
 
 // How high the window is, where the thing begins and ends, how high the card is, and where that begins.
 test.each([
@@ -12,5 +12,5 @@ test.each([
   ['above, where over the foot it would hide the title, too', 390, 147, 290, 203, 8],
 ])('the card stands %s', (_, height, top, end, card, expected) => {
   const lit = { left: 266, top, width: 734, height: end - top };
-  expect(cardPlace(lit, card, { width: 1440, height, above: 0 }).top).toBe(expected);
+  expect(getTourCardPosition(lit, card, { width: 1440, height, above: 0 }).top).toBe(expected);
 });

@@ -11,21 +11,21 @@ const AROUND = 6;
 /** Where the title of a pane begins and ends, below the pane's edge. */
 const TITLE = { top: 20, bottom: 48 };
 
-export function spotlight({ left, top, width, height }: Box): Box {
+export function getSpotlightBounds({ left, top, width, height }: Box): Box {
   return { left: left - AROUND, top: top - AROUND, width: width + 2 * AROUND, height: height + 2 * AROUND };
 }
 
-export function cardWidth(windowWidth: number): number {
+export function getTourCardWidth(windowWidth: number): number {
   return Math.min(WIDEST, windowWidth - 2 * EDGE.side);
 }
 
 /** Under it where there is room, else above. Where that would hide its title, over its foot. */
-export function cardPlace(
+export function getTourCardPosition(
   lit: Box,
   height: number,
   screen: { width: number; height: number; above: number },
 ): { left: number; top: number; above: boolean } {
-  const width = cardWidth(screen.width);
+  const width = getTourCardWidth(screen.width);
   const under = lit.top + lit.height + GAP;
   const highest = EDGE.end + screen.above;
   const lowest = screen.height - EDGE.end - height;

@@ -2,7 +2,7 @@ import { $$ } from '../../foundation/ui/elements';
 
 /** What the tour shows, in its order. */
 
-export interface Step {
+export interface TourStep {
   /** A selector; the first element that is laid out is lit. */
   lights: string;
   /** Phrases to translate. */
@@ -20,7 +20,7 @@ function tab(view: string): string {
 }
 
 /** Screens and tabs that aren't there, as the portfolio's without categories, are passed over. */
-export const STEPS: readonly Step[] = [
+export const STEPS: readonly TourStep[] = [
   {
     lights: '.onb',
     title: 'С чего начать',
@@ -109,6 +109,6 @@ function laidOut(element: HTMLElement): boolean {
   return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
 }
 
-export function litBy(step: Step): HTMLElement | undefined {
+export function findTourTarget(step: TourStep): HTMLElement | undefined {
   return $$(step.lights).find(laidOut);
 }

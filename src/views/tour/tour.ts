@@ -5,11 +5,11 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
-import { cardPlace, cardWidth, spotlight } from './place';
-import { litBy, type Step, STEPS } from './steps';
+import { restoreFocus, trapFocus } from '../../foundation/ui/focus';
+import { getTourCardPosition, getTourCardWidth, getSpotlightBounds } from './place';
+import { findTourTarget, type TourStep, STEPS } from './steps';
 import './tour.css';
-import { el, finePointer, topInset, $ } from '../../foundation/ui/elements';
+import { el, hasFinePointer, getTopInset, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 const WAIT = { menu: 320, layout: 60, fade: 260 };
@@ -23,7 +23,7 @@ interface Showing {
   layer: HTMLElement;
   spot: HTMLElement;
   card: HTMLElement;
-  steps: readonly Step[];
+  steps: readonly TourStep[];
   at: number;
   openedMenu: boolean;
   opener: Element | null;
@@ -52,18 +52,18 @@ function uncoverHead(element: HTMLElement): void {
 
 function place(): void {
   const step = showing?.steps[showing.at];
-  const element = step && litBy(step);
+  const element = step && findTourTarget(step);
   if (!showing || !element) return;
   // The window may have been turned.
   uncoverHead(element);
   const lit = element.getBoundingClientRect();
   const { layer, spot, card } = showing;
-  setPixels(spot, spotlight(lit));
-  setPixels(card, { width: cardWidth(innerWidth) });
-  const { above, ...corner } = cardPlace(lit, card.offsetHeight || UNMEASURED, {
+  setPixels(spot, getSpotlightBounds(lit));
+  setPixels(card, { width: getTourCardWidth(innerWidth) });
+  const { above, ...corner } = getTourCardPosition(lit, card.offsetHeight || UNMEASURED, {
     width: innerWidth,
     height: innerHeight,
-    above: topInset(),
+    above: getTopInset(),
   });
   setPixels(card, corner);
   card.classList.toggle('above', above);
@@ -74,7 +74,7 @@ function place(): void {
 }
 
 /** Whether the side menu has begun to slide. */
-function moveMenu(now: Showing, { inMenu }: Step): boolean {
+function moveMenu(now: Showing, { inMenu }: TourStep): boolean {
   if (inMenu ? app.drawer.isOpen() : !now.openedMenu) return false;
   now.openedMenu = Boolean(inMenu);
   if (inMenu) app.drawer.open();
@@ -82,8 +82,8 @@ function moveMenu(now: Showing, { inMenu }: Step): boolean {
   return true;
 }
 
-function tell({ card, at, steps }: Showing, { title, text, byMouse }: Step): void {
-  const words = (finePointer() && byMouse) || text;
+function tell({ card, at, steps }: Showing, { title, text, byMouse }: TourStep): void {
+  const words = (hasFinePointer() && byMouse) || text;
   renew(
     card,
     html`<p class="hint">${T('{a} из {b}', { a: at + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(words)}</p>
@@ -99,7 +99,7 @@ function show(now: Showing): void {
     now.layer.classList.remove('placed');
     return after(now, WAIT.menu, () => show(now));
   }
-  const lit = litBy(step);
+  const lit = findTourTarget(step);
   if (!lit) return next(now);
   const { top, bottom } = lit.getBoundingClientRect();
   if (top < BARS.top || bottom > innerHeight - BARS.bottom) lit.scrollIntoView({ block: 'center' });
@@ -121,7 +121,7 @@ function press({ target }: Event): void {
 }
 
 function keys(event: KeyboardEvent): void {
-  if (event.key === 'Tab' && showing) keepFocusIn(showing.card, event);
+  if (event.key === 'Tab' && showing) trapFocus(showing.card, event);
   if (event.key !== 'Escape') return;
   event.preventDefault();
   close();
@@ -132,7 +132,7 @@ function start(force = false): void {
   if (showing || (!force && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
   $('#view')?.scrollTo(0, 0);
-  const steps = STEPS.filter((step) => (step.inMenu || litBy(step)) && (native.available || !step.installed));
+  const steps = STEPS.filter((step) => (step.inMenu || findTourTarget(step)) && (native.available || !step.installed));
   const layer = el(html`<div class="tour no-swipe" data-more-presses></div>`);
   const spot = el(html`<div class="tour-spot"></div>`);
   const card = el(
@@ -162,7 +162,7 @@ function close(): void {
   // It had scrolled to what it showed: the page begins with the total.
   $('#view')?.scrollTo(0, 0);
   layer.classList.remove('show');
-  giveFocusBack(layer, opener);
+  restoreFocus(layer, opener);
   setTimeout(() => layer.remove(), WAIT.fade);
 }
 

@@ -1,12 +1,12 @@
 /** Dragging a column's edge, and the menu of columns, on the element of a list. */
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { closePopOf, closePop } from '../../foundation/ui/menus/floating';
+import { closePopoverAnchoredIn, closePop } from '../../foundation/ui/menus/popover';
 import { closestTarget } from '../../foundation/ui/click-delegation';
-import { smallMenu } from '../kit/small-menu';
-import { saveChoices } from './choices';
+import { openSmallMenu } from '../kit/small-menu';
+import { saveColumnChoices } from './column-choices';
 import type { ColumnSet } from './column-set';
-import { GAP } from './widths';
+import { COLUMN_GAP } from './widths';
 import { $, $$ } from '../../foundation/ui/elements';
 
 function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?: { x: number; y: number }): void {
@@ -15,7 +15,7 @@ function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?:
       html`<label class="vm-item chk-row"><input type="checkbox" value="${id}" ${set.on(id) && 'checked'} ${fixed && 'disabled'}>${T(hint)}</label>`,
   );
   const content = html`<p class="term-menu-t">${T('Столбцы')}</p>${boxes}<button type="button" class="vm-item">${T('Как было')}</button>`;
-  const element = smallMenu(anchor, { cls: 'kc-menu', content, at })?.element;
+  const element = openSmallMenu(anchor, { cls: 'kc-menu', content, at })?.element;
   element?.addEventListener('change', ({ target }) => {
     if (target instanceof HTMLInputElement) set.show(target.value, target.checked);
     apply();
@@ -39,7 +39,7 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     host.style.setProperty('--cols-w', `${set.minWidth()}px`);
     // For rows that are no grids: each column after the first, and all of them with their gaps.
     for (const { id } of others) host.style.setProperty(`--col-${id}`, `${set.width(id)}px`);
-    host.style.setProperty('--cols-rest', `${others.reduce((sum, { id }) => sum + set.width(id) + GAP, 0)}px`);
+    host.style.setProperty('--cols-rest', `${others.reduce((sum, { id }) => sum + set.width(id) + COLUMN_GAP, 0)}px`);
   };
   const press = (event: PointerEvent): void => {
     const handle = event.button === 0 ? closestTarget(event, '[data-kcr]') : null;
@@ -61,13 +61,13 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     if (!drag) return;
     drag = null;
     host.classList.remove('kc-drag');
-    saveChoices();
+    saveColumnChoices();
   };
   const usualWidth = (event: MouseEvent): void => {
     const id = closestTarget(event, '[data-kcr]')?.dataset['kcr'];
     if (!id) return;
     set.setWidth(id, null);
-    saveChoices();
+    saveColumnChoices();
     apply();
   };
   const menuAtPointer = (event: MouseEvent): void => {
@@ -95,7 +95,7 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
   return () => {
     listening.abort();
     release();
-    closePopOf(host);
+    closePopoverAnchoredIn(host);
     for (const name of Array.from(host.style)) if (name.startsWith('--col')) host.style.removeProperty(name);
   };
 }

@@ -3,16 +3,16 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { bindColumns } from './binding';
-import { choiceOf, dropChoice, saveChoices } from './choices';
-import { allowedWidth, type Column, gridOf, isShown, widthOf } from './widths';
+import { getColumnChoice, resetColumnChoice, saveColumnChoices } from './column-choices';
+import { clampColumnWidth, type ColumnDefinition, getColumnGrid, isColumnShown, getColumnWidth } from './widths';
 import './columns.css';
 
-export interface Order {
+export interface SortOrder {
   key: string;
   dir: string;
 }
 
-function headCell({ id, title, hint = title, sort }: Column, first: boolean, order?: Order): Markup {
+function headCell({ id, title, hint = title, sort }: ColumnDefinition, first: boolean, order?: SortOrder): Markup {
   const sorted = sort !== undefined && sort === order?.key;
   const name = html`<span class="ell">${T(title)}</span>${sorted && html`<i> ${order.dir === 'asc' ? '↑' : '↓'}</i>`}`;
   const label = sort
@@ -28,17 +28,17 @@ export class ColumnSet {
   /** `onChange`: other columns show now, and the list's owner draws its head and rows anew. */
   constructor(
     private readonly list: string,
-    readonly cols: readonly Column[],
+    readonly cols: readonly ColumnDefinition[],
     private readonly options: { onChange?(): void } = {},
   ) {}
 
-  private column(id: string): Column | undefined {
+  private column(id: string): ColumnDefinition | undefined {
     return this.cols.find((column) => column.id === id);
   }
 
-  shown(): Column[] {
-    const choice = choiceOf(this.list);
-    return this.cols.filter((column) => isShown(column, choice));
+  shown(): ColumnDefinition[] {
+    const choice = getColumnChoice(this.list);
+    return this.cols.filter((column) => isColumnShown(column, choice));
   }
 
   on(id: string): boolean {
@@ -47,41 +47,41 @@ export class ColumnSet {
 
   width(id: string): number {
     const column = this.column(id);
-    return column ? widthOf(column, choiceOf(this.list)) : 0;
+    return column ? getColumnWidth(column, getColumnChoice(this.list)) : 0;
   }
 
   /** Null is the usual width. Whoever drags saves at the end. */
   setWidth(id: string, width: number | null): void {
     const column = this.column(id);
-    if (column) choiceOf(this.list).w[id] = width === null ? undefined : allowedWidth(column, width);
+    if (column) getColumnChoice(this.list).w[id] = width === null ? undefined : clampColumnWidth(column, width);
   }
 
   show(id: string, on: boolean): void {
     const column = this.column(id);
     if (!column || column.fixed) return;
-    choiceOf(this.list).vis[id] = on;
+    getColumnChoice(this.list).vis[id] = on;
     this.changed();
   }
 
   reset(): void {
-    dropChoice(this.list);
+    resetColumnChoice(this.list);
     this.changed();
   }
 
   private changed(): void {
-    saveChoices();
+    saveColumnChoices();
     this.options.onChange?.();
   }
 
   style(): string {
-    return gridOf(this.cols, choiceOf(this.list)).template;
+    return getColumnGrid(this.cols, getColumnChoice(this.list)).template;
   }
 
   minWidth(): number {
-    return gridOf(this.cols, choiceOf(this.list)).least;
+    return getColumnGrid(this.cols, getColumnChoice(this.list)).least;
   }
 
-  head(order?: Order): Markup {
+  head(order?: SortOrder): Markup {
     return html`${this.shown().map((column, i) => headCell(column, i === 0, order))}`;
   }
 

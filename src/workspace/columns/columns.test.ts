@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { store } from '../../foundation/store';
-import { COLUMNS } from '../favourites/markup';
-import { forgetChoices } from './choices';
+import { FAVOURITE_COLUMNS } from '../favourites/markup';
+import { clearColumnChoiceCache } from './column-choices';
 import { ColumnSet } from './column-set';
 
 const USUAL = 'minmax(78px, 1fr) 70px 56px 70px';
 
 function over(stored: unknown): ColumnSet {
   vi.spyOn(store, 'loadAux').mockReturnValue(stored);
-  forgetChoices();
-  return new ColumnSet('list', COLUMNS);
+  clearColumnChoiceCache();
+  return new ColumnSet('list', FAVOURITE_COLUMNS);
 }
 
 test.each<[unknown, string, number]>([

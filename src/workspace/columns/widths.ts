@@ -1,7 +1,7 @@
 /** Which columns of a list show and how wide they are, from their definitions and what the person chose. */
 import { clamp } from '../../foundation/helpers';
 
-export interface Column {
+export interface ColumnDefinition {
   id: string;
   /** Phrases: on the head; in its tooltip and in the menu. */
   title: string;
@@ -16,33 +16,36 @@ export interface Column {
 }
 
 /** By column id, as it was stored: any value may be anything. */
-export interface Choice {
+export interface ColumnChoice {
   w: Record<string, unknown>;
   vis: Record<string, unknown>;
 }
 
 const [NARROWEST, WIDEST, FIRST] = [36, 320, 80];
-export const GAP = 6;
+export const COLUMN_GAP = 6;
 
-export function isShown({ id, fixed, off }: Column, { vis }: Choice): boolean {
+export function isColumnShown({ id, fixed, off }: ColumnDefinition, { vis }: ColumnChoice): boolean {
   return Boolean(fixed || (vis[id] ?? !off));
 }
 
-export function allowedWidth({ min = NARROWEST }: Column, width: number): number {
+export function clampColumnWidth({ min = NARROWEST }: ColumnDefinition, width: number): number {
   return Math.round(clamp(width, min, WIDEST));
 }
 
-export function widthOf(column: Column, { w }: Choice): number {
+export function getColumnWidth(column: ColumnDefinition, { w }: ColumnChoice): number {
   const stored = w[column.id];
-  return typeof stored === 'number' && stored > 0 ? allowedWidth(column, stored) : (column.w ?? 0);
+  return typeof stored === 'number' && stored > 0 ? clampColumnWidth(column, stored) : (column.w ?? 0);
 }
 
 /** The grid that head and rows share, and the width under which the list scrolls sideways. */
-export function gridOf(columns: readonly Column[], choice: Choice): { template: string; least: number } {
-  const shown = columns.filter((column) => isShown(column, choice));
-  const widths = shown.map((column, i) => (i === 0 ? (column.min ?? FIRST) : widthOf(column, choice)));
+export function getColumnGrid(
+  columns: readonly ColumnDefinition[],
+  choice: ColumnChoice,
+): { template: string; least: number } {
+  const shown = columns.filter((column) => isColumnShown(column, choice));
+  const widths = shown.map((column, i) => (i === 0 ? (column.min ?? FIRST) : getColumnWidth(column, choice)));
   return {
     template: widths.map((width, i) => (i === 0 ? `minmax(${width}px, 1fr)` : `${width}px`)).join(' '),
-    least: widths.reduce((sum, width) => sum + width + GAP, 0),
+    least: widths.reduce((sum, width) => sum + width + COLUMN_GAP, 0),
   };
 }

@@ -1,8 +1,8 @@
 /** Favourites and their groups change places by drag and drop. */
 import { closestTarget } from '../../foundation/ui/click-delegation';
 import { move, moveGroup } from './changes';
-import { dropIndex } from './drop-index';
-import { groupOf, state } from './record';
+import { getDropIndex } from './drop-index';
+import { findGroup, state } from './record';
 import { $$, $ } from '../../foundation/ui/elements';
 
 type Dragged = { item: string } | { group: string };
@@ -25,16 +25,16 @@ function targetOf(event: DragEvent, dragged: Dragged): Target | null {
 }
 
 function land(dragged: Dragged, { section, beside, below }: Target): void {
-  const group = groupOf(section.dataset['wgroup']);
+  const group = findGroup(section.dataset['wgroup']);
   if (!group) return;
   if ('group' in dragged) {
     const ids = state().groups.map(({ id }) => id);
-    moveGroup(dragged.group, dropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), below));
+    moveGroup(dragged.group, getDropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), below));
     return;
   }
   const ids = group.items.map(({ id }) => id);
   const over = ids.indexOf(beside?.dataset['witem'] ?? '');
-  move(dragged.item, group.id, over < 0 ? null : dropIndex(ids.indexOf(dragged.item), over, below));
+  move(dragged.item, group.id, over < 0 ? null : getDropIndex(ids.indexOf(dragged.item), over, below));
 }
 
 export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {

@@ -4,10 +4,10 @@ import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
 import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
-import { dropIndex } from './drop-index';
-import { figuresOf } from './figures';
+import { getDropIndex } from './drop-index';
+import { formatPriceColumns } from './favourite-prices';
 import { clean, key, quote } from './model';
-import { has, markOf, onChange, readAgain, state } from './record';
+import { has, markOf, onChange, reloadFavourites, state } from './record';
 
 vi.mock('../../app/save');
 
@@ -111,9 +111,9 @@ test('what another tab added in place is shown, and outlives the next change her
   const heard = vi.fn<() => void>();
   onTestFinished(onChange(heard));
   state();
-  readAgain();
+  reloadFavourites();
   stored.groups.push(group('theirs', ['T']));
-  readAgain();
+  reloadFavourites();
   expect(heard).toHaveBeenCalledOnce();
   add('two', coin('E'));
   expect(listed()).toBe('one:ABC two:DE theirs:T');
@@ -127,7 +127,7 @@ test.each([
   [1, 1, false, 1],
   [-1, 1, true, 2],
 ])('from %i over %i, lower half %s: place %i', (from, over, below, place) => {
-  expect(dropIndex(from, over, below)).toBe(place);
+  expect(getDropIndex(from, over, below)).toBe(place);
 });
 
 test.each([
@@ -136,9 +136,9 @@ test.each([
   [{ p: 0.5, ch: -1 }, '−100,00%', '—'],
   [{ p: null, ch: 0.00004 }, '0,00%', '—'],
   [{}, '—', '—'],
-])('%j shows %s and %s', (price, chg, abs) => expect(figuresOf(price)).toEqual({ price: '—', chg, abs }));
+])('%j shows %s and %s', (price, chg, abs) => expect(formatPriceColumns(price)).toEqual({ price: '—', chg, abs }));
 
 test('the worth of a whole market is shortened', () => {
-  const texts = Object.values(figuresOf({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }));
+  const texts = Object.values(formatPriceColumns({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }));
   expect(texts.map((text) => text.replace(/\s/g, ' '))).toEqual(['4 946,04B', '+1,00%', '+48,97B']);
 });

@@ -1,23 +1,23 @@
 /** The sheet that makes a group of favourites, or renames, moves and deletes one. */
-import { onPresses } from '../../charts/widgets/bar';
+import { handleButtonClicks } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { DisposableStore } from '../kit/disposable-store';
-import { ownedSheet } from '../kit/owned-sheet';
+import { openOwnedSheet } from '../kit/owned-sheet';
 import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
-import { type Group, NAME_LENGTH } from './model';
+import { type FavouriteGroup, MAX_NAME_LENGTH } from './model';
 import { state } from './record';
 import { $, setText } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
-function body(group?: Group): Markup {
+function body(group?: FavouriteGroup): Markup {
   const tools = html`<div class="wl-group-tools">
     <button type="button" class="btn sm" data-step="-1">${icon('chevU')}${T('Выше')}</button>
     <button type="button" class="btn sm" data-step="1">${icon('chevD')}${T('Ниже')}</button>
     <button type="button" class="btn sm danger" data-delete>${T('Удалить раздел')}</button></div>`;
   return html`<div class="form"><label class="field"><span class="field-l">${T('Название раздела')}</span>
-    <span class="in"><input type="text" maxlength="${NAME_LENGTH}" autocomplete="off" value="${group?.name}"></span>
+    <span class="in"><input type="text" maxlength="${MAX_NAME_LENGTH}" autocomplete="off" value="${group?.name}"></span>
     <span class="err" role="alert"></span></label>${group && tools}</div>`;
 }
 
@@ -26,13 +26,13 @@ function agreed(): Promise<boolean> {
   return askToConfirm(T('Удалить раздел?'), text, T('Удалить'), true);
 }
 
-export function groupSheet(owner: DisposableStore, group?: Group): void {
+export function openGroupSheet(owner: DisposableStore, group?: FavouriteGroup): void {
   const save = (): void => {
     const name = field?.value.trim();
     if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();
     else setText($('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
   };
-  const { sheet, life } = ownedSheet(owner, {
+  const { sheet, life } = openOwnedSheet(owner, {
     title: group ? T('Настроить раздел') : T('Создать раздел'),
     body: body(group),
     buttons: [
@@ -44,7 +44,7 @@ export function groupSheet(owner: DisposableStore, group?: Group): void {
   field?.focus({ preventScroll: true });
   field?.select();
   if (!group) return;
-  onPresses(sheet.body, life.signal, {
+  handleButtonClicks(sheet.body, life.signal, {
     step: (step) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(step)),
     async delete() {
       if (!(await agreed())) return;

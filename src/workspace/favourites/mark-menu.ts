@@ -1,14 +1,14 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { leaveTo } from '../../foundation/ui/menus/menus';
+import { closeMenuAndRestoreFocus } from '../../foundation/ui/menus/menus';
 import { closestTarget } from '../../foundation/ui/click-delegation';
-import { smallMenu } from '../kit/small-menu';
+import { openSmallMenu } from '../kit/small-menu';
 import { setMark } from './changes';
 import { MARKS } from './model';
 import { find } from './record';
 import { haptic } from '../../foundation/ui/elements';
 
-export function markMenu(id: string, anchor: HTMLElement): void {
+export function openColourMarkMenu(id: string, anchor: HTMLElement): void {
   const item = find(id)?.item;
   if (!item) return;
   const swatches = MARKS.map(
@@ -17,12 +17,12 @@ export function markMenu(id: string, anchor: HTMLElement): void {
   );
   const clear = item.mark && html`<button type="button" class="vm-item" role="menuitem">${T('Убрать метку')}</button>`;
   const content = html`<p class="term-menu-t">${T('Цветная метка')}</p><div class="wl-swatches">${swatches}</div>${clear}`;
-  const menu = smallMenu(anchor, { cls: 'wl-marks', content });
+  const menu = openSmallMenu(anchor, { cls: 'wl-marks', content });
   menu?.element.addEventListener('click', (event) => {
     const button = closestTarget(event, 'button');
     if (!button) return;
     haptic();
-    leaveTo(anchor, menu.element, menu.close);
+    closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
     setMark(id, button.getAttribute('value'));
   });
 }

@@ -1,13 +1,13 @@
 /** The panel of favourites, without its figures: those are written in place. */
-import { quoteName } from '../../app/quotes/quote-rows';
+import { getQuoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
-import type { Column } from '../columns/widths';
-import { type Favourite, type Group, markColor } from './model';
+import type { ColumnDefinition } from '../columns/widths';
+import { type Favourite, type FavouriteGroup, markColor } from './model';
 
-export const COLUMNS: readonly Column[] = [
+export const FAVOURITE_COLUMNS: readonly ColumnDefinition[] = [
   { id: 'name', title: 'Инструмент', min: 78, fixed: true },
   { id: 'price', title: 'Посл. цена', w: 70, min: 44 },
   { id: 'chg', title: 'Изм., %', hint: 'Изменение за день, %', w: 56, min: 40 },
@@ -27,7 +27,7 @@ export function frame(): Markup {
 }
 
 function row({ id, q, mark }: Favourite, cells: Markup): Markup {
-  const title = quoteName(q);
+  const title = getQuoteName(q);
   const tip = [title, q.sub2, q.sym].filter(Boolean).join(' · ');
   return html`<div class="wl-row ${mark && 'marked'}" draggable="true" data-witem="${id}" style="--wl-mark:${markColor(mark) ?? 'transparent'}">
     <span class="wl-grip" title="${T('Перетащите, чтобы изменить порядок')}">⠿</span>
@@ -44,7 +44,7 @@ function blocks(items: readonly Favourite[], cells: Markup): Markup[] {
   });
 }
 
-function section({ id, name, collapsed, items }: Group, cells: Markup): Markup {
+function section({ id, name, collapsed, items }: FavouriteGroup, cells: Markup): Markup {
   const invitation = html`<button type="button" class="wl-invite" data-wladd>${icon('plus')}${T('Добавьте инструмент в раздел')}</button>`;
   return html`<section class="wl-group ${collapsed && 'folded'}" data-wgroup="${id}"><div class="wl-head" draggable="true">
       <button type="button" class="wl-fold" data-wlfold aria-expanded="${String(!collapsed)}">${icon('chevD')}<b class="ell">${name}</b><small class="num">${items.length}</small></button>
@@ -52,7 +52,7 @@ function section({ id, name, collapsed, items }: Group, cells: Markup): Markup {
     <div class="wl-rows">${items.length > 0 ? blocks(items, cells) : invitation}</div></section>`;
 }
 
-export function groupsMarkup(groups: readonly Group[], columns: readonly Column[]): Markup {
+export function renderFavouriteGroups(groups: readonly FavouriteGroup[], columns: readonly ColumnDefinition[]): Markup {
   if (groups.length === 0)
     return html`<p class="term-note">${T('Создайте раздел и добавьте любые инструменты для анализа. Покупать их не нужно.')}</p>`;
   const cells = html`${columns.slice(1).map(({ id }) => html`<span data-figure="${id}" style="width:var(--col-${id})"></span>`)}`;

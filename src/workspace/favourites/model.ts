@@ -2,8 +2,8 @@
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isLogoId } from '../../foundation/pictures/logos/images';
-import { isRecord } from '../../foundation/untrusted';
-import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, is } from '../../market/exchanges/exchanges';
+import { isRecord } from '../../foundation/type-guards';
+import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../../market/exchanges/exchanges';
 import type { QuoteItem } from '../../market/types';
 
 export interface Favourite {
@@ -13,7 +13,7 @@ export interface Favourite {
   mark?: string;
 }
 
-export interface Group {
+export interface FavouriteGroup {
   id: string;
   name: string;
   collapsed: boolean;
@@ -22,12 +22,12 @@ export interface Group {
 
 export interface Favourites {
   v: 1;
-  groups: Group[];
+  groups: FavouriteGroup[];
 }
 
 export const MAX_GROUPS = 40;
 export const MAX_ITEMS = 500;
-export const NAME_LENGTH = 64;
+export const MAX_NAME_LENGTH = 64;
 
 export const MARKS: readonly (readonly [name: string, colour: string, label: string])[] = [
   ['red', '#F2495C', 'Красная'],
@@ -44,26 +44,30 @@ export function markColor(mark: unknown): string | null {
   return MARKS.find(([name]) => name === mark)?.[1] ?? null;
 }
 
-export function textOf(value: unknown, length = 120): string {
+export function toTrimmedText(value: unknown, length = 120): string {
   return typeof value === 'string' ? value.trim().slice(0, length) : '';
 }
 
 /** One coin is one favourite, from whichever exchange it came. Null for what no market quotes. */
 export function quote(given: unknown): QuoteItem | null {
   if (!isRecord(given)) return null;
-  const [source, symbol] = [textOf(given['src'], 24) || DEFAULT_EXCHANGE, textOf(given['sym'], 100)];
+  const [source, symbol] = [toTrimmedText(given['src'], 24) || DEFAULT_EXCHANGE, toTrimmedText(given['sym'], 100)];
   if (!symbol || (source !== 'tv' && !is(source))) return null;
   const pair = aggregateSymbol(source, symbol);
   const sym = pair ?? symbol;
-  const item: QuoteItem = { src: pair ? AVERAGE : source, sym, name: textOf(given['name'], 100) || sym };
+  const item: QuoteItem = {
+    src: pair ? AVERAGE_EXCHANGE : source,
+    sym,
+    name: toTrimmedText(given['name'], 100) || sym,
+  };
   for (const field of ['sub2', 'type', 'cur', 'yf'] as const) {
-    const text = textOf(given[field]);
+    const text = toTrimmedText(given[field]);
     if (text) item[field] = text;
   }
   const { alt } = given;
-  const logo = textOf(given['logo']);
+  const logo = toTrimmedText(given['logo']);
   if (isLogoId(logo)) item.logo = logo;
-  if (Array.isArray(alt)) item.alt = alt.slice(0, 8).flatMap((ticker) => textOf(ticker, 100) || []);
+  if (Array.isArray(alt)) item.alt = alt.slice(0, 8).flatMap((ticker) => toTrimmedText(ticker, 100) || []);
   if (given['tr'] === true) item.tr = true;
   return item;
 }
@@ -75,7 +79,7 @@ export function key(given: unknown): string {
 
 /** The stored id, unless it is empty or taken. */
 function freeId(stored: unknown, taken: Set<string>): string {
-  let id = textOf(stored, 80);
+  let id = toTrimmedText(stored, 80);
   while (!id || taken.has(id)) id = uid();
   taken.add(id);
   return id;
@@ -95,9 +99,9 @@ export function clean(stored: unknown): Favourites {
     keys.add(key(q));
     return [{ id: freeId(id, itemIds), q, ...(markColor(mark) && { mark: String(mark) }) }];
   };
-  const group = ({ id, name, collapsed, items }: Record<string, unknown>): Group => ({
+  const group = ({ id, name, collapsed, items }: Record<string, unknown>): FavouriteGroup => ({
     id: freeId(id, groupIds),
-    name: textOf(name, NAME_LENGTH) || T('Избранное'),
+    name: toTrimmedText(name, MAX_NAME_LENGTH) || T('Избранное'),
     collapsed: Boolean(collapsed),
     items: Array.isArray(items) ? items.flatMap(favourite) : [],
   });

@@ -1,6 +1,6 @@
 /** The favourites beside the charts. It knows nothing of charts, prices or tabs: its owner's hooks do. */
-import { quoteName } from '../../app/quotes/quote-rows';
-import { onPresses, partOf, type Presses } from '../../charts/widgets/bar';
+import { getQuoteName } from '../../app/quotes/quote-rows';
+import { handleButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { setInnerHtml } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
@@ -9,22 +9,22 @@ import { closestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
 import { add, collapse, remove } from './changes';
 import { dragToReorder } from './drag';
-import { Figures, type Price } from './figures';
-import { groupSheet } from './group-sheet';
-import { markMenu } from './mark-menu';
-import { COLUMNS, frame, groupsMarkup } from './markup';
-import { find, fromSpec, groupOf, has, onChange, state } from './record';
-import { sayNotAdded, sayRemoved } from './star';
+import { FavouritePrices, type FavouritePrice } from './favourite-prices';
+import { openGroupSheet } from './group-sheet';
+import { openColourMarkMenu } from './mark-menu';
+import { FAVOURITE_COLUMNS, frame, renderFavouriteGroups } from './markup';
+import { find, fromSpec, findGroup, has, onChange, state } from './record';
+import { toastNotAdded, saveAndToast } from './star';
 import './favourites.css';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-export interface PanelHooks {
+export interface FavouritesPanelHooks {
   open?(q: QuoteItem, event: MouseEvent): void;
   /** Lets the person choose an instrument. */
   pick?(done: (request: { a?: string; q?: QuoteItem }) => void): void;
-  price?(q: QuoteItem): Price;
+  price?(q: QuoteItem): FavouritePrice;
   /** The key of the active chart's instrument. */
   active?(): string;
   /** After every change of the favourites, once the panel shows it. */
@@ -36,26 +36,26 @@ const groupAt = (inside: Element): string => inside.closest<HTMLElement>('[data-
 
 function removeAloud(id: string): void {
   const q = find(id)?.item.q;
-  if (q && remove(id)) void sayRemoved(T('Убрано из избранного: {n}', { n: quoteName(q) }));
+  if (q && remove(id)) void saveAndToast(T('Убрано из избранного: {n}', { n: getQuoteName(q) }));
 }
 
 export class FavouritesPanel {
   private readonly life = new DisposableStore();
-  private readonly columns = new ColumnSet('list', COLUMNS, { onChange: () => this.refresh() });
-  private readonly figures: Figures;
+  private readonly columns = new ColumnSet('list', FAVOURITE_COLUMNS, { onChange: () => this.refresh() });
+  private readonly figures: FavouritePrices;
 
   constructor(
     private readonly host: HTMLElement,
-    private readonly hooks: PanelHooks = {},
+    private readonly hooks: FavouritesPanelHooks = {},
   ) {
     const { life } = this;
     host.classList.add('watchlist');
     setInnerHtml(host, frame());
-    this.figures = new Figures(partOf(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, life);
+    this.figures = new FavouritePrices(requireElement(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, life);
     life.add(() => host.classList.remove('watchlist'));
     life.add(this.columns.bind(host));
     life.add(onChange(() => this.changed()));
-    onPresses(host, life.signal, this.presses());
+    handleButtonClicks(host, life.signal, this.presses());
     host.addEventListener('click', (event) => this.open(event), { signal: life.signal });
     dragToReorder(host, life.signal);
     this.refresh();
@@ -65,7 +65,7 @@ export class FavouritesPanel {
     if (this.life.ended) return;
     const { groups } = state();
     renew($('.kc-head', this.host), this.columns.head());
-    renew($('.wl-groups', this.host), groupsMarkup(groups, this.columns.shown()));
+    renew($('.wl-groups', this.host), renderFavouriteGroups(groups, this.columns.shown()));
     this.figures.takeRows(groups);
     this.live();
   }
@@ -86,16 +86,16 @@ export class FavouritesPanel {
     this.hooks.changed?.();
   }
 
-  private presses(): Presses {
+  private presses(): ButtonHandlers {
     return {
       wlmark: (_, button) => {
         haptic();
-        markMenu(itemAt(button), button);
+        openColourMarkMenu(itemAt(button), button);
       },
-      wlnew: () => groupSheet(this.life),
+      wlnew: () => openGroupSheet(this.life),
       wladd: (_, button) => this.addTo(groupAt(button)),
       wlfold: (_, button) => collapse(groupAt(button)),
-      wledit: (_, button) => groupSheet(this.life, groupOf(groupAt(button))),
+      wledit: (_, button) => openGroupSheet(this.life, findGroup(groupAt(button))),
       wlremove: (_, button) => removeAloud(itemAt(button)),
     };
   }
@@ -111,7 +111,7 @@ export class FavouritesPanel {
       if (this.life.ended) return;
       const q = fromSpec(request);
       if (has(q)) toast(T('Инструмент уже в избранном'));
-      else if (!add(group, q)) sayNotAdded();
+      else if (!add(group, q)) toastNotAdded();
     });
   }
 }

@@ -1,10 +1,10 @@
 /** The favourites in the settings: a cleaned model of them, which only a change by the person writes back. */
-import { inOrder } from '../../app/attempt';
+import { attemptAll } from '../../app/attempt';
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import type { QuoteItem } from '../../market/types';
-import { clean, type Favourite, type Favourites, type Group, key, quote } from './model';
+import { clean, type Favourite, type Favourites, type FavouriteGroup, key, quote } from './model';
 
 const SETTING = 'watchlist';
 
@@ -57,37 +57,37 @@ export function commit(): void {
   if (settings) settings[SETTING] = model;
   known = knownAs(model);
   save();
-  inOrder('favourites', [...listeners]);
+  attemptAll('favourites', [...listeners]);
 }
 
 /** Another tab of the browser changes the stored record in place, where its identity tells nothing. */
-export function readAgain(): void {
+export function reloadFavourites(): void {
   if (!known || known.said === JSON.stringify(stored())) return;
   known = null;
-  inOrder('favourites', [...listeners]);
+  attemptAll('favourites', [...listeners]);
 }
 
-export function favouriteOf(given: unknown): Favourite | undefined {
+export function findFavourite(given: unknown): Favourite | undefined {
   return current().byKey.get(key(given));
 }
 
 export function has(given: unknown): boolean {
-  return favouriteOf(given) !== undefined;
+  return findFavourite(given) !== undefined;
 }
 
 export function markOf(given: unknown): string | null {
-  return favouriteOf(given)?.mark ?? null;
+  return findFavourite(given)?.mark ?? null;
 }
 
 export function instruments(): QuoteItem[] {
   return Array.from(current().byKey.values(), ({ q }) => q);
 }
 
-export function groupOf(id: string | null | undefined): Group | undefined {
+export function findGroup(id: string | null | undefined): FavouriteGroup | undefined {
   return state().groups.find((group) => group.id === id);
 }
 
-export function find(id: string): { group: Group; item: Favourite; index: number } | null {
+export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
   for (const group of state().groups) {
     const item = group.items.find((each) => each.id === id);
     if (item) return { group, item, index: group.items.indexOf(item) };

@@ -1,5 +1,5 @@
 /** The star that makes an instrument a favourite, wherever it stands. */
-import { saveChange } from '../../app/save';
+import { saveImmediately } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
@@ -13,16 +13,16 @@ export function star(q: QuoteItem): Markup {
   return html`<button type="button" class="wl-star ${on && 'on'}" data-wstar aria-pressed="${String(on)}" aria-label="${label}" title="${label}">${on ? '★' : '☆'}</button>`;
 }
 
-export async function sayRemoved(text: string): Promise<void> {
-  if (await saveChange()) toast(text);
+export async function saveAndToast(text: string): Promise<void> {
+  if (await saveImmediately()) toast(text);
 }
 
-export function sayNotAdded(): void {
+export function toastNotAdded(): void {
   toast(T('Не удалось добавить инструмент'), 'err');
 }
 
-export function flipStar(q: QuoteItem): void {
-  if (removeQuote(q)) void sayRemoved(T('Убрано из избранного'));
-  else if (add(null, q)) void saveChange(T('Добавлено в избранное'));
-  else sayNotAdded();
+export function toggleFavourite(q: QuoteItem): void {
+  if (removeQuote(q)) void saveAndToast(T('Убрано из избранного'));
+  else if (add(null, q)) void saveImmediately(T('Добавлено в избранное'));
+  else toastNotAdded();
 }

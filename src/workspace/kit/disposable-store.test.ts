@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { paced } from './events';
+import { throttleTicks } from './events';
 import { DisposableStore } from './disposable-store';
 
 test('all that began is undone once, the last first, though a step throws; no timer outlives it', () => {
@@ -27,7 +27,7 @@ test('of a burst the first price is drawn at once and the last one soon after, b
   const life = new DisposableStore();
   const drawn: number[] = [];
   let price = 0;
-  const tick = paced(life, () => drawn.push(price));
+  const tick = throttleTicks(life, () => drawn.push(price));
   for (price of [1, 2, 3]) tick();
   expect(drawn).toEqual([1]);
   vi.advanceTimersByTime(1000);

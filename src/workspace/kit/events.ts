@@ -1,7 +1,7 @@
 import type { DisposableStore } from './disposable-store';
 
 /** With Ctrl or Command an instrument goes to its own tab; else it takes the active chart's place. */
-export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
+export function getOpenOptions({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;
   newTab?: true;
 } {
@@ -11,7 +11,7 @@ export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'met
 const PACE_MS = 900;
 
 /** Ticks come in pairs and bursts. The first runs at once, and those of the next 900 ms together: the last of them counts. */
-export function paced(life: DisposableStore, run: () => void): () => void {
+export function throttleTicks(life: DisposableStore, run: () => void): () => void {
   let last = -Infinity;
   let waits = false;
   const go = (): void => {

@@ -3,7 +3,7 @@ import type { DisposableStore } from './disposable-store';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** A sheet that leaves with its owner. `life` lasts while it is open. */
-export function ownedSheet(
+export function openOwnedSheet(
   owner: DisposableStore,
   options: Omit<SheetOptions, 'onClose'>,
 ): { sheet: Sheet; life: DisposableStore } {

@@ -1,5 +1,5 @@
 import type { Markup } from '../../foundation/text/markup';
-import { openMenu, type OpenMenu, placeUnder, walk } from '../../foundation/ui/menus/menus';
+import { openMenu, type MenuHandle, positionBelowAnchor, walk } from '../../foundation/ui/menus/menus';
 import { $$ } from '../../foundation/ui/elements';
 
 interface SmallMenu {
@@ -10,11 +10,11 @@ interface SmallMenu {
 }
 
 /** Null when the press only closed the menu of this same button. */
-export function smallMenu(anchor: HTMLElement, { cls, content, at }: SmallMenu): OpenMenu | null {
+export function openSmallMenu(anchor: HTMLElement, { cls, content, at }: SmallMenu): MenuHandle | null {
   const stops = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
   const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, stops()) });
   if (!menu) return null;
   menu.element.setAttribute('role', 'menu');
-  placeUnder(menu.element, at ? { getBoundingClientRect: () => new DOMRect(at.x, at.y) } : anchor);
+  positionBelowAnchor(menu.element, at ? { getBoundingClientRect: () => new DOMRect(at.x, at.y) } : anchor);
   return menu;
 }

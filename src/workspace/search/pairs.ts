@@ -1,20 +1,20 @@
 /** Every pair against USDT that the exchanges list. The lists are long, and exchanges refuse who asks often. */
-import { forSearch } from '../../foundation/text/letter-case';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex, type PairEntry } from '../../market/ex';
-import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { baseKind, type Kind, tokenName, tokenSub } from './kinds';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { baseKind, type InstrumentType, tokenName, tokenSub } from './instrument-types';
 
-export interface Pair {
+export interface ExchangePair {
   src: string;
   sym: string;
   base: string;
   p: number | null;
-  kind: Kind;
+  kind: InstrumentType;
   name: string;
   sub: string;
-  /** As `forSearch` reads them. */
+  /** As `normalizeForSearch` reads them. */
   sought: Record<'name' | 'sub', string>;
 }
 
@@ -35,21 +35,21 @@ async function listOf(source: string): Promise<PairEntry[]> {
 }
 
 /** One for each base: the default exchange's own pair, else the average's. */
-export function joinPairs(own: readonly PairEntry[], averaged: readonly PairEntry[]): Pair[] {
-  const pairs = new Map<string, Pair>();
+export function mergePairs(own: readonly PairEntry[], averaged: readonly PairEntry[]): ExchangePair[] {
+  const pairs = new Map<string, ExchangePair>();
   const take = (src: string, { sym, base: given, p }: PairEntry): void => {
     const base = (given ?? '').toUpperCase();
     if (!base || pairs.has(base)) return;
     const [name, sub] = [tokenName(base), tokenSub(base)];
-    const sought = { name: forSearch(name), sub: forSearch(sub) };
+    const sought = { name: normalizeForSearch(name), sub: normalizeForSearch(sub) };
     pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, sought });
   };
   for (const entry of own) take(DEFAULT_EXCHANGE, entry);
-  for (const entry of averaged) take(AVERAGE, entry);
+  for (const entry of averaged) take(AVERAGE_EXCHANGE, entry);
   return [...pairs.values()];
 }
 
-export async function exchangePairs(): Promise<Pair[]> {
-  const [own, averaged] = await Promise.all([listOf(DEFAULT_EXCHANGE), listOf(AVERAGE)]);
-  return joinPairs(own, averaged);
+export async function loadExchangePairs(): Promise<ExchangePair[]> {
+  const [own, averaged] = await Promise.all([listOf(DEFAULT_EXCHANGE), listOf(AVERAGE_EXCHANGE)]);
+  return mergePairs(own, averaged);
 }

@@ -1,14 +1,14 @@
 /** What the search offers before anything is typed. */
-import { coinName } from '../../market/exchanges/coin-names';
+import { getCoinName } from '../../market/exchanges/coin-names';
 
 /** An instrument of TradingView; its name is a phrase. */
-export type Listed = readonly [ticker: string, short: string, name: string, logo: string];
+export type ListedInstrument = readonly [ticker: string, short: string, name: string, logo: string];
 
 const COINS = `BTC ETH SOL BNB XRP TON DOGE ADA TRX AVAX LINK DOT LTC BCH XLM SUI HBAR
   XMR NEAR APT UNI AAVE ATOM ETC ICP FIL ARB OP INJ TAO RENDER FET WLD ONDO HYPE ENA
   PEPE SHIB BONK WIF FLOKI KAS NOT GOMINING ALGO VET SEI TIA`.split(/\s+/);
 
-const INDICES: readonly Listed[] = [
+const INDICES: readonly ListedInstrument[] = [
   ['TVC:SPX', 'SPX', 'S&P 500', 'indices/s-and-p-500'],
   ['TVC:NDX', 'NDX', 'Nasdaq 100', 'indices/nasdaq-100'],
   ['TVC:DJI', 'DJI', 'Dow Jones', 'indices/dow-30'],
@@ -36,7 +36,7 @@ const INDICES: readonly Listed[] = [
   ['MOEX:IMOEX', 'IMOEX', 'Индекс МосБиржи', 'moscow-exchange'],
 ];
 
-const FUTURES: readonly Listed[] = [
+const FUTURES: readonly ListedInstrument[] = [
   ['CME:BTC1!', 'BTC1!', 'Bitcoin · CME', 'crypto/XTVCBTC'],
   ['CME:MBT1!', 'MBT1!', 'Micro Bitcoin · CME', 'crypto/XTVCBTC'],
   ['CME:ETH1!', 'ETH1!', 'Ether · CME', 'crypto/XTVCETH'],
@@ -58,7 +58,7 @@ const FUTURES: readonly Listed[] = [
 ];
 
 export const POPULAR = {
-  crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, coinName(ticker)] as const),
+  crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, getCoinName(ticker)] as const),
   index: INDICES,
   futures: FUTURES,
 };

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { ex, type PairEntry } from '../../market/ex';
-import type { TvFound } from '../../market/shares/search';
-import { ownInstruments } from '../tabs/own-instruments';
-import { baseKind, tokenName, tokenSub, tvKind } from './kinds';
-import { exchangePairs, joinPairs } from './pairs';
-import { type Search, sectionsOf } from './sections';
+import type { TvSearchResult } from '../../market/shares/search';
+import { getOwnInstruments } from '../tabs/own-instruments';
+import { baseKind, tokenName, tokenSub, tvKind } from './instrument-types';
+import { loadExchangePairs, mergePairs } from './pairs';
+import { type SearchState, getSearchSections } from './sections';
 
 afterEach(() => vi.useRealTimers());
 
@@ -39,7 +39,7 @@ test.each([
 
 const entries = (bases: string): PairEntry[] =>
   bases.split(' ').map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
-const onTv = (symbol: string, type: string): TvFound => ({
+const onTv = (symbol: string, type: string): TvSearchResult => ({
   tv: `X:${symbol}`,
   symbol,
   type,
@@ -53,7 +53,7 @@ const onTv = (symbol: string, type: string): TvFound => ({
 const TV = [onTv('I', 'index'), onTv('S', 'stock'), onTv('C', 'spot'), onTv('F1!', 'futures'), onTv('G', 'commodity')];
 
 /** Each section as its title, then its rows or its note. The portfolio has BTC, and ETH in its archive. */
-function found(search: Partial<Search>): string[] {
+function found(search: Partial<SearchState>): string[] {
   const doc = engine.newDb();
   engine.set(doc);
   Object.assign(doc.settings, {
@@ -63,9 +63,9 @@ function found(search: Partial<Search>): string[] {
   for (const id of ['BTC', 'ETH'])
     engine.addAsset({ id, ticker: id, sym: `${id}USDT`, cat: engine.FUND, kind: 'market' });
   Object.assign(engine.asset('ETH') ?? {}, { archived: true });
-  const pairs = joinPairs(entries('BTCST BTC2 BTC ETH USDC NVDAON PPLTON CPERON XAUT'), entries('BTC BTCB SLVON ZZZ'));
-  const known = { text: '', category: 'all', favorites: false, own: ownInstruments(), pairs, tv: [] } as const;
-  return sectionsOf({ ...known, ...search }).map(
+  const pairs = mergePairs(entries('BTCST BTC2 BTC ETH USDC NVDAON PPLTON CPERON XAUT'), entries('BTC BTCB SLVON ZZZ'));
+  const known = { text: '', category: 'all', favorites: false, own: getOwnInstruments(), pairs, tv: [] } as const;
+  return getSearchSections({ ...known, ...search }).map(
     ({ title = '', rows, note = '' }) =>
       `${title}: ${rows
         .slice(0, 5)
@@ -76,7 +76,7 @@ function found(search: Partial<Search>): string[] {
 
 const NONE = 'TradingView: Ничего не найдено';
 
-test.each<[Partial<Search>, string[]]>([
+test.each<[Partial<SearchState>, string[]]>([
   [{}, ['Портфель: BTC', 'Котировки: S&P 500']],
   [{ text: ' btc' }, ['Портфель: BTC', 'Криптобиржи: BTC2, BTCB, BTCST', NONE]],
   [{ text: 'eth', category: 'crypto' }, ['Криптобиржи: ETH']],
@@ -102,7 +102,7 @@ test.each<[Partial<Search>, string[]]>([
   [{ text: 'apple', tv: [onTv('S', 'stock')], category: 'index' }, [NONE]],
 ])('the search %#', (search, sections) => expect(found(search)).toEqual(sections));
 
-const bases = async (): Promise<string> => (await exchangePairs()).map(({ base }) => base).join('');
+const bases = async (): Promise<string> => (await loadExchangePairs()).map(({ base }) => base).join('');
 
 test('a list of pairs is asked once in ten minutes, and one that failed again by the next search', async () => {
   vi.useFakeTimers();

@@ -1,33 +1,41 @@
 /** What the search shows for a query in a category, from what it knows by now. */
 import { T } from '../../foundation/i18n';
-import { forSearch } from '../../foundation/text/letter-case';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { baseOf } from '../../market/exchanges/exchanges';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 import { FX, STABLE } from '../../market/rates/instruments';
-import type { TvFound } from '../../market/shares/search';
-import type { Meta } from '../tabs/meta';
-import { byCode, type OwnGroup } from '../tabs/own-instruments';
-import { commodityOf, type Kind, metaKind, tvKind } from './kinds';
-import { coinOffer, type Found, listedOffer, pairOffer, stablecoinOffer, tetherOffer, tvOffer } from './offers';
-import type { Pair } from './pairs';
+import type { TvSearchResult } from '../../market/shares/search';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import { byCode, type OwnInstrumentGroup } from '../tabs/own-instruments';
+import { commodityOf, type InstrumentType, metaKind, tvKind } from './instrument-types';
+import {
+  createCoinResult,
+  type SearchResult,
+  createListedResult,
+  createPairResult,
+  createStablecoinResult,
+  createTetherResult,
+  createTradingViewResult,
+} from './results';
+import type { ExchangePair } from './pairs';
 import { POPULAR } from './popular';
 
-export type Category = Kind | 'all';
+export type SearchCategory = InstrumentType | 'all';
 
-export interface Search {
+export interface SearchState {
   text: string;
-  category: Category;
+  category: SearchCategory;
   /** Coins of TradingView are offered only to be kept as favourites. */
   favorites: boolean;
-  own: readonly OwnGroup[];
+  own: readonly OwnInstrumentGroup[];
   /** Null until they have come. */
-  pairs: readonly Pair[] | null;
-  tv: readonly TvFound[] | 'busy' | { failure: string };
+  pairs: readonly ExchangePair[] | null;
+  tv: readonly TvSearchResult[] | 'busy' | { failure: string };
 }
 
-export interface Section {
+export interface SearchSection {
   title?: string;
-  rows: Found[];
+  rows: SearchResult[];
   /** Under the rows. */
   note?: string;
 }
@@ -35,32 +43,32 @@ export interface Section {
 const MOST = { coins: 600, tokens: 300, matches: 20, tv: 15 };
 const FIRST_COMMODITIES = ['Золото', 'Серебро', 'Нефть WTI', 'Нефть Brent', 'Природный газ'];
 
-const note = (text: string, title?: string): Section => ({ title, rows: [], note: text });
-const fits = (kind: string, category: Category): boolean => category === 'all' || kind === category;
-const byBase = (a: Pair, b: Pair): number => byCode(a.base, b.base);
+const note = (text: string, title?: string): SearchSection => ({ title, rows: [], note: text });
+const fits = (kind: string, category: SearchCategory): boolean => category === 'all' || kind === category;
+const byBase = (a: ExchangePair, b: ExchangePair): number => byCode(a.base, b.base);
 
 /** The best known come first, since digits sort before letters. */
-function placeOf({ base }: Pair): string {
+function placeOf({ base }: ExchangePair): string {
   const phrase = commodityOf(base)?.[0] ?? '';
   return FIRST_COMMODITIES.includes(phrase) ? String(FIRST_COMMODITIES.indexOf(phrase)) : phrase;
 }
 
-function byCommodity(a: Pair, b: Pair): number {
+function byCommodity(a: ExchangePair, b: ExchangePair): number {
   return byCode(placeOf(a), placeOf(b)) || byBase(a, b);
 }
 
-function otherCoins(pairs: Search['pairs']): Section {
+function otherCoins(pairs: SearchState['pairs']): SearchSection {
   if (!pairs) return note(T('Загрузка…'));
   const popular = new Set(POPULAR.crypto.map(([, ticker]) => ticker));
   const coins = pairs.filter(({ kind, base }) => kind === 'crypto' && !popular.has(base)).toSorted(byBase);
   return {
     title: `${T('Все пары бирж')} · ${coins.length}`,
-    rows: coins.slice(0, MOST.coins).map(pairOffer),
+    rows: coins.slice(0, MOST.coins).map(createPairResult),
     note: coins.length > MOST.coins ? T('Введите тикер, чтобы найти остальные') : undefined,
   };
 }
 
-function tokens(pairs: Search['pairs'], wanted: 'stock' | 'commodity'): Section[] {
+function tokens(pairs: SearchState['pairs'], wanted: 'stock' | 'commodity'): SearchSection[] {
   const shares = wanted === 'stock';
   const found = (pairs ?? []).filter(({ kind }) => kind === wanted).toSorted(shares ? byBase : byCommodity);
   if (found.length === 0) {
@@ -68,68 +76,70 @@ function tokens(pairs: Search['pairs'], wanted: 'stock' | 'commodity'): Section[
     return [note(why, shares ? T('Токены акций') : T('Товарные токены'))];
   }
   const title = shares ? T('Токены акций на биржах') : T('Токены на биржах');
-  return [{ title, rows: found.slice(0, MOST.tokens).map(pairOffer) }];
+  return [{ title, rows: found.slice(0, MOST.tokens).map(createPairResult) }];
 }
 
-function offered({ category, pairs }: Search): Section[] {
+function offered({ category, pairs }: SearchState): SearchSection[] {
   switch (category) {
     case 'all':
       return [];
     case 'crypto':
-      return [{ title: T('Популярные'), rows: POPULAR.crypto.map(coinOffer) }, otherCoins(pairs)];
+      return [{ title: T('Популярные'), rows: POPULAR.crypto.map(createCoinResult) }, otherCoins(pairs)];
     case 'currency':
       return [
-        { title: T('Стейблкоины'), rows: [tetherOffer(), ...STABLE.map(stablecoinOffer)] },
-        { title: T('Валютные пары'), rows: FX.map((pair) => listedOffer(pair, 'currency')) },
+        { title: T('Стейблкоины'), rows: [createTetherResult(), ...STABLE.map(createStablecoinResult)] },
+        { title: T('Валютные пары'), rows: FX.map((pair) => createListedResult(pair, 'currency')) },
       ];
     case 'index':
     case 'futures':
-      return [{ title: T('Популярные'), rows: POPULAR[category].map((listed) => listedOffer(listed, category)) }];
+      return [
+        { title: T('Популярные'), rows: POPULAR[category].map((listed) => createListedResult(listed, category)) },
+      ];
     default:
       return tokens(pairs, category);
   }
 }
 
 /** `shown`: the portfolio's rows above, whose pairs aren't offered a second time. */
-function onExchanges({ category, pairs, text }: Search, query: string, shown: ReadonlySet<string>): Section {
+function onExchanges({ category, pairs, text }: SearchState, query: string, shown: ReadonlySet<string>): SearchSection {
   const title = T('Криптобиржи');
   if (!pairs?.length) {
     if (category === 'index' || category === 'futures') return { rows: [] };
     return note(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
   }
   const coins = new CoinSearch(text);
-  const matches = ({ base, sought }: Pair): boolean =>
-    coins.finds(base) || sought.name.startsWith(query) || sought.sub.includes(query);
+  const matches = ({ base, sought }: ExchangePair): boolean =>
+    coins.matchesTicker(base) || sought.name.startsWith(query) || sought.sub.includes(query);
   const found = pairs.filter((pair) => fits(pair.kind, category) && matches(pair) && !shown.has(pair.sym));
   const first = found.toSorted(coins.order).slice(0, MOST.matches);
-  return { title, rows: first.map(pairOffer) };
+  return { title, rows: first.map(createPairResult) };
 }
 
-function tether({ category }: Search, query: string): Section {
-  const offer = tetherOffer();
-  const found = fits('currency', category) && forSearch(`${offer.title} ${offer.sub}`).includes(query);
+function tether({ category }: SearchState, query: string): SearchSection {
+  const offer = createTetherResult();
+  const found = fits('currency', category) && normalizeForSearch(`${offer.title} ${offer.sub}`).includes(query);
   return { title: T('Валюта'), rows: found ? [offer] : [] };
 }
 
 const OF_TRADINGVIEW: readonly string[] = ['index', 'futures', 'currency'];
 
-export function asksTradingView(category: Category): boolean {
+export function shouldSearchTradingView(category: SearchCategory): boolean {
   return category === 'all' || OF_TRADINGVIEW.includes(category);
 }
 
-const kindOf = ({ type, typespecs, tv: ticker }: TvFound): string => tvKind(type, typespecs, ticker);
+const kindOf = ({ type, typespecs, tv: ticker }: TvSearchResult): string => tvKind(type, typespecs, ticker);
 
-function onTradingView({ category, tv, favorites, own }: Search): Section {
+function onTradingView({ category, tv, favorites, own }: SearchState): SearchSection {
   const title = 'TradingView';
-  if (!asksTradingView(category)) return { rows: [] };
+  if (!shouldSearchTradingView(category)) return { rows: [] };
   if (tv === 'busy') return note(T('Поиск на TradingView…'), title);
   if ('failure' in tv) return note(tv.failure, title);
   const found = tv.filter((one) => {
     const kind = kindOf(one);
     return (OF_TRADINGVIEW.includes(kind) || (favorites && kind === 'crypto')) && fits(kind, category);
   });
-  if (found.length > 0) return { title, rows: found.slice(0, MOST.tv).map(tvOffer) };
-  const isOwn = ({ tv: ticker }: TvFound): boolean =>
+  if (found.length > 0) return { title, rows: found.slice(0, MOST.tv).map(createTradingViewResult) };
+  const isOwn = ({ tv: ticker }: TvSearchResult): boolean =>
     own.some(({ rows }) => rows.some(({ market }) => market.sym === ticker));
   const isMissed = category === 'all' && tv.some((one) => kindOf(one) === 'stock' && !isOwn(one));
   const why = isMissed
@@ -138,12 +148,12 @@ function onTradingView({ category, tv, favorites, own }: Search): Section {
   return note(why, title);
 }
 
-export function sectionsOf(search: Search): Section[] {
-  const query = forSearch(search.text.trim());
+export function getSearchSections(search: SearchState): SearchSection[] {
+  const query = normalizeForSearch(search.text.trim());
   const coins = new CoinSearch(search.text);
-  const isFound = ({ title, name, src, market }: Meta): boolean =>
-    forSearch(`${title} ${name} ${src}`).includes(query) ||
-    (market.src !== 'tv' && coins.finds(baseOf(market.src, market.sym)));
+  const isFound = ({ title, name, src, market }: InstrumentInfo): boolean =>
+    normalizeForSearch(`${title} ${name} ${src}`).includes(query) ||
+    (market.src !== 'tv' && coins.matchesTicker(baseOf(market.src, market.sym)));
   const own = search.own.map(({ title, rows }) => ({
     title,
     rows: rows.filter((row) => fits(metaKind(row), search.category) && isFound(row)),
@@ -153,6 +163,6 @@ export function sectionsOf(search: Search): Section[] {
   const others = query
     ? [onExchanges(search, query, shown), tether(search, query), onTradingView(search)]
     : offered(search);
-  const sections = [...own, ...others].filter((section: Section) => section.rows.length > 0 || section.note);
+  const sections = [...own, ...others].filter((section: SearchSection) => section.rows.length > 0 || section.note);
   return sections.length > 0 ? sections : [note(T('Ничего не найдено'))];
 }

@@ -1,19 +1,19 @@
 /** The one sheet in which the workspace finds anything to chart. */
-import { failureText } from '../../app/quotes/instrument-results';
-import { onPresses, partOf } from '../../charts/widgets/bar';
+import { describeSearchError } from '../../app/quotes/instrument-results';
+import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { walk } from '../../foundation/ui/menus/menus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { tv } from '../../market/shares/tv';
-import { flipStar } from '../favourites/star';
+import { toggleFavourite } from '../favourites/star';
 import { DisposableStore } from '../kit/disposable-store';
-import { ownInstruments, requestOf } from '../tabs/own-instruments';
+import { getOwnInstruments, findOpenRequest } from '../tabs/own-instruments';
 import type { OpenRequest } from '../tabs/types';
-import { favouriteFor, frame, results } from './markup';
-import type { Found } from './offers';
-import { exchangePairs } from './pairs';
-import { asksTradingView, type Category, type Search, sectionsOf } from './sections';
+import { getFavouriteQuote, frame, results } from './markup';
+import type { SearchResult } from './results';
+import { loadExchangePairs } from './pairs';
+import { shouldSearchTradingView, type SearchCategory, type SearchState, getSearchSections } from './sections';
 import './search.css';
 import { haptic, $, $$ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -23,7 +23,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 const LAST_CATEGORY = 'qz-pick-cat';
 const TYPING_MS = 350;
 
-const CATS: readonly (readonly [id: Category, label: string])[] = [
+const CATS: readonly (readonly [id: SearchCategory, label: string])[] = [
   ['all', 'Все'],
   ['crypto', 'Криптовалюта'],
   ['stock', 'Токены акций'],
@@ -33,7 +33,7 @@ const CATS: readonly (readonly [id: Category, label: string])[] = [
   ['futures', 'Фьючерсы'],
 ];
 
-function categoryOf(id: unknown): Category {
+function categoryOf(id: unknown): SearchCategory {
   return CATS.find(([known]) => known === id)?.[0] ?? 'all';
 }
 
@@ -47,10 +47,10 @@ interface PickOptions {
 class Picker {
   readonly sheet: Sheet;
   private readonly life = new DisposableStore();
-  private readonly search: Search;
+  private readonly search: SearchState;
   private readonly field: HTMLInputElement;
   private readonly place: HTMLElement;
-  private rows: Found[] = [];
+  private rows: SearchResult[] = [];
   /** Ends when the question changes: an answer that comes after that says nothing. */
   private question: DisposableStore | null = null;
 
@@ -59,15 +59,15 @@ class Picker {
     { text = '', favorites = false }: PickOptions,
   ) {
     const category = categoryOf(store.loadAux(LAST_CATEGORY));
-    this.search = { text, favorites, category, own: ownInstruments(), pairs: null, tv: [] };
+    this.search = { text, favorites, category, own: getOwnInstruments(), pairs: null, tv: [] };
     this.sheet = openSheet({
       title: T('Инструмент'),
       cls: 'pick-sheet',
       body: frame(text),
       onClose: () => this.life.end(),
     });
-    this.field = partOf(this.sheet.body, 'input') as HTMLInputElement;
-    this.place = partOf(this.sheet.body, '.pick-found');
+    this.field = requireElement(this.sheet.body, 'input') as HTMLInputElement;
+    this.place = requireElement(this.sheet.body, '.pick-found');
     this.listen();
     this.ask();
     void this.loadPairs();
@@ -87,26 +87,26 @@ class Picker {
         this.choose(this.rows[0]);
       } else if (event.key.startsWith('Arrow')) walk(event, [this.field, ...$$('[data-choose]', body)]);
     });
-    onPresses(body, this.life.signal, {
+    handleButtonClicks(body, this.life.signal, {
       category: (id) => this.turnTo(categoryOf(id)),
       choose: (_, button) => this.choose(this.foundAt(button)),
       wstar: (_, button) => this.star(this.foundAt(button)),
     });
   }
 
-  private foundAt(button: HTMLElement): Found | undefined {
+  private foundAt(button: HTMLElement): SearchResult | undefined {
     return this.rows[Number(button.parentElement?.dataset['found'])];
   }
 
   private async loadPairs(): Promise<void> {
-    this.search.pairs = await exchangePairs();
+    this.search.pairs = await loadExchangePairs();
     if (!this.life.ended) this.draw();
   }
 
   private ask(): void {
     const { search } = this;
     search.text = this.field.value;
-    const words = asksTradingView(search.category) ? search.text.trim() : '';
+    const words = shouldSearchTradingView(search.category) ? search.text.trim() : '';
     this.question?.end();
     const question = (this.question = this.life.child());
     search.tv = words ? 'busy' : [];
@@ -116,13 +116,13 @@ class Picker {
   }
 
   private async askTradingView(words: string, question: DisposableStore): Promise<void> {
-    const answer = await tv.search(words).catch((error: unknown) => ({ failure: failureText('tv', error) }));
+    const answer = await tv.search(words).catch((error: unknown) => ({ failure: describeSearchError('tv', error) }));
     if (question.ended) return;
     this.search.tv = answer;
     this.draw();
   }
 
-  private turnTo(category: Category): void {
+  private turnTo(category: SearchCategory): void {
     haptic();
     this.search.category = category;
     store.saveAux(LAST_CATEGORY, category);
@@ -131,23 +131,23 @@ class Picker {
   }
 
   private draw(): void {
-    const sections = sectionsOf(this.search);
+    const sections = getSearchSections(this.search);
     const categories = CATS.map(([id, label]) => [id, T(label)] as const);
     this.rows = sections.flatMap(({ rows }) => rows);
     renew($('.pick-cats', this.sheet.body), chips(categories, this.search.category, 'category'));
     renew(this.place, results(sections));
   }
 
-  private star(found: Found | undefined): void {
-    const favourite = found && favouriteFor(found);
+  private star(found: SearchResult | undefined): void {
+    const favourite = found && getFavouriteQuote(found);
     if (!favourite) return;
     haptic();
-    flipStar(favourite);
+    toggleFavourite(favourite);
     this.draw();
   }
 
-  private choose(found: Found | undefined): void {
-    const request = found && ('q' in found ? { q: found.q } : requestOf(found.key));
+  private choose(found: SearchResult | undefined): void {
+    const request = found && ('q' in found ? { q: found.q } : findOpenRequest(found.key));
     if (!request) return;
     haptic();
     this.sheet.close();

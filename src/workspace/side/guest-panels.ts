@@ -2,7 +2,7 @@
 import { tick } from '../../app/live/tick';
 import { pull24 } from '../../app/live/tickers';
 import { quoteData } from '../../app/quotes/quote-display';
-import { featureOk } from '../../app/pages/gates';
+import { featureOk } from '../../app/pages/feature-access';
 import { state } from '../../app/state';
 import { type View, views } from '../../app/views';
 import { ignoreFailure } from '../../foundation/time/waiting';
@@ -10,10 +10,10 @@ import { ex } from '../../market/ex';
 import { key } from '../favourites/model';
 import { FavouritesPanel } from '../favourites/panel';
 import { instruments } from '../favourites/record';
-import { placeFor } from '../kit/events';
+import { getOpenOptions } from '../kit/events';
 import { pick } from '../search/sheet';
-import type { Meta } from '../tabs/meta';
-import type { PostPicture, StartMode } from './types';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import type { PostPicture, CreateSidePanelContent } from './types';
 
 /** A new favourite shows its price and its change at once, not with the next turn of the slow loop. */
 function introduceFavourites(): void {
@@ -23,14 +23,14 @@ function introduceFavourites(): void {
   void tick(true);
 }
 
-export const favouritesMode: StartMode = (host, charts, life) => {
+export const createFavouritesPanel: CreateSidePanelContent = (host, charts, life) => {
   const panel = new FavouritesPanel(host, {
     price(q) {
       const { p, ch, text } = quoteData(q);
       return { p, ch, text: p ? text : '—' };
     },
     active: () => key(charts.active().meta.market),
-    open: (q, event) => charts.open({ q }, placeFor(event)),
+    open: (q, event) => charts.open({ q }, getOpenOptions(event)),
     pick(done) {
       const sheet = pick(done, { favorites: true });
       life.add(() => sheet.close());
@@ -57,11 +57,11 @@ export function hasFeed(): boolean {
   return community()?.panel !== undefined && featureOk('voice');
 }
 
-function coinOf({ asset, market, title, name }: Meta): ReturnType<FeedHooks['coin']> {
+function coinOf({ asset, market, title, name }: InstrumentInfo): ReturnType<FeedHooks['coin']> {
   return { sym: asset || market.src === 'tv' ? title : market.sym, name };
 }
 
-export const feedMode: StartMode = (host, charts, life) => {
+export const createFeedPanel: CreateSidePanelContent = (host, charts, life) => {
   const panel = community()?.panel?.(host, {
     coin: () => coinOf(charts.active().meta),
     shot: () => charts.postPicture(),

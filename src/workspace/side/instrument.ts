@@ -1,11 +1,11 @@
 /** All about the active instrument: in the side panel, or in a sheet where that holds the favourites. */
 import { pctPill } from '../../app/kit/pills';
-import { dayRange, quotedAt } from '../../app/quotes/quote-sheet';
-import { partOf } from '../../charts/widgets/bar';
-import { assetForInst } from '../../charts/widgets/notes/assets';
+import { dayRange, getQuoteTime } from '../../app/quotes/quote-sheet';
+import { requireElement } from '../../charts/widgets/chart-controls';
+import { assetForInst } from '../../charts/widgets/notes/find-assets';
 import { engine } from '../../diary/engine';
 import { assetBody } from '../../forms/asset-sheet/body';
-import { chartedAsset } from '../../forms/asset/charted';
+import { findAddableInstrument } from '../../forms/asset/addable-instrument';
 import { assetForm } from '../../forms/asset/form';
 import { marketListingHtml } from '../../forms/asset/where-quoted';
 import { isLocked } from '../../forms/manual-entry';
@@ -14,14 +14,14 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { onRunningPrice } from '../../market/ticks/running-price';
+import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { DisposableStore } from '../kit/disposable-store';
-import { ownedSheet } from '../kit/owned-sheet';
-import { type Meta, meta as metaOf, runningPriceOf } from '../tabs/meta';
-import type { Cell } from '../tabs/types';
-import type { StartMode } from './types';
+import { openOwnedSheet } from '../kit/owned-sheet';
+import { type InstrumentInfo, meta as metaOf, getRunningPrice } from '../tabs/instrument-info';
+import type { ChartCell } from '../tabs/types';
+import type { CreateSidePanelContent } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { facts } from '../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { relTime } from '../../foundation/time/date-text';
 
@@ -33,16 +33,16 @@ interface Place {
   close?(): void;
 }
 
-function heading({ title, name }: Meta, category?: string): Markup {
+function heading({ title, name }: InstrumentInfo, category?: string): Markup {
   const notes = [name, category && T(category)].filter(Boolean).join(' · ');
   return html`<p class="ts-title"><b class="title">${title}</b><span class="ell">${notes}</span></p>`;
 }
 
-function quoteBox(meta: Meta): Markup {
-  const { text, ch } = runningPriceOf(meta);
-  const at = meta.quote && quotedAt(meta.quote);
+function quoteBox(meta: InstrumentInfo): Markup {
+  const { text, ch } = getRunningPrice(meta);
+  const at = meta.quote && getQuoteTime(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
-    <p class="sub">${facts([meta.src, at && relTime(at)])}</p>${meta.quote && dayRange(meta.quote)}`;
+    <p class="sub">${renderDotSeparatedList([meta.src, at && relTime(at)])}</p>${meta.quote && dayRange(meta.quote)}`;
 }
 
 function wayIn(): Markup {
@@ -51,43 +51,43 @@ function wayIn(): Markup {
     <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`;
 }
 
-function drawQuote({ host, life, close }: Place, meta: Meta): void {
-  const canBeAsset = meta.quote && !isLocked() && chartedAsset(meta.quote) !== null;
+function drawQuote({ host, life, close }: Place, meta: InstrumentInfo): void {
+  const canBeAsset = meta.quote && !isLocked() && findAddableInstrument(meta.quote) !== null;
   setInnerHtml(
     host,
     html`${heading(meta)}<div class="quote-head"></div><div class="ts-listings"></div>${canBeAsset && wayIn()}`,
   );
-  const box = partOf(host, '.quote-head');
+  const box = requireElement(host, '.quote-head');
   const draw = (): unknown => renew(box, quoteBox(meta));
   for (const tick of ['live', 'quotes'] as const) life.add(QZ.on(tick, draw));
-  life.add(onRunningPrice((key) => key === meta.inst.key && draw()));
+  life.add(onRealTimePrice((key) => key === meta.inst.key && draw()));
   draw();
   $('.ts-add', host)?.addEventListener('click', () => {
     haptic();
     close?.();
     // With its price of now.
-    const instrument = meta.quote && chartedAsset(meta.quote);
+    const instrument = meta.quote && findAddableInstrument(meta.quote);
     assetForm(null, null, instrument ? { instrument } : {});
   });
 }
 
 /** A coin that the portfolio holds shows as that asset, from whichever exchange its chart came. */
-function ownMeta(meta: Meta): Meta {
+function ownMeta(meta: InstrumentInfo): InstrumentInfo {
   const held = meta.asset ?? assetForInst(meta.inst);
   return (held && metaOf({ a: held.id })) ?? meta;
 }
 
-function draw(place: Place, meta: Meta, { cat }: Cell): void {
+function draw(place: Place, meta: InstrumentInfo, { cat }: ChartCell): void {
   const { host, life, again, close } = place;
   if (!meta.asset) return drawQuote(place, meta);
   setInnerHtml(host, html`${heading(meta, engine.category(cat)?.name)}<div></div>`);
   const options = { chart: false, live: true, watch: false, reopen: again, close };
-  const body = assetBody(partOf(host, 'div'), meta.asset.id, { cat }, options);
+  const body = assetBody(requireElement(host, 'div'), meta.asset.id, { cat }, options);
   life.add(() => body.destroy());
 }
 
-export const assetMode: StartMode = (host, charts, owner) => {
-  let shown: { life: DisposableStore; meta: Meta } | null = null;
+export const createInstrumentPanel: CreateSidePanelContent = (host, charts, owner) => {
+  let shown: { life: DisposableStore; meta: InstrumentInfo } | null = null;
   const again = (): void => {
     if (owner.ended) return;
     const { meta: charted, cell } = charts.active();
@@ -106,7 +106,7 @@ export const assetMode: StartMode = (host, charts, owner) => {
 /** What is known at once, then what the exchanges answer. */
 async function drawListings(
   place: HTMLElement | null,
-  { src, sym }: Meta['market'],
+  { src, sym }: InstrumentInfo['market'],
   life: DisposableStore,
 ): Promise<void> {
   const pair = ex.aggregateSymbol(src, sym);
@@ -117,9 +117,9 @@ async function drawListings(
   if (answer && !life.ended) setHtml(place, marketListingHtml(market, answer));
 }
 
-export function showInfo(owner: DisposableStore, shown: { cell: Cell; meta: Meta }): void {
+export function showInfo(owner: DisposableStore, shown: { cell: ChartCell; meta: InstrumentInfo }): void {
   const meta = ownMeta(shown.meta);
-  const { sheet, life } = ownedSheet(owner, { title: T('Информация об инструменте') });
+  const { sheet, life } = openOwnedSheet(owner, { title: T('Информация об инструменте') });
   const close = (): void => sheet.close();
   const again = (): void => {
     close();

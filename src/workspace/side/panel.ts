@@ -1,34 +1,34 @@
 /** The panel beside the charts: which mode fills it, on which side it stands and how wide. */
-import { partOf, toolButton } from '../../charts/widgets/bar';
+import { requireElement, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { closePopOf } from '../../foundation/ui/menus/floating';
+import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import type { DisposableStore } from '../kit/disposable-store';
 import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
-import type { Side } from '../tabs/types';
-import { assetMode } from './instrument';
-import { listMode } from './list';
-import { favouritesMode, feedMode, hasFeed } from './guest-panels';
-import { portfolioMode } from './portfolio/mode';
-import type { Charts, Mode, StartMode } from './types';
-import { dragWidth } from './width';
+import type { SidePanelMode } from '../tabs/types';
+import { createInstrumentPanel } from './instrument';
+import { createInstrumentList } from './instrument-list';
+import { createFavouritesPanel, createFeedPanel, hasFeed } from './guest-panels';
+import { createPortfolioPanel } from './portfolio/portfolio-table';
+import type { SidePanelHost, SidePanelContent, CreateSidePanelContent } from './types';
+import { bindWidthDrag } from './width';
 import './side.css';
 import { el, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 
-type Offered = readonly [id: Side, label: string, start: StartMode];
+type Offered = readonly [id: SidePanelMode, label: string, start: CreateSidePanelContent];
 
 const WITH_FAVOURITES: readonly [Offered, Offered] = [
-  ['list', 'Избранные', favouritesMode],
-  ['port', 'Портфель', portfolioMode],
+  ['list', 'Избранные', createFavouritesPanel],
+  ['port', 'Портфель', createPortfolioPanel],
 ];
 const WITHOUT: readonly [Offered, Offered] = [
-  ['asset', 'Актив', assetMode],
-  ['list', 'Список', listMode],
+  ['asset', 'Актив', createInstrumentPanel],
+  ['list', 'Список', createInstrumentList],
 ];
-const FEED: Offered = ['voice', 'Ruzer', feedMode];
+const FEED: Offered = ['voice', 'Ruzer', createFeedPanel];
 
 function offered(): readonly [Offered, ...Offered[]] {
   return [...(hasWatchlist() ? WITH_FAVOURITES : WITHOUT), ...(hasFeed() ? [FEED] : [])];
@@ -42,23 +42,23 @@ function modeFor(side: string): Offered {
 function head(): Markup {
   const modes = offered().map(([id, label]) => [id, T(label)] as const);
   return html`${seg(modes, modeFor(workspace().side)[0], 'wmode')}
-    ${hasWatchlist() && toolButton('winfo', T('Информация об инструменте'), icon('info'))}
-    ${toolButton('wleft', T('Перенести панель на другую сторону'), icon('swap'))}`;
+    ${hasWatchlist() && renderChartToolButton('winfo', T('Информация об инструменте'), icon('info'))}
+    ${renderChartToolButton('wleft', T('Перенести панель на другую сторону'), icon('swap'))}`;
 }
 
 export class SidePanel {
   private readonly element = el(html`<aside class="term-side ${hasWatchlist() && 'with-columns'}">
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
-  private shown: { start: StartMode; mode: Mode; life: DisposableStore } | null = null;
+  private shown: { start: CreateSidePanelContent; mode: SidePanelContent; life: DisposableStore } | null = null;
 
   /** `body` holds the charts too. */
   constructor(
     private readonly body: HTMLElement,
-    private readonly charts: Charts,
+    private readonly charts: SidePanelHost,
     private readonly life: DisposableStore,
   ) {
     body.append(this.element);
-    dragWidth(partOf(body, '[data-tsresize]'), this.element, life, () => this.place());
+    bindWidthDrag(requireElement(body, '[data-tsresize]'), this.element, life, () => this.place());
     this.draw();
   }
 
@@ -111,7 +111,7 @@ export class SidePanel {
     const life = this.life.child();
     const host = this.element.appendChild(el(html`<div class="ts-body"></div>`));
     life.add(() => {
-      closePopOf(host);
+      closePopoverAnchoredIn(host);
       host.remove();
     });
     this.shown = { start, life, mode: start(host, this.charts, life) };

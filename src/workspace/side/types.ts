@@ -1,6 +1,6 @@
 import type { DisposableStore } from '../kit/disposable-store';
-import type { Meta } from '../tabs/meta';
-import type { Cell, OpenOptions, OpenRequest } from '../tabs/types';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import type { ChartCell, OpenOptions, OpenRequest } from '../tabs/types';
 
 export interface PostPicture {
   /** A JPEG in base64. */
@@ -10,15 +10,15 @@ export interface PostPicture {
 }
 
 /** The tab, as its side panel sees it. */
-export interface Charts {
-  active(): { cell: Cell; meta: Meta };
+export interface SidePanelHost {
+  active(): { cell: ChartCell; meta: InstrumentInfo };
   open(request: OpenRequest, how: OpenOptions): unknown;
   /** Of the active chart. */
   postPicture(): Promise<PostPicture>;
 }
 
 /** What fills the side panel. */
-export interface Mode {
+export interface SidePanelContent {
   /** Another chart is active, or shows something else. */
   follow(): void;
   /** The diary has changed, or a logo was found. Without it, `follow`. */
@@ -28,4 +28,8 @@ export interface Mode {
 }
 
 /** `host` is the mode's own; whatever it starts ends with `life`. */
-export type StartMode = (host: HTMLElement, charts: Charts, life: DisposableStore) => Mode;
+export type CreateSidePanelContent = (
+  host: HTMLElement,
+  charts: SidePanelHost,
+  life: DisposableStore,
+) => SidePanelContent;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allowedSideWidth } from './width';
+import { clampSideWidth } from './width';
 
 test.each([
   [800, 1000, 600],
@@ -7,5 +7,5 @@ test.each([
   [800, 0, 720],
   [100, 1000, 240],
 ])('dragged to %i px in a room of %i, the panel is %i wide', (wanted, room, width) => {
-  expect(allowedSideWidth(wanted, room)).toBe(width);
+  expect(clampSideWidth(wanted, room)).toBe(width);
 });

@@ -4,11 +4,16 @@ import type { DisposableStore } from '../kit/disposable-store';
 import { saveWorkspace, workspace } from '../tabs/state';
 
 /** `room` is the width that panel and charts share. */
-export function allowedSideWidth(wanted: number, room: number): number {
+export function clampSideWidth(wanted: number, room: number): number {
   return Math.round(clamp(wanted, 240, Math.max(320, 0.6 * (room || 1200))));
 }
 
-export function dragWidth(handle: HTMLElement, panel: HTMLElement, owner: DisposableStore, apply: () => void): void {
+export function bindWidthDrag(
+  handle: HTMLElement,
+  panel: HTMLElement,
+  owner: DisposableStore,
+  apply: () => void,
+): void {
   handle.addEventListener('pointerdown', (press) => {
     if (press.button !== 0) return;
     press.preventDefault();
@@ -17,7 +22,7 @@ export function dragWidth(handle: HTMLElement, panel: HTMLElement, owner: Dispos
     const [width, room] = [panel.offsetWidth, panel.parentElement?.clientWidth ?? 0];
     const follow = ({ clientX }: PointerEvent): void => {
       const towardsCharts = (clientX - press.clientX) * (workspace().left ? 1 : -1);
-      workspace().sideW = allowedSideWidth(width + towardsCharts, room);
+      workspace().sideW = clampSideWidth(width + towardsCharts, room);
       apply();
     };
     handle.setPointerCapture(press.pointerId);

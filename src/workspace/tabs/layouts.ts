@@ -1,9 +1,9 @@
 /** How many charts a tab has, and what becomes of its cells when that changes. */
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { TF_LIST } from '../../market/bars/timeframes';
-import type { Cell, LayoutId, OpenRequest, Tab } from './types';
+import type { ChartCell, LayoutId, OpenRequest, WorkspaceTab } from './types';
 
-export interface Layout {
+export interface TabLayout {
   id: LayoutId;
   cells: number;
   name: string;
@@ -11,7 +11,7 @@ export interface Layout {
 
 export const MAX_CELLS = 4;
 
-export const LAYS: readonly Layout[] = [
+export const LAYS: readonly TabLayout[] = [
   { id: '1', cells: 1, name: 'Один график' },
   { id: '2h', cells: 2, name: 'Два рядом' },
   { id: '2v', cells: 2, name: 'Два друг над другом' },
@@ -19,7 +19,7 @@ export const LAYS: readonly Layout[] = [
   { id: '4', cells: 4, name: 'Четыре графика' },
 ];
 
-export function layOf(id: unknown): Layout | null {
+export function layOf(id: unknown): TabLayout | null {
   return LAYS.find((layout) => layout.id === id) ?? null;
 }
 
@@ -29,7 +29,7 @@ export function keyOf({ a, q }: OpenRequest): string {
 }
 
 /** The same instrument on the next timeframe that the tab doesn't show yet. */
-function nextCell(tab: Tab, base: Cell): Cell {
+function nextCell(tab: WorkspaceTab, base: ChartCell): ChartCell {
   const used = new Set(tab.cells.filter((cell) => keyOf(cell) === keyOf(base)).map(({ tf }) => tf));
   const after = TF_LIST.findIndex((tf) => tf === base.tf) + 1;
   const turn = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
@@ -37,13 +37,13 @@ function nextCell(tab: Tab, base: Cell): Cell {
 }
 
 /** With those that wait for a larger layout. */
-function allCells({ cells, aside = [] }: Tab): Cell[] {
+function allCells({ cells, aside = [] }: WorkspaceTab): ChartCell[] {
   const shown = [...cells];
   return [...aside.flatMap((cell) => cell ?? shown.shift() ?? []), ...shown];
 }
 
 /** As many cells as the layout places, first of all the active one and those that are shown. The others come back in a larger one. */
-export function fitCells(tab: Tab): void {
+export function fitCellsToLayout(tab: WorkspaceTab): void {
   const count = layOf(tab.lay)?.cells ?? 1;
   const active = tab.cells[tab.act] ?? tab.cells[0];
   if (!active) return;
@@ -56,14 +56,14 @@ export function fitCells(tab: Tab): void {
 }
 
 /** After cells have gone. */
-export function shrinkLayout(tab: Tab): void {
+export function fitLayoutToCells(tab: WorkspaceTab): void {
   const { length } = tab.cells;
   if (length < (layOf(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';
 }
 
-export function removeCell(tab: Tab, index: number): void {
+export function removeCell(tab: WorkspaceTab, index: number): void {
   if (tab.cells.length < 2) return;
   tab.cells.splice(index, 1);
   tab.act = Math.min(tab.act > index ? tab.act - 1 : tab.act, tab.cells.length - 1);
-  shrinkLayout(tab);
+  fitLayoutToCells(tab);
 }

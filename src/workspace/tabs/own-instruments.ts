@@ -3,13 +3,13 @@ import { quoteList } from '../../app/quotes/quote-list';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { keyOf } from './layouts';
-import { type Meta, meta } from './meta';
-import { readQuote } from './stored';
+import { type InstrumentInfo, meta } from './instrument-info';
+import { parseStoredQuote } from './parse-state';
 import type { OpenRequest } from './types';
 
-export interface OwnGroup {
+export interface OwnInstrumentGroup {
   title: string;
-  rows: Meta[];
+  rows: InstrumentInfo[];
 }
 
 /** By character codes, the same in every language. */
@@ -20,14 +20,14 @@ export function byCode(a: string, b: string): number {
 /** Copies: a later edit of the list changes no tab. */
 function quotes(): OpenRequest[] {
   return quoteList().flatMap((item) => {
-    const q = readQuote(item);
+    const q = parseStoredQuote(item);
     return q ? [{ q }] : [];
   });
 }
 
-export function ownInstruments(): OwnGroup[] {
+export function getOwnInstruments(): OwnInstrumentGroup[] {
   const quantities = engine.qtyNow();
-  const held = ({ asset }: Meta): number => Number((quantities[asset?.id ?? ''] ?? 0) > 0);
+  const held = ({ asset }: InstrumentInfo): number => Number((quantities[asset?.id ?? ''] ?? 0) > 0);
   const assets = (engine.get()?.assets ?? []).flatMap(({ id }) => meta({ a: id }) ?? []);
   return [
     { title: T('Портфель'), rows: assets.toSorted((a, b) => held(b) - held(a) || byCode(a.title, b.title)) },
@@ -36,7 +36,7 @@ export function ownInstruments(): OwnGroup[] {
 }
 
 /** What a row with this cell key opens, wherever that stands in its list by now. Null when it is gone. */
-export function requestOf(key: string): OpenRequest | null {
+export function findOpenRequest(key: string): OpenRequest | null {
   if (!key.startsWith('a:')) return quotes().find((request) => keyOf(request) === key) ?? null;
   const a = key.slice(2);
   return engine.asset(a) ? { a } : null;

@@ -1,20 +1,20 @@
 /** One instrument is one tab: where it opens, and which tabs go. */
 import { uid } from '../../foundation/helpers';
-import { keyOf, shrinkLayout } from './layouts';
-import type { Cell, OpenOptions, OpenRequest, Tab, TabRow } from './types';
+import { keyOf, fitLayoutToCells } from './layouts';
+import type { ChartCell, OpenOptions, OpenRequest, WorkspaceTab, TabRow } from './types';
 
 export const MAX_TABS = 16;
-export const USUAL_TF = '4h';
+export const DEFAULT_TIMEFRAME = '4h';
 
 /** One key for a coin, whether it came as an asset, as a quote or from another exchange. Null: it has no chart. */
-export type InstKey = (cell: OpenRequest) => string | null;
+export type GetInstrumentKey = (cell: OpenRequest) => string | null;
 
-export function currentTab({ tabs, cur }: TabRow): Tab | null {
+export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
   return tabs.find(({ id }) => id === cur) ?? null;
 }
 
 /** Drops what can no longer be charted, and the second tab of an instrument. Answers whether anything went. */
-export function prune(row: TabRow, instKey: InstKey): boolean {
+export function prune(row: TabRow, instKey: GetInstrumentKey): boolean {
   const count = (): number => row.tabs.flatMap(({ cells }) => cells).length;
   const before = count();
   const alone = new Set<string | null>();
@@ -23,27 +23,32 @@ export function prune(row: TabRow, instKey: InstKey): boolean {
     tab.cells = tab.cells.filter((cell) => instKey(cell) !== null);
     tab.aside = tab.aside?.filter((cell) => cell === null || instKey(cell) !== null);
     tab.act = active ? Math.max(0, tab.cells.indexOf(active)) : 0;
-    shrinkLayout(tab);
+    fitLayoutToCells(tab);
     const [first, second] = tab.cells;
     if (!first || second) return first !== undefined;
     const key = instKey(first);
     return !alone.has(key) && alone.add(key);
   });
-  if (!currentTab(row)) row.cur = null;
+  if (!getCurrentTab(row)) row.cur = null;
   return count() !== before;
 }
 
-function makeCell({ a, q, cat, tf, type }: OpenRequest): Cell {
-  return { ...(a ? { a } : { q }), ...(cat && { cat }), tf: tf || USUAL_TF, ...(type && { type }) };
+function makeCell({ a, q, cat, tf, type }: OpenRequest): ChartCell {
+  return { ...(a ? { a } : { q }), ...(cat && { cat }), tf: tf || DEFAULT_TIMEFRAME, ...(type && { type }) };
 }
 
 /** The chart stays as it was set; only what it shows changes. */
-function replaceActive(tab: Tab, cell: Cell): void {
+function replaceActive(tab: WorkspaceTab, cell: ChartCell): void {
   const { tf, type } = tab.cells[tab.act] ?? cell;
   tab.cells[tab.act] = { ...cell, tf, type };
 }
 
-function turnTo(tab: Tab, cell: Cell, isSame: (other: Cell) => boolean, tf: string | undefined): void {
+function turnTo(
+  tab: WorkspaceTab,
+  cell: ChartCell,
+  isSame: (other: ChartCell) => boolean,
+  tf: string | undefined,
+): void {
   const exact = tab.cells.findIndex((other) => keyOf(other) === keyOf(cell));
   tab.act = exact >= 0 ? exact : tab.cells.findIndex(isSame);
   const shown = tab.cells[tab.act];
@@ -57,12 +62,17 @@ function turnTo(tab: Tab, cell: Cell, isSame: (other: Cell) => boolean, tf: stri
 }
 
 /** "cell": only the active chart of the current tab shows something else now. Null: there is no such chart. */
-export function openIn(row: TabRow, request: OpenRequest, how: OpenOptions, instKey: InstKey): 'cell' | 'tab' | null {
+export function openInTabs(
+  row: TabRow,
+  request: OpenRequest,
+  how: OpenOptions,
+  instKey: GetInstrumentKey,
+): 'cell' | 'tab' | null {
   const cell = makeCell(request);
   const key = instKey(cell);
   if (key === null) return null;
-  const isSame = (other: Cell): boolean => instKey(other) === key;
-  const here = how.here ? currentTab(row) : null;
+  const isSame = (other: ChartCell): boolean => instKey(other) === key;
+  const here = how.here ? getCurrentTab(row) : null;
   const showing = row.tabs.filter((tab) => tab !== here && tab.cells.some(isSame));
   let tab = showing.find(({ cells }) => cells.length === 1) ?? showing[0];
 
@@ -81,7 +91,7 @@ export function openIn(row: TabRow, request: OpenRequest, how: OpenOptions, inst
 }
 
 /** The tab that takes its place becomes current, else the one before it, else the diary. */
-export function closeIn(row: TabRow, id: string): boolean {
+export function closeTab(row: TabRow, id: string): boolean {
   const at = row.tabs.findIndex((tab) => tab.id === id);
   if (at < 0) return false;
   row.tabs.splice(at, 1);
@@ -90,9 +100,9 @@ export function closeIn(row: TabRow, id: string): boolean {
 }
 
 /** The cells that would go with a change of the row, which stays as it is. */
-export function goneAfter(row: TabRow, change: (row: TabRow) => unknown): Cell[] {
-  const own = new Map<Cell, Cell>();
-  const copyOf = (cell: Cell): Cell => {
+export function findRemovedCells(row: TabRow, change: (row: TabRow) => unknown): ChartCell[] {
+  const own = new Map<ChartCell, ChartCell>();
+  const copyOf = (cell: ChartCell): ChartCell => {
     const copy = { ...cell };
     own.set(copy, cell);
     return copy;
@@ -104,7 +114,7 @@ export function goneAfter(row: TabRow, change: (row: TabRow) => unknown): Cell[]
 }
 
 /** In the round of the diary and the tabs. */
-export function neighbourOf({ tabs, cur }: TabRow, step: 1 | -1): string | null {
+export function getNeighbourTab({ tabs, cur }: TabRow, step: 1 | -1): string | null {
   const round = [null, ...tabs.map(({ id }) => id)];
   return round.at((round.indexOf(cur) + step) % round.length) ?? null;
 }

@@ -2,7 +2,7 @@
 import { wide } from '../../app/wide';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { readState } from './stored';
+import { parseWorkspaceState } from './parse-state';
 import type { WorkspaceState } from './types';
 
 const FILE = 'qz-term';
@@ -14,26 +14,26 @@ export function hasWatchlist(): boolean {
   return native.desktop;
 }
 
-export function switchedOff(): boolean {
+export function isWorkspaceDisabled(): boolean {
   return Boolean((globalThis as { QZ_NO_TERM?: unknown }).QZ_NO_TERM);
 }
 
 /** A computer. A window that is narrowed with a tab on screen stays one. */
 export function enabled(): boolean {
-  if (switchedOff()) return false;
+  if (isWorkspaceDisabled()) return false;
   return hasWatchlist() || wide() || matchMedia('(hover: hover) and (pointer: fine)').matches || Boolean(record?.cur);
 }
 
 export function workspace(): WorkspaceState {
-  return (record ??= readState(store.loadAux(FILE), hasWatchlist()));
+  return (record ??= parseWorkspaceState(store.loadAux(FILE), hasWatchlist()));
 }
 
 /** Null until somebody has needed it. */
-export function loaded(): WorkspaceState | null {
+export function getLoadedWorkspace(): WorkspaceState | null {
   return record;
 }
 
-export function forgetWorkspace(): void {
+export function clearWorkspaceCache(): void {
   record = null;
 }
 

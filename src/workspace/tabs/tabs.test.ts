@@ -1,24 +1,24 @@
 import { describe, expect, test } from 'vitest';
-import { fitCells, removeCell } from './layouts';
-import { closeIn, goneAfter, type InstKey, neighbourOf, openIn, prune } from './rules';
-import { readState } from './stored';
-import type { Cell, LayoutId, OpenOptions, Tab, TabRow } from './types';
+import { fitCellsToLayout, removeCell } from './layouts';
+import { closeTab, findRemovedCells, type GetInstrumentKey, getNeighbourTab, openInTabs, prune } from './rules';
+import { parseWorkspaceState } from './parse-state';
+import type { ChartCell, LayoutId, OpenOptions, WorkspaceTab, TabRow } from './types';
 
 /** "BTC" is an asset, "btc" a quote of the same coin; "BTC@1D" has its timeframe; "GONE" has no chart. */
-function cell(text: string): Cell {
+function cell(text: string): ChartCell {
   const [name = '', tf = '4h'] = text.split('@');
   return name === name.toUpperCase() ? { a: name, tf } : { q: { src: 'okx', sym: name, name }, tf };
 }
 
 /** "2v: BTC *ETH": the star marks the active cell. */
-function tab(text: string, id = ''): Tab {
+function tab(text: string, id = ''): WorkspaceTab {
   const [lay, cells = ''] = text.split(': ');
   const names = cells.split(' ');
   const act = names.findIndex((name) => name.startsWith('*'));
   return { id, lay: lay as LayoutId, cells: names.map((name) => cell(name.replace('*', ''))), act: Math.max(0, act) };
 }
 
-function written({ lay, cells, act }: Tab): string {
+function written({ lay, cells, act }: WorkspaceTab): string {
   const mark = (i: number): string => (i === act && cells.length > 1 ? '*' : '');
   return `${lay}: ${cells.map(({ a, q, tf }, i) => `${mark(i)}${a ?? q?.sym}${tf === '4h' ? '' : `@${tf}`}`).join(' ')}`;
 }
@@ -35,7 +35,7 @@ function row(text: string): TabRow {
 
 const shown = ({ tabs, cur }: TabRow): string =>
   tabs.map((one) => (one.id === cur ? '>' : '') + written(one)).join(' | ');
-const instKey: InstKey = ({ a, q }) => (a === 'GONE' ? null : (a ?? q?.sym.toUpperCase() ?? null));
+const instKey: GetInstrumentKey = ({ a, q }) => (a === 'GONE' ? null : (a ?? q?.sym.toUpperCase() ?? null));
 
 test.each<[string, string, OpenOptions, string, string | null]>([
   ['1: BTC', 'ETH@1D', {}, '1: BTC | >1: ETH@1D', 'tab'],
@@ -51,12 +51,12 @@ test.each<[string, string, OpenOptions, string, string | null]>([
   ['>1: BTC', 'GONE', { here: true }, '>1: BTC', null],
 ])('%s, opening %s %j: %s', (before, request, how, after, changed) => {
   const tabs = row(before);
-  expect([openIn(tabs, cell(request), how, instKey), shown(tabs)]).toEqual([changed, after]);
+  expect([openInTabs(tabs, cell(request), how, instKey), shown(tabs)]).toEqual([changed, after]);
 });
 
 test('the seventeenth instrument takes the place of the oldest tab', () => {
   const tabs: TabRow = { tabs: [], cur: null };
-  for (let i = 1; i <= 17; i++) openIn(tabs, { a: `A${i}` }, {}, instKey);
+  for (let i = 1; i <= 17; i++) openInTabs(tabs, { a: `A${i}` }, {}, instKey);
   expect([tabs.tabs.length, shown(tabs)]).toEqual([16, expect.stringMatching(/^1: A2 .*>1: A17$/)]);
 });
 
@@ -81,23 +81,23 @@ test.each([
   ['>1: A', 'other', '>1: A'],
 ])('%s without tab %s is "%s"', (before, id, after) => {
   const tabs = row(before);
-  closeIn(tabs, id);
+  closeTab(tabs, id);
   expect(shown(tabs)).toBe(after);
 });
 
 test.each<[string, (tabs: TabRow) => unknown, string[]]>([
-  ['1: BTC | >2h: SOL *ETH', (tabs) => openIn(tabs, cell('BTC'), { here: true }, instKey), ['ETH']],
-  ['1: btc | >1: ETH', (tabs) => openIn(tabs, cell('BTC'), {}, instKey), []],
-  ['1: BTC | >2h: SOL *ETH', (tabs) => closeIn(tabs, '1'), ['SOL', 'ETH']],
+  ['1: BTC | >2h: SOL *ETH', (tabs) => openInTabs(tabs, cell('BTC'), { here: true }, instKey), ['ETH']],
+  ['1: btc | >1: ETH', (tabs) => openInTabs(tabs, cell('BTC'), {}, instKey), []],
+  ['1: BTC | >2h: SOL *ETH', (tabs) => closeTab(tabs, '1'), ['SOL', 'ETH']],
 ])('of %s a change lets some charts go, and asking which changes nothing', (before, change, gone) => {
   const tabs = row(before);
-  expect(goneAfter(tabs, change).map(({ a }) => a)).toEqual(gone);
+  expect(findRemovedCells(tabs, change).map(({ a }) => a)).toEqual(gone);
   expect(shown(tabs)).toBe(before);
 });
 
 test('the keys go round through the diary', () => {
   const { tabs } = row('1: A | 1: B');
-  const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => neighbourOf({ tabs, cur }, step));
+  const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => getNeighbourTab({ tabs, cur }, step));
   expect([from(1), from(-1)]).toEqual([
     ['0', '1', null],
     ['1', null, '0'],
@@ -114,7 +114,7 @@ test.each([
   ['3: A *B C D', '3: A *B C'],
 ])('fitted to its layout, %s is %s', (before, after) => {
   const one = tab(before);
-  fitCells(one);
+  fitCellsToLayout(one);
   expect(written(one)).toBe(after);
 });
 
@@ -122,12 +122,12 @@ test('what a smaller layout leaves out comes back in its place, but for what was
   const one = tab('4: A B *C GONE');
   const turn = (lay: LayoutId): string => {
     one.lay = lay;
-    fitCells(one);
+    fitCellsToLayout(one);
     return written(one);
   };
   expect([turn('1'), turn('2h'), turn('4')]).toEqual(['1: C', '2h: A *C', '4: A B *C GONE']);
   turn('2v');
-  openIn({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
+  openInTabs({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
   removeCell(one, 0);
   prune({ tabs: [one], cur: one.id }, instKey);
   expect([written(one), turn('4')]).toEqual(['1: D', '4: *D B D@1D D@1W']);
@@ -144,7 +144,7 @@ test.each([
   expect(written(one)).toBe(after);
 });
 
-const read = (fields: object, withFavourites = false) => readState({ tabs: [], ...fields }, withFavourites);
+const read = (fields: object, withFavourites = false) => parseWorkspaceState({ tabs: [], ...fields }, withFavourites);
 
 describe('the stored record', () => {
   test.each([
@@ -155,7 +155,13 @@ describe('the stored record', () => {
     { tabs: {}, side: 'off' },
     { tabs: [null, 1, [], { cells: 1 }, { cells: [{ q: 1 }] }] },
   ])('%j is an empty workspace', (stored) =>
-    expect(readState(stored, false)).toEqual({ tabs: [], cur: null, side: 'asset', left: false, trade: false }),
+    expect(parseWorkspaceState(stored, false)).toEqual({
+      tabs: [],
+      cur: null,
+      side: 'asset',
+      left: false,
+      trade: false,
+    }),
   );
 
   test.each<[object, object]>([

@@ -21,29 +21,29 @@ export interface OpenOptions {
 }
 
 /** One chart of a tab. It has either `a` or `q`. */
-export interface Cell extends OpenRequest {
+export interface ChartCell extends OpenRequest {
   tf: string;
 }
 
 export type LayoutId = '1' | '2h' | '2v' | '3' | '4';
 
-export interface Tab {
+export interface WorkspaceTab {
   id: string;
   lay: LayoutId;
-  cells: Cell[];
+  cells: ChartCell[];
   /** The cell that the bar, the tools and the side panel work on. */
   act: number;
   /** What a smaller layout leaves out, each in its place among those that are shown: these are null. */
-  aside?: (Cell | null)[] | undefined;
+  aside?: (ChartCell | null)[] | undefined;
 }
 
 export interface TabRow {
-  tabs: Tab[];
+  tabs: WorkspaceTab[];
   /** Null: the diary shows. */
   cur: string | null;
 }
 
-export type Side = 'asset' | 'list' | 'port' | 'voice' | 'off';
+export type SidePanelMode = 'asset' | 'list' | 'port' | 'voice' | 'off';
 
 export const PORT_GROUPS = [
   ['none', 'Без группировки'],
@@ -64,7 +64,7 @@ export const PORT_SORTS = [
 ] as const;
 
 export interface WorkspaceState extends TabRow {
-  side: Side;
+  side: SidePanelMode;
   /** The side panel stands left of the charts. */
   left: boolean;
   /** In pixels; without it the usual width. */

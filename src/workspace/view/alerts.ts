@@ -1,32 +1,32 @@
 /** The one bell of a tab: every alert, and the way from each to its chart. */
 import { markRead } from '../../alerts/firing/history';
-import { Board, type BoardTab } from '../../alerts/sheets/board';
+import { AlertBoard, type BoardTab } from '../../alerts/sheets/board';
 import { chartAlert } from '../../charts/widgets/asset/asset-chart';
-import { type AlertChart, setAlertFocus } from '../../charts/widgets/notes/lines';
+import { type AlertTarget, setAlertFocus } from '../../charts/widgets/notes/lines';
 import { assetDetail } from '../../forms/asset-sheet/sheet';
 import { T } from '../../foundation/i18n';
-import { placeFor } from '../kit/events';
-import { ownedSheet } from '../kit/owned-sheet';
+import { getOpenOptions } from '../kit/events';
+import { openOwnedSheet } from '../kit/owned-sheet';
 import type { TabView } from './tab-view';
 
 let lastTab: BoardTab | undefined;
 let isOpen = false;
 
-function openAlert(view: TabView, chart: AlertChart, event: MouseEvent): void {
+function openAlert(view: TabView, chart: AlertTarget, event: MouseEvent): void {
   setAlertFocus(chart);
-  if (!view.open(chart, placeFor(event)) && chart.a) assetDetail(chart.a);
+  if (!view.open(chart, getOpenOptions(event)) && chart.a) assetDetail(chart.a);
   view.refreshLines();
 }
 
 export function alertsSheet(view: TabView): void {
   if (isOpen) return;
   isOpen = true;
-  const { sheet, life } = ownedSheet(view.life, { title: T('Оповещения'), cls: 'alerts-sheet' });
+  const { sheet, life } = openOwnedSheet(view.life, { title: T('Оповещения'), cls: 'alerts-sheet' });
   life.add(() => {
     isOpen = false;
     markRead();
   });
-  const board = new Board(sheet.body, {
+  const board = new AlertBoard(sheet.body, {
     tab: lastTab,
     onTab: (tab) => (lastTab = tab),
     changed: () => view.refreshLines(),

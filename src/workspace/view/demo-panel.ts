@@ -1,10 +1,10 @@
 /** The paper account under the charts: the demo account, or that of the active chart's replay. */
-import { toolOk, toolTry } from '../../app/pages/gates';
+import { toolOk, toolTry } from '../../app/pages/feature-access';
 import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
-import { onRunningPrice } from '../../market/ticks/running-price';
+import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Panel } from '../../trading/panel/panel';
 import { paper } from '../../trading/paper';
-import { paced } from '../kit/events';
+import { throttleTicks } from '../kit/events';
 import { saveWorkspace, workspace } from '../tabs/state';
 import type { TabView } from './tab-view';
 
@@ -33,10 +33,10 @@ export class DemoPanel {
     private readonly host: HTMLElement,
     private readonly view: TabView,
   ) {
-    this.live = paced(view.life, () => this.panel?.refresh());
+    this.live = throttleTicks(view.life, () => this.panel?.refresh());
     view.life.add(() => this.panel?.destroy());
     // The position's tag on the chart follows every price, and its row must not say something else.
-    view.life.add(onRunningPrice(this.live));
+    view.life.add(onRealTimePrice(this.live));
   }
 
   flip(): void {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { type KeyScene, meaningOf } from './keys';
+import { type KeyContext, getKeyAction } from './keys';
 
 const PLAIN = { code: '', ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, defaultPrevented: false };
 
-test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyScene>, string | null]>([
+test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyContext>, string | null]>([
   [{ key: 'Tab', ctrlKey: true }, { overChart: false }, 'next'],
   [{ key: 'Tab', metaKey: true, shiftKey: true }, {}, 'previous'],
   [{ key: 'Tab', ctrlKey: true }, { hasTabs: false }, null],
@@ -18,5 +18,5 @@ test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyScene>, string |
   [{ key: 'h', altKey: true }, {}, null],
   [{ key: 'F5' }, {}, null],
 ])('%j %j means %s', (key, scene, meaning) => {
-  expect(meaningOf({ ...PLAIN, ...key }, { hasTabs: true, overChart: true, ...scene })).toBe(meaning);
+  expect(getKeyAction({ ...PLAIN, ...key }, { hasTabs: true, overChart: true, ...scene })).toBe(meaning);
 });

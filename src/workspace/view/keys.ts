@@ -2,15 +2,15 @@
 
 type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'defaultPrevented'>;
 
-export interface KeyScene {
+export interface KeyContext {
   hasTabs: boolean;
   /** A tab is on screen, and the focus in no field. */
   overChart: boolean;
 }
 
-export type KeyMeaning = 'next' | 'previous' | 'close' | 'search';
+export type KeyAction = 'next' | 'previous' | 'close' | 'search';
 
-export function meaningOf(event: Key, { hasTabs, overChart }: KeyScene): KeyMeaning | null {
+export function getKeyAction(event: Key, { hasTabs, overChart }: KeyContext): KeyAction | null {
   const { key, code, shiftKey, altKey } = event;
   const ctrl = event.ctrlKey || event.metaKey;
   if (ctrl && key === 'Tab') return hasTabs ? (shiftKey ? 'previous' : 'next') : null;

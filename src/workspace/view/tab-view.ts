@@ -1,42 +1,42 @@
 /** A tab on screen: its bar, its tools, its charts, its side panel and the demo account under them. */
-import { inOrder } from '../../app/attempt';
+import { attemptAll } from '../../app/attempt';
 import { tick } from '../../app/live/tick';
-import { followStudies } from '../../charts/indicators/refresh';
-import { setActive } from '../../charts/kit/active';
-import { partOf } from '../../charts/widgets/bar';
+import { onStudiesRefresh } from '../../charts/indicators/refresh';
+import { setActive } from '../../charts/kit/active-kit';
+import { requireElement } from '../../charts/widgets/chart-controls';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { closePopOf } from '../../foundation/ui/menus/floating';
+import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { instruments, onChange } from '../favourites/record';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 import type { DisposableStore } from '../kit/disposable-store';
 import { SidePanel } from '../side/panel';
-import type { Charts, PostPicture } from '../side/types';
-import { fitCells } from '../tabs/layouts';
-import { meta } from '../tabs/meta';
+import type { SidePanelHost, PostPicture } from '../side/types';
+import { fitCellsToLayout } from '../tabs/layouts';
+import { meta } from '../tabs/instrument-info';
 import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
-import type { Cell, OpenOptions, OpenRequest, Tab } from '../tabs/types';
+import type { ChartCell, OpenOptions, OpenRequest, WorkspaceTab } from '../tabs/types';
 import { PolledMarkets } from '../tabs/polled-markets';
-import { drawBar } from './bar';
-import { ShownCell } from './cell';
+import { drawToolbar } from './toolbar';
+import { ChartCellView } from './chart-cell-view';
 import { DemoPanel } from './demo-panel';
-import type { KeptCharts } from './kept-charts';
-import { shotJpeg } from './picture';
-import { answerPress } from './presses';
+import type { BackgroundCharts } from './background-charts';
+import { shotJpeg } from './screenshot';
+import { handleButtonPress } from './button-actions';
 import './tab.css';
 import { el } from '../../foundation/ui/elements';
 
 /** The workspace, as a tab sees it. */
-export interface Desk {
-  readonly kept: KeptCharts;
+export interface TabHost {
+  readonly kept: BackgroundCharts;
   open(request: OpenRequest, how: OpenOptions): boolean;
   /** Gives the tab other cells; the charts that stay are the same ones. */
-  changeTab(tab: Tab, change: (tab: Tab) => void): void;
+  changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;
   drawStrip(): void;
 }
 
-export class TabView implements Charts {
-  readonly cells: ShownCell[] = [];
+export class TabView implements SidePanelHost {
+  readonly cells: ChartCellView[] = [];
   readonly side: SidePanel;
   readonly demo: DemoPanel;
   private readonly element: HTMLElement;
@@ -46,11 +46,11 @@ export class TabView implements Charts {
 
   constructor(
     host: HTMLElement,
-    readonly tab: Tab,
-    readonly desk: Desk,
+    readonly tab: WorkspaceTab,
+    readonly desk: TabHost,
     readonly life: DisposableStore,
   ) {
-    fitCells(tab);
+    fitCellsToLayout(tab);
     this.activeAt = tab.act;
     this.element =
       el(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
@@ -58,7 +58,7 @@ export class TabView implements Charts {
     host.append(this.element);
     life.add(() => setActive(null));
     life.add(() => this.element.remove());
-    life.add(() => closePopOf(this.element));
+    life.add(() => closePopoverAnchoredIn(this.element));
     life.add(() => this.watch.set([]));
     life.add(() => {
       for (const shown of this.cells) desk.kept.put(shown);
@@ -74,32 +74,32 @@ export class TabView implements Charts {
 
   private listen(): void {
     const { element, life } = this;
-    element.addEventListener('click', (event) => answerPress(this, event));
+    element.addEventListener('click', (event) => handleButtonPress(this, event));
     element.addEventListener('pointerdown', (event) => this.pressed(event), true);
     life.add(QZ.on('alerts:changed', () => this.syncBar()));
-    life.add(followStudies(() => this.syncBar()));
+    life.add(onStudiesRefresh(() => this.syncBar()));
     life.add(onChange(() => this.favouritesChanged()));
   }
 
   private part(selector: string): HTMLElement {
-    return partOf(this.element, selector);
+    return requireElement(this.element, selector);
   }
 
-  private showCell(cell: Cell, put: (element: HTMLElement) => void): ShownCell {
+  private showCell(cell: ChartCell, put: (element: HTMLElement) => void): ChartCellView {
     const described = meta(cell);
     if (!described) throw new Error('a cell without a chart');
     const hooks = { ...this.demo.hooks, trade: () => workspace().trade && this.active().cell === cell };
     const place = { removable: this.tab.cells.length > 1, hooks };
     const kept = this.desk.kept.take(cell);
     if (kept?.meta.inst.key === described.inst.key) {
-      kept.comeBack(described, place, put);
+      kept.reattach(described, place, put);
       return kept;
     }
     kept?.destroy();
-    return new ShownCell(cell, described, place, put);
+    return new ChartCellView(cell, described, place, put);
   }
 
-  active(): ShownCell {
+  active(): ChartCellView {
     const shown = this.cells[this.activeAt];
     if (!shown) throw new Error('a tab without a chart');
     return shown;
@@ -127,7 +127,7 @@ export class TabView implements Charts {
     const { kit } = active.widget;
     const tools = this.part('.term-tools');
     for (const shown of this.cells) shown.element.classList.toggle('active', shown === active && this.cells.length > 1);
-    closePopOf(tools);
+    closePopoverAnchoredIn(tools);
     tools.replaceChildren(kit?.drawings.toolbar({ vertical: true, studies: false }) ?? '');
     setActive(kit);
     this.demo.apply();
@@ -140,7 +140,7 @@ export class TabView implements Charts {
   }
 
   /** The active cell shows another instrument; the other charts and the side panel's lists stay as they are. */
-  swapActive(): void {
+  replaceActiveChart(): void {
     const old = this.active();
     const cell = this.tab.cells[this.activeAt];
     if (!cell) return;
@@ -152,7 +152,7 @@ export class TabView implements Charts {
   }
 
   /** After a change of the diary. False when the tab no longer has the instruments that are shown. */
-  takeFreshMetas(): boolean {
+  refreshInstruments(): boolean {
     const { cells } = this.tab;
     const fresh = this.cells.flatMap((shown, i) => {
       const described = shown.cell === cells[i] ? meta(shown.cell) : null;
@@ -177,14 +177,14 @@ export class TabView implements Charts {
     for (const shown of this.cells) shown.drawHead();
   }
 
-  logoFound(): void {
+  onLogoFound(): void {
     for (const shown of this.cells) shown.drawHead();
     this.syncBar();
     if (hasWatchlist()) this.side.refresh();
   }
 
   syncBar(): void {
-    if (!this.life.ended) drawBar(this.part('.term-bar'), this.tab, this.active());
+    if (!this.life.ended) drawToolbar(this.part('.term-bar'), this.tab, this.active());
   }
 
   refreshLines(): void {
@@ -192,6 +192,6 @@ export class TabView implements Charts {
   }
 
   live(): void {
-    inOrder('workspace', [...this.cells.map((shown) => () => shown.live()), this.demo.live, () => this.side.live()]);
+    attemptAll('workspace', [...this.cells.map((shown) => () => shown.live()), this.demo.live, () => this.side.live()]);
   }
 }

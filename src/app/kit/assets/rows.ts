@@ -1,32 +1,41 @@
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { caveat, gainText, isSoldOut, knownValue, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
-import { currentSort } from './sort';
-import { atOnce } from './table';
-import { money, price } from '../money-shown';
+import {
+  getPriceWarning,
+  formatGain,
+  isSoldOut,
+  getValueIfPriced,
+  formatShareBarWidth,
+  shareText,
+  stakedBadge,
+  tickerOf,
+} from './format-asset';
+import { getAssetSort } from './sort';
+import { renderRowImmediately } from './table';
+import { money, price } from '../format-money';
 import { moneyPill, pctPill } from '../pills';
 import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 
 /** What the list is sorted by stands in the pill, its counterpart beside it. */
 function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
-  switch (currentSort().key) {
+  switch (getAssetSort().key) {
     case 'dayAbs':
       return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
     case 'gain':
       return [pct(row.gainPct), moneyPill(row.gain, live)];
     case 'gainPct':
-      return [gainText(row.gain, live), pctPill(row.gainPct)];
+      return [formatGain(row.gain, live), pctPill(row.gainPct)];
     default:
       return [shareText(row.share), pctPill(row.dayPct)];
   }
 }
 
 function badges(row: AssetRow): Markup {
-  const told = caveat(row);
+  const told = getPriceWarning(row);
   return html`${told && html`<span class="badge">${told}</span>`}${stakedBadge(row.id)}`;
 }
 
@@ -36,9 +45,9 @@ function item(row: AssetRow, live: LiveView): Markup {
   return html`${coin(row.asset)}
     <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${held && badges(row)}</span>
       <span class="row-s ell" data-fit="10">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
-    <span class="row-r">${held && html`<b class="num" data-fit="11">${money(knownValue(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
+    <span class="row-r">${held && html`<b class="num" data-fit="11">${money(getValueIfPriced(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }
 
-export function assetListItem(row: AssetRow, live: LiveView, inside = atOnce): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${ruleLength(row.share)}">${inside(row.id, () => item(row, live))}</button>`;
+export function assetListItem(row: AssetRow, live: LiveView, inside = renderRowImmediately): Markup {
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatShareBarWidth(row.share)}">${inside(row.id, () => item(row, live))}</button>`;
 }

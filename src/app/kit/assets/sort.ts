@@ -1,9 +1,9 @@
 /** In which order the assets stand: chosen by chips on a phone, by the heads of the table on a computer. */
 import { engine } from '../../../diary/engine';
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { Settings } from '../../../diary/settings';
 import type { LiveView } from '../../../diary/types';
-import type { Choice } from '../../../foundation/ui/choices';
+import type { ChoiceOption } from '../../../foundation/ui/choices';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -11,21 +11,21 @@ import { displayCur } from '../../rates/display-currency';
 import { save } from '../../save';
 import { state } from '../../state';
 import { wide } from '../../wide';
-import { cents, sym } from '../money-shown';
-import { rowsShown } from '../today';
+import { toWholeCents, sym } from '../format-money';
+import { getDisplayedAssetRows } from '../today-change';
 import { chips } from '../../../foundation/ui/choices';
 import { closestTarget } from '../../../foundation/ui/click-delegation';
-import { intoMiddle } from '../../../foundation/ui/into-middle';
+import { scrollToCenter } from '../../../foundation/ui/scroll-to-center';
 
-export type Sort = Settings['sort'];
+export type AssetSort = Settings['sort'];
 
-const FIRST: Sort = { key: 'value', dir: 'desc', group: false };
+const FIRST: AssetSort = { key: 'value', dir: 'desc', group: false };
 
-export function currentSort(): Sort {
+export function getAssetSort(): AssetSort {
   return { ...FIRST, ...engine.get()?.settings.sort };
 }
 
-export function sorts(): Choice[] {
+export function sorts(): ChoiceOption[] {
   const c = sym();
   return [
     ['value', T('Стоимость')],
@@ -42,7 +42,7 @@ function groupButton(on: boolean): Markup {
 }
 
 /** Empty where nothing is left to choose: a computer's table sorts by its heads. */
-export function sortBar(sort: Sort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
+export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
   const choices = !wide() && chips(sorts(), sort.key, 'sort');
   const group = !noGroup && groupButton(sort.group);
   return choices || group ? html`<div class="sort-bar">${choices}${group}</div>` : html``;
@@ -50,11 +50,11 @@ export function sortBar(sort: Sort, { noGroup = false }: { noGroup?: boolean } =
 
 /** Brings the chosen chip into the middle of its row. */
 export function centerSort(bar: Element | null | undefined): void {
-  intoMiddle(bar?.querySelector('[data-sort].active'));
+  scrollToCenter(bar?.querySelector('[data-sort].active'));
 }
 
 /** The same key again turns the order round; names begin with A, figures with the largest. */
-function sortedBy(sort: Sort, key: string): Sort {
+function sortedBy(sort: AssetSort, key: string): AssetSort {
   if (key === sort.key) return { ...sort, dir: sort.dir === 'asc' ? 'desc' : 'asc' };
   return { ...sort, key, dir: key === 'name' ? 'asc' : 'desc' };
 }
@@ -65,7 +65,7 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
     const button = closestTarget(event, '[data-sort],[data-group]');
     const settings = engine.get()?.settings;
     if (!button || !settings) return;
-    const sort = currentSort();
+    const sort = getAssetSort();
     const key = button.dataset['sort'];
     settings.sort = key === undefined ? { ...sort, group: !sort.group } : sortedBy(sort, key);
     save();
@@ -74,12 +74,12 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
 }
 
 /** With what was sold out since the last close, so that the rows add up to the day. */
-export function rowsOfDay(live: LiveView): AssetRow[] {
-  const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => cents(dayAbs));
-  return [...rowsShown(live), ...sold];
+export function getAssetRowsWithSold(live: LiveView): AssetRow[] {
+  const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
+  return [...getDisplayedAssetRows(live), ...sold];
 }
 
-export function assetRowsSorted(live: LiveView, rows = rowsShown(live)): AssetRow[] {
-  const { key, dir } = currentSort();
+export function assetRowsSorted(live: LiveView, rows = getDisplayedAssetRows(live)): AssetRow[] {
+  const { key, dir } = getAssetSort();
   return engine.sortRows(rows, key, dir);
 }

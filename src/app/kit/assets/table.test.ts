@@ -2,16 +2,16 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { coin, diary, op, USDT } from '../../../diary/fixture';
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView, PriceTable } from '../../../diary/types';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { state } from '../../state';
 import { assetListItem } from './rows';
-import { assetRowsSorted, bindSort, centerSort, currentSort, rowsOfDay, sortBar } from './sort';
+import { assetRowsSorted, bindSort, centerSort, getAssetSort, getAssetRowsWithSold, sortBar } from './sort';
 import { assetTotals } from './table';
-import { assetsBlock, groupedBlock } from './block';
+import { assetsBlock, groupedAssetsBlock } from './block';
 
 const PRICES: PriceTable = { BTC: { p: 110, ch24: 0.1 }, ETH: { p: 45, ch24: -0.1 } };
 
@@ -123,7 +123,7 @@ it('until the days before are closed no asset tells a change of the day, and the
   Object.assign(engine.get()?.settings ?? {}, { sort: { key: 'dayPct', dir: 'desc', group: false } });
   state.catchingUp = true;
   onTestFinished(() => void (state.catchingUp = false));
-  const rows = assetRowsSorted(live, rowsOfDay(live));
+  const rows = assetRowsSorted(live, getAssetRowsWithSold(live));
   expect(rows.map(({ id, dayAbs, dayPct }) => [id, dayAbs, dayPct])).toEqual(
     ['ETH', 'BTC', 'USDT', 'SBER'].map((id) => [id, null, null]),
   );
@@ -183,7 +183,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   engine.closeDay('2024-03-05', { BTC: 100, ETH: 50, SBER: 3 });
   engine.addOp({ d: '2024-03-06', type: 'sell', asset: 'BTC', qty: 1, price: 130, fund: 'USDT' });
   const after = engine.liveView({ ETH: { p: 51 } });
-  const rows = assetRowsSorted(after, rowsOfDay(after));
+  const rows = assetRowsSorted(after, getAssetRowsWithSold(after));
   expect(rows.map(({ id, dayAbs }) => [id, dayAbs])).toEqual([
     ['ETH', 10],
     ['USDT', 0],
@@ -193,7 +193,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   expect(assetTotals(rows, after)).toMatchObject({ v: 746, dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
   // Its own line makes the day add up.
   const lists = () =>
-    [assetsBlock(rows, after), groupedBlock([{ head: html``, rows }], after)].map((list) =>
+    [assetsBlock(rows, after), groupedAssetsBlock([{ head: html``, rows }], after)].map((list) =>
       textOf(list, '[data-asset=BTC]').join(''),
     );
   for (const sold of lists()) expect(sold).toMatch(/BTCПозиция закрыта \+30,00 \$\+30,00%——$/);
@@ -204,13 +204,13 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
 it('a press sorts, the same again turns the order round, and the diary is saved', () => {
   open();
   const root = document.createElement('div');
-  setInnerHtml(root, sortBar(currentSort()));
+  setInnerHtml(root, sortBar(getAssetSort()));
   expect(root.querySelectorAll('[data-sort]')).toHaveLength(0);
   media(false);
-  setInnerHtml(root, sortBar(currentSort()));
+  setInnerHtml(root, sortBar(getAssetSort()));
   root.insertAdjacentHTML('beforeend', '<button data-sort="name">');
   const seen: unknown[] = [];
-  bindSort(root, () => seen.push(Object.values(currentSort())));
+  bindSort(root, () => seen.push(Object.values(getAssetSort())));
   for (const press of ['[data-sort=gain]', '[data-sort=gain]', '[data-sort=name]', '[data-group]'])
     root.querySelector<HTMLElement>(press)?.click();
   expect(seen).toEqual([

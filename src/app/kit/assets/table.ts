@@ -1,16 +1,24 @@
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { compact } from '../../../foundation/text/money';
-import { shownSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
-import { caveat, gainText, isSoldOut, knownValue, ruleLength, shareText, tickerOf } from './figures';
-import { currentSort } from './sort';
-import { type Amount, conv, money, price, sym } from '../money-shown';
+import { getFormattedNumberSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
+import {
+  getPriceWarning,
+  formatGain,
+  isSoldOut,
+  getValueIfPriced,
+  formatShareBarWidth,
+  shareText,
+  tickerOf,
+} from './format-asset';
+import { getAssetSort } from './sort';
+import { type Amount, conv, money, price, sym } from '../format-money';
 import { displayCur } from '../../rates/display-currency';
-import { todayIn } from '../today';
+import { calculateTodayChange } from '../today-change';
 import './tables.css';
 import { signClass } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
@@ -27,9 +35,9 @@ export interface AssetTotals {
 }
 
 /** The day of all assets, with those that were sold out since the last close. */
-export function dayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
+export function sumDayChange(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
   const cur = displayCur();
-  const { income, ret } = todayIn(live, cur);
+  const { income, ret } = calculateTodayChange(live, cur);
   return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
 }
 
@@ -39,12 +47,12 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  return { v, ...dayTotals(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
+  return { v, ...sumDayChange(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
 }
 
 /** `of`: what a mere "%" is a part of, for whoever hears the table. */
 function head(key: string, label: string, attributes?: Markup, of?: string): Markup {
-  const sort = currentSort();
+  const sort = getAssetSort();
   const sorted = sort.key === key;
   const up = sort.dir === 'asc';
   return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}" ${of && html`aria-label="${of}, ${label}"`}>${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
@@ -57,7 +65,7 @@ function group(label: string): Markup {
 function heads(): Markup {
   const both = html`rowspan="2"`;
   const [day, gain] = [T('Изм. за день'), T('С покупки')];
-  const under = (sum: string, share: string, of: string): Part => [
+  const under = (sum: string, share: string, of: string): MarkupPart => [
     head(sum, sym(), undefined, of),
     head(share, '%', undefined, of),
   ];
@@ -78,7 +86,7 @@ function inFull(live: LiveView): Sums {
   return {
     worth: (usd) => money(usd, live),
     change: (usd) => money(usd, live, undefined, { sign: true }),
-    gain: (usd) => gainText(usd, live),
+    gain: (usd) => formatGain(usd, live),
   };
 }
 
@@ -94,14 +102,14 @@ function inBillions(live: LiveView): Sums {
 /** The four cells of what changed: today and since the purchase, in money and in per cent. */
 function changes({ dayAbs, dayPct, gain, gainPct }: Changes, sums: Sums): Markup {
   const texts = [sums.change(dayAbs), pct(dayPct), sums.gain(gain), pct(gainPct)];
-  return html`${texts.map((text) => html`<td class="${signClass(shownSign(text))}">${text}</td>`)}`;
+  return html`${texts.map((text) => html`<td class="${signClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
 }
 
 function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
   if (isSoldOut(row)) return html`<small>${T('Позиция закрыта')}</small>`;
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
-  const told = caveat(row);
+  const told = getPriceWarning(row);
   return (
     (named || told !== null) &&
     html`<small>${told}<span class="ell">${told && named && '\u00a0· '}${named && name}</span></small>`
@@ -112,12 +120,12 @@ function cells(row: AssetRow, live: LiveView, sums: Sums): Markup {
   const ticker = tickerOf(row);
   const held = !isSoldOut(row);
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(knownValue(row))}</td><td>${held && price(row.p, live)}</td>
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
     ${changes(row, sums)}<td class="s">${held && shareText(row.share)}</td>`;
 }
 
-function line(row: AssetRow, live: LiveView, sums: Sums, inside: RowWriter): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">${inside(row.id, () => cells(row, live, sums))}</tr>`;
+function line(row: AssetRow, live: LiveView, sums: Sums, inside: AssetRowRenderer): Markup {
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatShareBarWidth(row.share)}">${inside(row.id, () => cells(row, live, sums))}</tr>`;
 }
 
 /** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
@@ -128,8 +136,8 @@ function written(worths: readonly number[], live: LiveView): { length: string; s
 }
 
 /** Writes what stands in an asset's row, or puts it off. */
-export type RowWriter = (id: string, write: () => Markup) => Markup | null;
-export const atOnce: RowWriter = (_, write) => write();
+export type AssetRowRenderer = (id: string, write: () => Markup) => Markup | null;
+export const renderRowImmediately: AssetRowRenderer = (_, write) => write();
 
 /** Assets that belong together, under a head of their own. */
 export interface AssetGroup {
@@ -142,7 +150,7 @@ export function assetTable(
   live: LiveView,
   limit?: number | null,
   totals?: AssetTotals | null,
-  inside = atOnce,
+  inside = renderRowImmediately,
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
   const { length, sums } = written([...shown.map(({ v }) => v), totals?.v ?? 0], live);
@@ -154,7 +162,11 @@ export function assetTable(
 }
 
 /** One table for all groups keeps their columns in line. */
-export function groupedTable(groups: readonly AssetGroup[], live: LiveView, inside = atOnce): Markup {
+export function groupedAssetTable(
+  groups: readonly AssetGroup[],
+  live: LiveView,
+  inside = renderRowImmediately,
+): Markup {
   const { length, sums } = written(
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
@@ -167,7 +179,7 @@ export function groupedTable(groups: readonly AssetGroup[], live: LiveView, insi
 }
 
 /** A row of a table isn't a button, yet the keyboard opens it like one. */
-export function watchTableKeys(): void {
+export function handleTableRowKeys(): void {
   document.addEventListener('keydown', (event) => {
     const { target, key } = event;
     if (key !== 'Enter' || !(target instanceof HTMLElement) || !target.matches('tr[tabindex]')) return;

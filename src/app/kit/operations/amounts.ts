@@ -1,12 +1,12 @@
 import { isBitcoin } from '../../../diary/document/assets';
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord } from '../../../diary/staking/journal';
-import type { Op, OpType } from '../../../diary/types';
+import type { Operation, OperationType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
-import { heldFiatCode } from '../../../diary/document/quote-money';
+import { getHeldFiatCode } from '../../../diary/document/asset-currency';
 import { depCurOf } from '../fiat-deposits';
-import { conv, dayView } from '../money-shown';
+import { conv, dayView } from '../format-money';
 import type { JournalRecord } from './journal';
 
 export interface OpAmount {
@@ -25,23 +25,23 @@ function isCash(id: string | undefined): boolean {
 }
 
 /** An operation's asset as it is worth now. Money has no price of its own, nor has bitcoin for who counts in it: the operation has a rate. */
-function priceNow(op: Op): number | undefined {
+function priceNow(op: Operation): number | undefined {
   const { asset = '' } = op;
   const what = engine.asset(asset);
   // A share may have the ticker of a currency.
   const isShare = what !== null && engine.isTv(what) && !isBitcoin(what);
-  const isMoney = heldFiatCode(what) || (asset === displayCur() && !isShare);
+  const isMoney = getHeldFiatCode(what) || (asset === displayCur() && !isShare);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
 /** Money that came or went, as the ledger counts it. */
-function flowPrice(op: Op): number {
+function flowPrice(op: Operation): number {
   const { asset = '', price } = op;
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
 /** What a gain or a loss of units is worth. */
-function worthNow(op: Op): number {
+function worthNow(op: Operation): number {
   const { asset = '', price, qty = 0 } = op;
   return qty * (price || priceNow(op) || engine.opPrice(op, asset));
 }
@@ -49,7 +49,7 @@ function worthNow(op: Op): number {
 const came = (v: number): OpAmount => ({ v, cls: 'pos' });
 const went = (v: number): OpAmount => ({ v: -v, cls: 'neg' });
 
-const DOLLARS: Record<OpType, ((op: Op) => OpAmount) | null> = {
+const DOLLARS: Record<OperationType, ((op: Operation) => OpAmount) | null> = {
   buy: (op) => went(engine.tradeMoney(op)),
   sell: (op) => came(engine.tradeMoney(op)),
   deposit: (op) => came((op.qty ?? 0) * flowPrice(op)),
@@ -65,7 +65,7 @@ const DOLLARS: Record<OpType, ((op: Op) => OpAmount) | null> = {
 };
 
 /** A stake that has ended brought what it earned. */
-const asOp = (record: Exclude<JournalRecord, StakeChangeRecord>): Op =>
+const asOp = (record: Exclude<JournalRecord, StakeChangeRecord>): Operation =>
   record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
 
 /** What an operation brought or took; null for those that only move things. */
@@ -80,13 +80,13 @@ export function opAmount(record: JournalRecord): OpAmount | null {
 }
 
 /** Dollars that an operation names, in the currency on display: at its own rate, else at that of its day. */
-export function opMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
+export function convertOperationMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
   const own = record.type === 'stake-change' ? null : engine.opRates(asOp(record))?.[displayCur()];
   return own && dollars != null ? dollars * own : conv(dollars, dayView(record.d));
 }
 
 /** In a journal a trade's sum is neutral, and a deposit shows what was really paid. */
-export function shownAmount(record: JournalRecord): OpAmount | null {
+export function getJournalAmount(record: JournalRecord): OpAmount | null {
   const cur = depCurOf(record);
   if (record.type === 'deposit' && cur !== null && cur === displayCur()) return { v: record.rub ?? 0, cls: 'pos', cur };
   const amount = opAmount(record);
@@ -95,7 +95,7 @@ export function shownAmount(record: JournalRecord): OpAmount | null {
 }
 
 /** What its row says, in the currency on display: so the rows add up to their head. */
-export function shownMoney(record: JournalRecord): number | null {
-  const amount = shownAmount(record);
-  return amount && (amount.cur ? amount.v : opMoney(record, amount.v));
+export function getJournalMoney(record: JournalRecord): number | null {
+  const amount = getJournalAmount(record);
+  return amount && (amount.cur ? amount.v : convertOperationMoney(record, amount.v));
 }

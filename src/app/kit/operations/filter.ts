@@ -1,6 +1,6 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { OpType } from '../../../diary/types';
+import type { OperationType } from '../../../diary/types';
 
 /** What a journal can be narrowed to, in the order of the list: a key and its phrase. */
 export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = Object.entries({
@@ -17,7 +17,7 @@ export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = 
   compose: 'Изменения состава',
   valuation: 'Оценки',
   note: 'Заметки',
-} satisfies Record<OpType | 'stake', string>);
+} satisfies Record<OperationType | 'stake', string>);
 
 type Typed = { readonly type: string };
 

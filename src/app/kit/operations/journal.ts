@@ -1,16 +1,16 @@
 /** The journal that people read: their operations and what staking wrote among them. */
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
-import type { Op } from '../../../diary/types';
+import type { Operation } from '../../../diary/types';
 
-export type JournalRecord = Op | StakeEndRecord | StakeChangeRecord;
-export type RecordType = JournalRecord['type'];
+export type JournalRecord = Operation | StakeEndRecord | StakeChangeRecord;
+export type JournalRecordType = JournalRecord['type'];
 
 export function isStakeRecord(record: JournalRecord): record is StakeEndRecord | StakeChangeRecord {
   return record.type === 'stake-end' || record.type === 'stake-change';
 }
 
-export function newestFirst(a: JournalRecord, b: JournalRecord): number {
+export function compareNewestFirst(a: JournalRecord, b: JournalRecord): number {
   return a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1;
 }
 
@@ -21,7 +21,7 @@ export function recentOps(count: number): JournalRecord[] {
   const rev = engine.rev();
   if (sorted?.rev !== rev) {
     const own = (engine.get()?.ops ?? []).filter((op) => !op.imported);
-    sorted = { rev, records: [...own, ...engine.stakeJournal()].toSorted(newestFirst) };
+    sorted = { rev, records: [...own, ...engine.stakeJournal()].toSorted(compareNewestFirst) };
   }
   return sorted.records.slice(0, count);
 }

@@ -3,8 +3,8 @@ import { closed, coin, diary, op } from '../../../diary/fixture';
 import { engine } from '../../../diary/engine';
 import type { DayRecord } from '../../../diary/types';
 import { state } from '../../state';
-import { conv } from '../money-shown';
-import { shownMoney } from './amounts';
+import { conv } from '../format-money';
+import { getJournalMoney } from './amounts';
 
 const BOUGHT = '2021-09-10';
 const FIRST = '2024-03-04';
@@ -29,7 +29,7 @@ function paid(cur: string, more: DayRecord[] = []): unknown[] {
   engine.set(doc);
   state.live = engine.liveView({ AAPL: { p: 180 }, BTC: { p: 70_000 } });
   const [row] = engine.assetRows(state.live, cur);
-  return [conv(row?.cost, state.live), shownMoney(apple)];
+  return [conv(row?.cost, state.live), getJournalMoney(apple)];
 }
 
 it.each([

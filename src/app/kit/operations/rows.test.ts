@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { closed, coin, diary, op, USDT } from '../../../diary/fixture';
-import type { NewOp, OpType, Stake } from '../../../diary/types';
+import type { NewOperation, OperationType, Stake } from '../../../diary/types';
 import { state } from '../../state';
 import { depCurs, rubDeposits } from '../fiat-deposits';
 import { type JournalRecord, recentOps } from './journal';
@@ -39,7 +39,7 @@ function read(record: JournalRecord, withDate = false): string[] {
     .filter(Boolean);
 }
 
-function typed(type: OpType, fields: Partial<NewOp>): JournalRecord {
+function typed(type: OperationType, fields: Partial<NewOperation>): JournalRecord {
   return op(DAY, type, { time: '09:05', ...fields });
 }
 
@@ -49,7 +49,7 @@ it('money on display is moved as so many units of itself, wherever its rate ende
   Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
   engine.rebuild();
   const moved = { asset: 'RUB', qty: 500_000, price: 1 / 79, cat: 'BTC' };
-  const row = (type: OpType, fields = {}) => read(typed(type, { ...moved, ...fields })).slice(1, 3);
+  const row = (type: OperationType, fields = {}) => read(typed(type, { ...moved, ...fields })).slice(1, 3);
   expect([row('deposit'), row('withdraw'), row('buy', { fee: 1 })]).toEqual([
     ['09:05 · 500 000 RUB × 1,00 ₽ · в «BTC»', '+500 000 ₽'],
     ['09:05 · 500 000 RUB × 1,00 ₽ · в «BTC»', '−500 000 ₽'],
@@ -81,7 +81,7 @@ it('interest is what was paid, whatever a dollar has cost since', () => {
 });
 
 describe('a row says of', () => {
-  it.each<[OpType, Partial<NewOp>, ...string[]]>([
+  it.each<[OperationType, Partial<NewOperation>, ...string[]]>([
     [
       'buy',
       { asset: 'BTC', qty: 2, price: 100, fee: 1, fund: 'USDT', ex: 'okx', cat: 'Альта' },

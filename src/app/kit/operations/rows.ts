@@ -1,23 +1,23 @@
 import { engine } from '../../../diary/engine';
 import { pf } from '../../pf';
 import { sumpf } from '../../sumpf';
-import type { Op } from '../../../diary/types';
+import type { Operation } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { displayCur } from '../../rates/display-currency';
-import { moneyIn } from '../money-shown';
-import { type OpAmount, opMoney, shownAmount } from './amounts';
+import { formatMoneyIn } from '../format-money';
+import { type OpAmount, convertOperationMoney, getJournalAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, fmtQty } from '../../../foundation/text/numbers';
-import { flowing } from '../../../foundation/ui/facts';
-import { moneyText } from '../../../foundation/text/money';
+import { renderDotSeparatedText } from '../../../foundation/ui/dot-separated';
+import { formatMoney } from '../../../foundation/text/money';
 
 function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string {
   const options = { sign: !plain };
-  return cur ? moneyText(v, cur, options) : moneyIn(displayCur(), opMoney(record, v), options);
+  return cur ? formatMoney(v, cur, options) : formatMoneyIn(displayCur(), convertOperationMoney(record, v), options);
 }
 
 /** What came in or went out, in units of the asset. */
@@ -43,19 +43,19 @@ function portfolioTag(record: JournalRecord): Markup | false {
   return entry ? html`<span class="pf-tag">${T(entry.name)}</span>` : false;
 }
 
-function beforeReport(record: JournalRecord): record is Op {
+function beforeReport(record: JournalRecord): record is Operation {
   return !isStakeRecord(record) && record.type !== 'note' && !engine.opAffectsHistory(record);
 }
 
 /** A line of any journal. It tells what to open: an operation, or the stake that wrote the record. */
 export function opRow(record: JournalRecord, withDate = false): Markup {
-  const amount = shownAmount(record);
+  const amount = getJournalAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;
   const details = record.type !== 'note' && opDetails(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
   const inReport = beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
   return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
     <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${inReport}</span>
-      <span class="row-s">${flowing([moment(record, withDate), details, note, portfolioTag(record)])}</span></span>
+      <span class="row-s">${renderDotSeparatedText([moment(record, withDate), details, note, portfolioTag(record)])}</span></span>
     <span class="row-r">${amount && html`<b class="num ${amount.cls}">${amountText(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
 }

@@ -3,11 +3,11 @@ import { icon } from '../../../foundation/icons';
 import { type Color, GREY } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { skin } from '../../look/skins';
-import type { RecordType } from './journal';
+import type { JournalRecordType } from './journal';
 
 /** It may be asked for a type that this version doesn't know. */
 function table<Value>(
-  entries: Readonly<Record<RecordType, Value> & { 'new-asset'?: Value }>,
+  entries: Readonly<Record<JournalRecordType, Value> & { 'new-asset'?: Value }>,
 ): Readonly<Record<string, Value | undefined>> {
   return Object.assign(Object.create(null) as Record<string, Value>, entries);
 }

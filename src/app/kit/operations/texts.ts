@@ -1,23 +1,23 @@
 /** Operations in words. */
 import { engine } from '../../../diary/engine';
-import { DUST } from '../../../diary/ledger/allocation';
+import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
-import type { DayRates } from '../../../diary/rates/rates';
-import type { Op, OpType } from '../../../diary/types';
+import type { DayRates } from '../../../diary/rates/day-in-currency';
+import type { Operation, OperationType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
 import { depCurOf } from '../fiat-deposits';
 import { displayCur } from '../../rates/display-currency';
-import { opMoney } from './amounts';
+import { convertOperationMoney } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money, moneyIn, price, priceIn } from '../money-shown';
+import { dayView, money, formatMoneyIn, price, formatPriceIn } from '../format-money';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
-import { moneyText, curSym } from '../../../foundation/text/money';
+import { formatMoney, curSym } from '../../../foundation/text/money';
 
 /** Whether the details end with the category. */
-const NAMES_CATEGORY: Record<OpType, boolean> = {
+const NAMES_CATEGORY: Record<OperationType, boolean> = {
   buy: true,
   sell: true,
   deposit: true,
@@ -49,7 +49,7 @@ function categoryName(name: string | undefined): string {
   return T(name ?? '');
 }
 
-const TITLES: Record<OpType, (op: Op, t: string) => string> = {
+const TITLES: Record<OperationType, (op: Operation, t: string) => string> = {
   buy: (_, t) => T('Покупка {t}', { t }),
   sell: (_, t) => T('Продажа {t}', { t }),
   deposit: (_, t) => T('Пополнение {t}', { t }),
@@ -72,14 +72,17 @@ export function opTitle(record: JournalRecord): string {
   return (TITLES[record.type] ?? TITLES.note)(record, t);
 }
 
-function unitPrice(op: Op, view: DayRates | null): string {
+function unitPrice(op: Operation, view: DayRates | null): string {
   const own = (engine.opRates(op)?.[displayCur()] ?? 0) * (op.price ?? 0);
-  return own ? priceIn(displayCur(), own) : price(op.price, view);
+  return own ? formatPriceIn(displayCur(), own) : price(op.price, view);
 }
 
-function tradeDetails(op: Op, view: DayRates | null): (string | false)[] {
+function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] {
   const buy = op.type === 'buy';
-  const fee = op.feeIn === 'asset' ? units(op.fee, ticker(op.asset)) : moneyIn(displayCur(), opMoney(op, op.fee));
+  const fee =
+    op.feeIn === 'asset'
+      ? units(op.fee, ticker(op.asset))
+      : formatMoneyIn(displayCur(), convertOperationMoney(op, op.fee));
   const outside = buy ? T('внешние средства') : T('вывод');
   return [
     `${units(op.qty, ticker(op.asset))} × ${unitPrice(op, view)}`,
@@ -88,17 +91,17 @@ function tradeDetails(op: Op, view: DayRates | null): (string | false)[] {
   ];
 }
 
-function countryDepositDetails(op: Op, cur: string): (string | false)[] {
-  const r = moneyText(op.rub, cur);
+function countryDepositDetails(op: Operation, cur: string): (string | false)[] {
+  const r = formatMoney(op.rub, cur);
   const k = `${num(op.rubRate)} ${curSym(cur)}`;
   return [
     units(op.qty, ticker(op.asset)),
     T('за {r} по {k}', { r, k }),
-    (op.rubFee ?? 0) > 0 && T('комиссия {v}', { v: moneyText(op.rubFee, cur) }),
+    (op.rubFee ?? 0) > 0 && T('комиссия {v}', { v: formatMoney(op.rubFee, cur) }),
   ];
 }
 
-function composition(parts: Op['parts']): string {
+function composition(parts: Operation['parts']): string {
   const held = Object.entries(parts ?? {}).map(([id, quantity]) => units(quantity, nameOf(id)));
   return held.join(', ') || T('Активов нет');
 }
@@ -120,23 +123,23 @@ function stakeChangeDetails({ asset, ch, auto, fix }: StakeChangeRecord): (strin
   return [changed, auto ? T('новая ставка биржи') : fix ? T('исправлено с начала') : T('с этого дня')];
 }
 
-function held(op: Op): string {
+function held(op: Operation): string {
   return units(op.qty, ticker(op.asset));
 }
 
-function movedDetails(op: Op, view: DayRates | null): (string | false)[] {
+function movedDetails(op: Operation, view: DayRates | null): (string | false)[] {
   const cur = depCurOf(op);
   if (cur) return countryDepositDetails(op, cur);
   return [op.price && op.price !== 1 ? `${held(op)} × ${unitPrice(op, view)}` : held(op)];
 }
 
 /** What a correction has found. */
-function difference(op: Op): string | false {
+function difference(op: Operation): string | false {
   const moved = engine.unitsMoved(op);
-  return Math.abs(moved) > DUST && `${moved > 0 ? '+' : MINUS}${units(Math.abs(moved), ticker(op.asset))}`;
+  return Math.abs(moved) > UNIT_EPSILON && `${moved > 0 ? '+' : MINUS}${units(Math.abs(moved), ticker(op.asset))}`;
 }
 
-const DETAILS: Record<OpType, (op: Op, view: DayRates | null) => (string | false)[]> = {
+const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (string | false)[]> = {
   buy: tradeDetails,
   sell: tradeDetails,
   deposit: movedDetails,

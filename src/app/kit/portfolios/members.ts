@@ -3,14 +3,14 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
-import { get } from '../../../diary/opening/open';
-import { readPortfolio } from '../../../diary/registry/files';
-import { current, list } from '../../../diary/registry/registry';
+import { get } from '../../../diary/opening/open-diary';
+import { readPortfolio } from '../../../diary/registry/portfolio-files';
+import { current, list } from '../../../diary/registry/portfolio-registry';
 import { sourceLabel } from './rows';
-import { runWhenLeader } from '../../../diary/portfolios/switch';
-import { redraw } from './sum-card';
-import { isCombinedPortfolio } from '../../../diary/registry/filed-sum';
-import { memberIds, setMembers } from '../../../diary/sum/open';
+import { runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { redraw } from './combined-card';
+import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
+import { memberIds, setMembers } from '../../../diary/combined/open-portfolio';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -29,7 +29,7 @@ export function pickHtml(selected: readonly string[], own?: string): Markup {
 }
 
 /** After a press on a row. One that is ticked again becomes the last. */
-export function ticked(row: HTMLElement, selected: readonly string[]): string[] {
+export function toggleSelectedPortfolio(row: HTMLElement, selected: readonly string[]): string[] {
   const id = row.dataset['sumpick'] ?? '';
   const off = selected.includes(id);
   row.setAttribute('aria-checked', String(!off));
@@ -72,7 +72,7 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
     const row = closestTarget(event, '[data-sumpick]');
     if (!row) return;
     haptic();
-    selected = ticked(row, selected);
+    selected = toggleSelectedPortfolio(row, selected);
   });
   return sheet;
 }

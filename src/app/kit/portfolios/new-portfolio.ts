@@ -4,11 +4,11 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
-import { create, type NewPortfolio } from '../../../diary/portfolios/changes';
-import { list } from '../../../diary/registry/registry';
+import { create, type NewPortfolioOptions } from '../../../diary/portfolios/edit-portfolios';
+import { list } from '../../../diary/registry/portfolio-registry';
 import { nameTaken } from './rows';
-import { runWhenLeader } from '../../../diary/portfolios/switch';
-import { pickHtml, ticked } from './members';
+import { runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { pickHtml, toggleSelectedPortfolio } from './members';
 import { haptic, $, $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
@@ -98,7 +98,7 @@ function fault(name: string, { kind, members }: Choice): string | null {
   return kind === 'sum' && members.length < 2 ? T('Выберите хотя бы два портфеля') : null;
 }
 
-function make(name: string, options: NewPortfolio, message: string, after?: After): void {
+function make(name: string, options: NewPortfolioOptions, message: string, after?: After): void {
   runWhenLeader(async () => {
     const id = create(name, options);
     if (id === null) return;
@@ -142,7 +142,7 @@ export function createDialog(after?: After): void {
     else if (pressed) {
       haptic();
       if (kind) showKind(sheet.body, (choice.kind = kind));
-      else choice.members = ticked(pressed, choice.members);
+      else choice.members = toggleSelectedPortfolio(pressed, choice.members);
     }
   });
 }

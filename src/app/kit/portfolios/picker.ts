@@ -3,7 +3,7 @@ import { icon } from '../../../foundation/icons';
 import { html } from '../../../foundation/text/markup';
 import { createDialog } from './new-portfolio';
 import { rowsHtml } from './rows';
-import { open } from '../../../diary/portfolios/switch';
+import { open } from '../../../diary/portfolios/switch-portfolio';
 import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../../foundation/ui/click-delegation';

@@ -2,9 +2,9 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { facts } from '../../../foundation/ui/facts';
+import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
 import { QZ } from '../../../foundation/qz';
-import { count, current, list, type PortfolioEntry } from '../../../diary/registry/registry';
+import { count, current, list, type PortfolioEntry } from '../../../diary/registry/portfolio-registry';
 import './rows.css';
 import { relTime } from '../../../foundation/time/date-text';
 
@@ -21,7 +21,7 @@ function valueOf({ id, usd }: PortfolioEntry): string | null {
 /** The second line of a row. */
 function aboutEntry(one: PortfolioEntry): Markup {
   const open = one.id === current();
-  return facts([
+  return renderDotSeparatedList([
     open && T('открыт'),
     one.kind === 'api' && sourceLabel(one),
     one.kind === 'sum' && T('общий'),

@@ -1,50 +1,50 @@
 /** The alert that a drawing carries: a word when the price crosses it. The rules themselves are the alerts module's. */
-import { saveChange } from '../../../app/save';
+import { saveImmediately } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { toast } from '../../../foundation/ui/toasts';
 import { type Drawing, ends, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/tools';
-import type { Board } from './board';
+import type { DrawingBoard } from './drawing-board';
 import { addLine } from './edits';
 
-export function offersAlert(type: ToolId): boolean {
+export function supportsAlert(type: ToolId): boolean {
   return DEF[type].lasts !== undefined;
 }
 
 /** Its rule, while that is switched on. */
-export function alertOf(board: Board, id: string): object | null {
+export function alertOf(board: DrawingBoard, id: string): object | null {
   const rule = QZ.alerts?.drawAlertOf(board.key, id);
   return rule?.enabled ? rule : null;
 }
 
-function switchOn(board: Board, { id, type }: Drawing): void {
+function switchOn(board: DrawingBoard, { id, type }: Drawing): void {
   QZ.alerts?.addDrawAlert(board.key, id, { title: board.host.title, name: DEF[type].name });
   board.show();
 }
 
 /** An alert on what has ended is kept all the same: the drawing may be drawn out. */
-export function tellAlert(drawing: Drawing): void {
+export function toastAlertAdded(drawing: Drawing): void {
   const [, until = Infinity] = DEF[drawing.type].lasts?.(...ends(drawing)) ?? [];
-  if (until >= Date.now()) return void saveChange(T('Оповещение: когда цена пересечёт рисунок'));
+  if (until >= Date.now()) return void saveImmediately(T('Оповещение: когда цена пересечёт рисунок'));
   toast(T('Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите'), 'alert', 5000);
 }
 
-export function toggleAlert(board: Board, id: string): void {
+export function toggleAlert(board: DrawingBoard, id: string): void {
   const drawing = board.find(id);
   if (!drawing) return;
-  if (!offersAlert(drawing.type)) return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
+  if (!supportsAlert(drawing.type)) return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
   if (alertOf(board, id)) {
     QZ.alerts?.removeDrawAlerts(board.key, [id]);
     toast(T('Оповещение по рисунку выключено'));
     board.show();
   } else {
     switchOn(board, drawing);
-    tellAlert(drawing);
+    toastAlertAdded(drawing);
   }
 }
 
-export function addLevelAlert(board: Board, price: number): Drawing | null {
+export function addLevelAlert(board: DrawingBoard, price: number): Drawing | null {
   const level = addLine(board, price);
   if (level) switchOn(board, level);
   return level;

@@ -4,8 +4,8 @@ import { type Namespace, QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { toast } from '../../../foundation/ui/toasts';
-import { drawings, MONTH, onDrawings, setDrawings, shownOn, stored } from '../store/store';
-import type { Drawing, Patch } from '../tools/drawing';
+import { drawings, MONTH, onDrawingsChange, setDrawings, isShownOnTimeframe, getStoredDrawings } from '../store/store';
+import type { Drawing, DrawingPatch } from '../tools/drawing';
 import { alertOf, toggleAlert } from './alerts';
 import { add, addLine, clear, duplicate, paste, remove, restyle, undoOrRedo, updateDrawing } from './edits';
 import { KEY, newBoard, openDiary, spot } from './fixture';
@@ -27,7 +27,7 @@ beforeEach(() => {
 describe('the store', () => {
   test('tells every listener of the instrument, and forgets an instrument without drawings', () => {
     const [ours, theirs] = [vi.fn<() => void>(), vi.fn<() => void>()];
-    const stops = [onDrawings(KEY, ours), onDrawings('tv:SPX', theirs)];
+    const stops = [onDrawingsChange(KEY, ours), onDrawingsChange('tv:SPX', theirs)];
     setDrawings(KEY, [level(1)]);
     setDrawings(KEY, []);
     for (const stop of stops) stop();
@@ -42,7 +42,7 @@ describe('the store', () => {
     addLine(board, 6);
     expect(prices()).toEqual([5, 6]);
     clear(board);
-    expect(stored(KEY)).toEqual(damaged);
+    expect(getStoredDrawings(KEY)).toEqual(damaged);
   });
 
   test.each([
@@ -51,8 +51,8 @@ describe('the store', () => {
     [{ minTf: MONTH, maxTf: MONTH }, [false, false, true, false]],
   ])('shows %o on its timeframes; 30 days are the monthly candle', (bounds, shown) => {
     const drawing = { ...level(1), ...bounds };
-    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => shownOn(drawing, tf))).toEqual(shown);
-    expect(shownOn(drawing, null)).toBe(true);
+    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => isShownOnTimeframe(drawing, tf))).toEqual(shown);
+    expect(isShownOnTimeframe(drawing, null)).toBe(true);
   });
 });
 
@@ -112,7 +112,7 @@ test('a look is remembered for its own tool', () => {
   expect(addLine(board, 5)).not.toHaveProperty('color');
 });
 
-test.each<[string, Patch, Patch?]>([
+test.each<[string, DrawingPatch, DrawingPatch?]>([
   ['a price that is no number', { a: { t: 0, v: NaN } }],
   ['a time beyond all dates', { b: { t: 9e15, v: 1 } }],
   ['a path of one point', { pts: [spot(0, 1)] }],

@@ -4,14 +4,14 @@ import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';
 import { store } from '../../../foundation/store';
 import { DAY } from '../../../foundation/time/durations';
-import type { Candle, Chart, Layout, Point } from '../../model/types';
-import type { Spot } from '../geometry/view';
-import { Board } from './board';
+import type { Candle, Chart, ChartLayout, Point } from '../../model/types';
+import type { TimePricePoint } from '../geometry/coordinates';
+import { DrawingBoard } from './drawing-board';
 
 export const KEY = 'aggregate:BTCUSDT';
 export const START = Date.UTC(2024, 0, 1);
 
-export function spot(day: number, v: number): Spot {
+export function spot(day: number, v: number): TimePricePoint {
   return { t: START + day * DAY, v };
 }
 
@@ -28,10 +28,10 @@ export function openDiary(): Settings {
   return engine.set(engine.newDb()).settings;
 }
 
-export function newBoard(key = KEY, tfMs = DAY): Board {
+export function newBoard(key = KEY, tfMs = DAY): DrawingBoard {
   const candles = Array.from({ length: 100 }, (_, at) => candle(START + at * tfMs));
   const vp = { right: 100, bars: 100 };
-  const layout: Partial<Layout> = {
+  const layout: Partial<ChartLayout> = {
     padL: 0,
     padT: 0,
     plotW: 1000,
@@ -53,5 +53,5 @@ export function newBoard(key = KEY, tfMs = DAY): Board {
     canvas: { getContext: () => ctx },
   };
   const host = { key, title: 'BTC', activate() {}, studyCount: () => 0, openStudies() {}, refreshStudies() {} };
-  return new Board(chart as unknown as Chart, host);
+  return new DrawingBoard(chart as unknown as Chart, host);
 }

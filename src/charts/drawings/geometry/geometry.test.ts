@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DAY } from '../../../foundation/time/durations';
-import { Moments } from './moments';
-import { clipped, rayEnd } from './segments';
+import { CandleTimeline } from './candle-timeline';
+import { clipSegmentToBox, rayEnd } from './segments';
 
 const PLOT = { left: 0, top: 0, right: 100, bottom: 50 };
 /** Thursday, Friday, Monday, Tuesday. */
@@ -13,19 +13,19 @@ test.each([
   ['on a candle', 4, 2],
   ['after the last', 7.5, 5.5],
 ])('a moment %s has its index, and comes back from it', (_, day, index) => {
-  const moments = new Moments(WEEK, DAY);
+  const moments = new CandleTimeline(WEEK, DAY);
   expect(moments.idxOf(day * DAY)).toBeCloseTo(index, 9);
   expect(moments.timeOf(index)).toBeCloseTo(day * DAY, 3);
 });
 
 test('a chart that tells no length steps by its average, and by a day with one candle', () => {
-  expect(new Moments(WEEK).timeOf(6)).toBe(10 * DAY);
-  expect(new Moments([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
+  expect(new CandleTimeline(WEEK).timeOf(6)).toBe(10 * DAY);
+  expect(new CandleTimeline([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
 });
 
 test('a moment late in a candle is held by it, though the next one is nearer', () => {
-  const moments = new Moments(WEEK, DAY);
-  expect([moments.holdingOpen(3 * DAY), moments.nearestOpen(3 * DAY)]).toEqual([DAY, 4 * DAY]);
+  const moments = new CandleTimeline(WEEK, DAY);
+  expect([moments.getOpenOfCandleAt(3 * DAY), moments.getNearestCandleOpen(3 * DAY)]).toEqual([DAY, 4 * DAY]);
 });
 
 test('a ray is upright only over one place: a steep one keeps its slope', () => {
@@ -35,7 +35,7 @@ test('a ray is upright only over one place: a steep one keeps its slope', () => 
 });
 
 const cut = (x1: number, y1: number, x2: number, y2: number) => {
-  const part = clipped(
+  const part = clipSegmentToBox(
     [
       { x: x1, y: y1 },
       { x: x2, y: y2 },

@@ -16,38 +16,38 @@ export function gap(a: Point, b: Point): number {
 }
 
 /** So far along the way from a to b. */
-export function along(a: Point, b: Point, share = 0.5): Point {
+export function interpolatePoint(a: Point, b: Point, share = 0.5): Point {
   return { x: a.x + (b.x - a.x) * share, y: a.y + (b.y - a.y) * share };
 }
 
-export function segmentsOf(points: readonly Point[]): Segment[] {
+export function toSegments(points: readonly Point[]): Segment[] {
   return points.slice(1).map((to, at) => [points[at] ?? to, to]);
 }
 
 function gapToSegment(point: Point, [a, b]: Segment): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const share = ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy || 1);
-  return gap(point, along(a, b, clamp(share, 0, 1)));
+  return gap(point, interpolatePoint(a, b, clamp(share, 0, 1)));
 }
 
 /** To the nearest piece of a line through the points. */
-export function gapToLine(point: Point, points: readonly Point[]): number {
-  return Math.min(...segmentsOf(points).map((segment) => gapToSegment(point, segment)));
+export function distanceToPolyline(point: Point, points: readonly Point[]): number {
+  return Math.min(...toSegments(points).map((segment) => gapToSegment(point, segment)));
 }
 
-export function boxOf(a: Point, b: Point): Box {
+export function createBox(a: Point, b: Point): Box {
   return { left: Math.min(a.x, b.x), top: Math.min(a.y, b.y), right: Math.max(a.x, b.x), bottom: Math.max(a.y, b.y) };
 }
 
-export function widened(box: Box, x: number, y = x): Box {
+export function expandBox(box: Box, x: number, y = x): Box {
   return { left: box.left - x, top: box.top - y, right: box.right + x, bottom: box.bottom + y };
 }
 
-export function inBox({ x, y }: Point, box: Box): boolean {
+export function isInBox({ x, y }: Point, box: Box): boolean {
   return x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
 }
 
-export function topEdge({ left, top, right }: Box): Segment {
+export function getTopEdge({ left, top, right }: Box): Segment {
   return [
     { x: left, y: top },
     { x: right, y: top },
@@ -55,21 +55,21 @@ export function topEdge({ left, top, right }: Box): Segment {
 }
 
 /** Once round, back to the first corner. */
-export function outline(box: Box): Point[] {
-  const [start, next] = topEdge(box);
+export function getBoxCorners(box: Box): Point[] {
+  const [start, next] = getTopEdge(box);
   return [start, next, { x: box.right, y: box.bottom }, { x: box.left, y: box.bottom }, start];
 }
 
 /** Inside an outline that ends where it began: a ray to the right crosses it an odd number of times. */
-export function inOutline({ x, y }: Point, points: readonly Point[]): boolean {
-  const crossed = segmentsOf(points).filter(
-    ([a, b]) => a.y > y !== b.y > y && x < along(a, b, (y - a.y) / (b.y - a.y)).x,
+export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean {
+  const crossed = toSegments(points).filter(
+    ([a, b]) => a.y > y !== b.y > y && x < interpolatePoint(a, b, (y - a.y) / (b.y - a.y)).x,
   );
   return crossed.length % 2 === 1;
 }
 
 /** The part inside the box, by Liang and Barsky. */
-export function clipped([a, b]: Segment, box: Box): Segment | null {
+export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
   let enters = 0;
   let leaves = 1;
   const edges = [
@@ -84,12 +84,12 @@ export function clipped([a, b]: Segment, box: Box): Segment | null {
     else if (room < 0) return null;
   }
   if (enters > leaves) return null;
-  return [enters > 0 ? along(a, b, enters) : a, leaves < 1 ? along(a, b, leaves) : b];
+  return [enters > 0 ? interpolatePoint(a, b, enters) : a, leaves < 1 ? interpolatePoint(a, b, leaves) : b];
 }
 
 /** Where the ray from a through b is well out of the plot. However steep, it is upright only over one and the same place. */
 export function rayEnd(a: Point, b: Point, plot: Box): Point {
   if (a.x === b.x) return { x: a.x, y: b.y < a.y ? plot.top - 4000 : plot.bottom + 4000 };
   const x = b.x > a.x ? plot.right + 40 : plot.left - 40;
-  return along(a, b, (x - a.x) / (b.x - a.x));
+  return interpolatePoint(a, b, (x - a.x) / (b.x - a.x));
 }

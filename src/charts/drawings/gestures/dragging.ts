@@ -1,35 +1,35 @@
 /** Moving a drawing, as a whole or by a handle. */
 import type { Point } from '../../model/types';
-import type { Board, Drag } from '../edits/board';
+import type { DrawingBoard, DrawingDrag } from '../edits/drawing-board';
 import { restyle } from '../edits/edits';
 import { gap } from '../geometry/segments';
-import type { View } from '../geometry/view';
-import { shifted } from '../tools/tools';
-import { spotAt } from './placing';
+import type { DrawingCoordinates } from '../geometry/coordinates';
+import { shiftDrawing } from '../tools/tools';
+import { getPointWithMagnet } from './placing';
 
 /** A press that went less far, in px, is a tap. */
 const TAP = 3;
 const DOUBLE_TAP_MS = 420;
 
 /** Always from the stored drawing, so that rounding doesn't pile up. */
-export function dragTo(board: Board, drag: Drag, view: View, place: Point): void {
+export function dragDrawingTo(board: DrawingBoard, drag: DrawingDrag, view: DrawingCoordinates, place: Point): void {
   const drawing = board.find(drag.id);
   if (!drawing || (!drag.to && gap(drag.from, place) < TAP)) return;
   const candles = view.indexAt(place.x) - view.idxOf(drag.under.t);
   if (drag.kind === 'none') drag.to = {};
-  else if (drag.handle) drag.to = drag.handle.put(spotAt(view, place));
-  else drag.to = shifted(drawing, candles, view.toData(place).v - drag.under.v, view);
+  else if (drag.handle) drag.to = drag.handle.put(getPointWithMagnet(view, place));
+  else drag.to = shiftDrawing(drawing, candles, view.toData(place).v - drag.under.v, view);
 }
 
 /** Stores what has moved. False when nothing has: it was a tap. */
-export function endDrag(board: Board, { id, kind, to }: Drag): boolean {
+export function finishDrawingDrag(board: DrawingBoard, { id, kind, to }: DrawingDrag): boolean {
   board.drag = null;
   if (to && kind !== 'none') restyle(board, id, to);
   return to !== null;
 }
 
 /** True for the second of two quick taps on a drawing. */
-export function tappedTwice(board: Board, id: string): boolean {
+export function isDoubleTap(board: DrawingBoard, id: string): boolean {
   const twice = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
   board.lastTap = twice ? null : { id, at: Date.now() };
   return twice;

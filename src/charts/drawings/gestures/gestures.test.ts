@@ -2,21 +2,21 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { setFlag } from '../../model/settings';
-import type { Layout, Point } from '../../model/types';
-import type { Board } from '../edits/board';
+import type { ChartLayout, Point } from '../../model/types';
+import type { DrawingBoard } from '../edits/drawing-board';
 import { add } from '../edits/edits';
 import { candle, KEY, newBoard, openDiary, place, spot, START } from '../edits/fixture';
-import { drawingTags, spaced } from '../paint/scale-tags';
+import { getDrawingTags, dropOverlappingTags } from '../paint/scale-tags';
 import { editDrawing } from '../sheets/settings-sheet';
 import { drawings } from '../store/store';
 import type { Sketch } from '../tools/drawing';
-import { hover, move, press, release, takeBack } from './pointer';
+import { hover, move, press, release, cancelPress } from './pointer';
 
 vi.mock('../../../foundation/ui/toasts');
 vi.mock('../sheets/settings-sheet');
 
 const ENDS = { a: spot(10, 100), b: spot(30, 200) };
-let board: Board;
+let board: DrawingBoard;
 
 beforeEach(() => {
   openDiary();
@@ -87,7 +87,7 @@ describe('a finger', () => {
       board.setTool(tool);
       press(board, place(15, 150), true);
       move(board, place(16, 160));
-      takeBack(board, place(16, 160));
+      cancelPress(board, place(16, 160));
       expect([drawings(KEY).map((one) => one.id), board.draft, board.tool]).toEqual([[id], null, tool]);
     },
   );
@@ -103,13 +103,13 @@ describe('a finger', () => {
 });
 
 test('the tag of a level that the price comes near steps aside, to the side of its value', () => {
-  const layout = board.chart.layout as Layout;
+  const layout = board.chart.layout as ChartLayout;
   const price = board.chart.points().at(-1)?.c ?? 0;
   const near = layout.Y(price);
   for (const v of [price + 1, price - 1]) put({ type: 'hline', a: spot(1, v) });
-  expect(drawingTags(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near)))).toEqual([
-    -20, 20,
-  ]);
+  expect(
+    getDrawingTags(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near))),
+  ).toEqual([-20, 20]);
 });
 
 describe('picking', () => {
@@ -161,8 +161,8 @@ describe('picking', () => {
   test('of two levels that are close the picked one has the tag, else the older', () => {
     const [, second] = [100, 110].map((v) => put({ type: 'hline', a: spot(1, v) }));
     put({ type: 'hline', a: spot(1, 900) });
-    const layout = board.chart.layout as Layout;
-    const tagged = (): number[] => spaced(drawingTags(board, layout), layout).map(({ v }) => v);
+    const layout = board.chart.layout as ChartLayout;
+    const tagged = (): number[] => dropOverlappingTags(getDrawingTags(board, layout), layout).map(({ v }) => v);
     expect(tagged()).toEqual([100]);
     board.select(second ?? null);
     expect(tagged()).toEqual([110]);

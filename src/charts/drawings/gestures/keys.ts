@@ -1,10 +1,10 @@
 /** The keyboard of the chart that was used last. */
 import { deepCopy } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { popOpen } from '../../../foundation/ui/menus/floating';
-import { openSheets } from '../../../foundation/ui/sheets/stack';
+import { isPopoverOpen } from '../../../foundation/ui/menus/popover';
+import { getOpenSheets } from '../../../foundation/ui/sheets/stack';
 import { toast } from '../../../foundation/ui/toasts';
-import type { Board } from '../edits/board';
+import type { DrawingBoard } from '../edits/drawing-board';
 import { duplicate, paste, remove, undoOrRedoWithHint } from '../edits/edits';
 import type { Drawing, ToolId } from '../tools/drawing';
 
@@ -21,7 +21,7 @@ export const HOTTOOLS: Readonly<Record<string, ToolId>> = {
 const TYPED_INTO = 'input:not([type="range"], [type="color"]), textarea, select';
 
 /** One for the page: a drawing can be carried to another instrument. */
-export const copied: { drawing: Drawing | null } = { drawing: null };
+export const drawingClipboard: { drawing: Drawing | null } = { drawing: null };
 
 type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
@@ -31,18 +31,18 @@ function letterOf({ key, code }: Key): string {
 }
 
 function copy(drawing: Drawing): void {
-  copied.drawing = deepCopy(drawing);
+  drawingClipboard.drawing = deepCopy(drawing);
   toast(T('Рисунок скопирован'));
 }
 
 /** Each copy steps aside from the one before it. */
-function pasteNext(board: Board): void {
-  const pasted = paste(board, copied.drawing);
-  if (pasted) copied.drawing = deepCopy(pasted);
+function pasteNext(board: DrawingBoard): void {
+  const pasted = paste(board, drawingClipboard.drawing);
+  if (pasted) drawingClipboard.drawing = deepCopy(pasted);
 }
 
 /** What a key would do now; null leaves it to the page. */
-function actionOf(board: Board, event: Key): (() => void) | null {
+function actionOf(board: DrawingBoard, event: Key): (() => void) | null {
   const picked = board.selected();
   const ctrl = event.ctrlKey || event.metaKey;
   const letter = letterOf(event);
@@ -56,18 +56,18 @@ function actionOf(board: Board, event: Key): (() => void) | null {
   if (letter === 'KeyZ') return () => undoOrRedoWithHint(board, 'undo');
   if (event.shiftKey) return null;
   if (letter === 'KeyC' && picked && !String(getSelection() ?? '')) return () => copy(picked);
-  if (letter === 'KeyV' && copied.drawing) return () => pasteNext(board);
+  if (letter === 'KeyV' && drawingClipboard.drawing) return () => pasteNext(board);
   return letter === 'KeyD' && picked ? () => duplicate(board, picked.id) : null;
 }
 
 /** A field, an open list or a sheet over the chart has the keys. The sheet that the chart was opened from has not. */
-function elsewhere(board: Board, { target }: KeyboardEvent): boolean {
+function elsewhere(board: DrawingBoard, { target }: KeyboardEvent): boolean {
   if (target instanceof HTMLElement && (target.isContentEditable || target.matches(TYPED_INTO))) return true;
-  return (popOpen() && !board.pop) || openSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
+  return (isPopoverOpen() && !board.pop) || getOpenSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
 }
 
 /** True when the key was used. */
-export function onKey(board: Board, event: KeyboardEvent): boolean {
+export function onKey(board: DrawingBoard, event: KeyboardEvent): boolean {
   if (elsewhere(board, event)) return false;
   const action = actionOf(board, event);
   action?.();

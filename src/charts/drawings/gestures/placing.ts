@@ -2,12 +2,12 @@
 import { sum } from '../../../foundation/lists';
 import { flag } from '../../model/settings';
 import type { Point } from '../../model/types';
-import type { Board, Draft } from '../edits/board';
-import { add, askLabel } from '../edits/edits';
-import { gap, segmentsOf } from '../geometry/segments';
-import type { Spot, View } from '../geometry/view';
-import { thinned } from '../tools/brush';
-import { widthThrough } from '../tools/channel';
+import type { DrawingBoard, DrawingDraft } from '../edits/drawing-board';
+import { add, askForLabel } from '../edits/edits';
+import { gap, toSegments } from '../geometry/segments';
+import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
+import { thinOutPoints } from '../tools/brush';
+import { getChannelWidthAt } from '../tools/channel';
 import { ends, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/tools';
 
@@ -19,17 +19,17 @@ const STROKE_STEP = 3;
 const SHORTEST_STROKE = 10;
 
 /** What a press there means, with the magnet when it is on. */
-export function spotAt(view: View, place: Point): Spot {
-  return flag('magnet') ? view.snapped(place) : view.toData(place);
+export function getPointWithMagnet(view: DrawingCoordinates, place: Point): TimePricePoint {
+  return flag('magnet') ? view.snapToCandle(place) : view.toData(place);
 }
 
-async function placeText(board: Board, a: Spot): Promise<void> {
-  const text = await askLabel();
+async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> {
+  const text = await askForLabel();
   if (text) add(board, { type: 'text', a, text });
 }
 
 /** The point that is being placed goes to the pointer. */
-export function follow(draft: Draft, view: View, place: Point): void {
+export function moveDraftPoint(draft: DrawingDraft, view: DrawingCoordinates, place: Point): void {
   if (draft.pts) {
     if (gap(draft.from, place) < STROKE_STEP) return;
     draft.pts.push(view.toData(place));
@@ -37,33 +37,38 @@ export function follow(draft: Draft, view: View, place: Point): void {
     return;
   }
   draft.moved ||= gap(draft.from, place) >= CLICK;
-  const spot = spotAt(view, place);
-  if (draft.stage === 2) draft.off = widthThrough(draft, spot, view);
+  const spot = getPointWithMagnet(view, place);
+  if (draft.stage === 2) draft.off = getChannelWidthAt(draft, spot, view);
   else draft.b = spot;
 }
 
-export function pressWith(board: Board, view: View, type: ToolId, place: Point): void {
-  const a = spotAt(view, place);
+export function pressWithTool(board: DrawingBoard, view: DrawingCoordinates, type: ToolId, place: Point): void {
+  const a = getPointWithMagnet(view, place);
   const { pts } = DEF[type];
-  if (board.draft?.armed) follow(board.draft, view, place);
+  if (board.draft?.armed) moveDraftPoint(board.draft, view, place);
   else if (type === 'text') void placeText(board, a);
-  else if (pts === 1) add(board, { type, a: { t: view.nearestOpen(a.t), v: a.v } });
+  else if (pts === 1) add(board, { type, a: { t: view.getNearestCandleOpen(a.t), v: a.v } });
   else {
     const points = pts === 'path' ? { pts: [view.toData(place)] } : { a, b: a };
     board.draft = { type, ...points, from: place, stage: 1, moved: false, armed: false };
   }
 }
 
-function endStroke(board: Board, view: View, pts: Spot[]): void {
+function endStroke(board: DrawingBoard, view: DrawingCoordinates, pts: TimePricePoint[]): void {
   board.draft = null;
-  const length = sum(segmentsOf(pts.map((spot) => view.toScreen(spot))), (piece) => gap(...piece));
-  if (length >= SHORTEST_STROKE) add(board, { type: 'brush', pts: thinned(pts) });
+  const length = sum(toSegments(pts.map((spot) => view.toScreen(spot))), (piece) => gap(...piece));
+  if (length >= SHORTEST_STROKE) add(board, { type: 'brush', pts: thinOutPoints(pts) });
 }
 
-export function releaseDraft(board: Board, draft: Draft, view: View, place: Point): void {
+export function finishDraftPoint(
+  board: DrawingBoard,
+  draft: DrawingDraft,
+  view: DrawingCoordinates,
+  place: Point,
+): void {
   if (draft.pts) return endStroke(board, view, draft.pts);
   const clicked = !draft.armed && !draft.moved;
-  follow(draft, view, place);
+  moveDraftPoint(draft, view, place);
   draft.armed = true;
   const { type, stage, off } = draft;
   const [a, b] = ends(draft);

@@ -3,30 +3,30 @@ import { T } from '../../../foundation/i18n';
 import { toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/settings';
 import type { Point } from '../../model/types';
-import type { Board, HeldTool } from '../edits/board';
+import type { DrawingBoard, ActiveTool } from '../edits/drawing-board';
 import { remove } from '../edits/edits';
-import { inBox } from '../geometry/segments';
-import type { View } from '../geometry/view';
+import { isInBox } from '../geometry/segments';
+import type { DrawingCoordinates } from '../geometry/coordinates';
 import { editDrawing } from '../sheets/settings-sheet';
 import { DEF } from '../tools/tools';
-import { dragTo, endDrag, tappedTwice } from './dragging';
-import { drawingAt, handleAt } from './hit';
-import { follow, pressWith, releaseDraft } from './placing';
+import { dragDrawingTo, finishDrawingDrag, isDoubleTap } from './dragging';
+import { findDrawingAt, handleAt } from './hit-test';
+import { moveDraftPoint, pressWithTool, finishDraftPoint } from './placing';
 
 /** How far each reaches, in px. */
 const MOUSE = { handle: 11, drawing: 8, eraser: 12 };
 const FINGER = { handle: 21, drawing: 18, eraser: 18 };
 const HOVERED_HANDLE = 10;
 
-function erase(board: Board, view: View, place: Point, reach: number): void {
-  const found = drawingAt(board, view, place, reach);
+function erase(board: DrawingBoard, view: DrawingCoordinates, place: Point, reach: number): void {
+  const found = findDrawingAt(board, view, place, reach);
   if (found) remove(board, found.id);
   else toast(T('Нажмите на линию, которую нужно стереть'));
 }
 
-function grab(board: Board, view: View, place: Point, reach: typeof MOUSE): boolean {
+function grab(board: DrawingBoard, view: DrawingCoordinates, place: Point, reach: typeof MOUSE): boolean {
   const handle = handleAt(board, view, place, reach.handle) ?? undefined;
-  const drawing = handle ? board.selected() : drawingAt(board, view, place, reach.drawing);
+  const drawing = handle ? board.selected() : findDrawingAt(board, view, place, reach.drawing);
   board.select(drawing?.id ?? null);
   if (!drawing) return false;
   const kind = handle ? 'handle' : board.locked(drawing) ? 'none' : 'move';
@@ -34,20 +34,26 @@ function grab(board: Board, view: View, place: Point, reach: typeof MOUSE): bool
   return true;
 }
 
-function usesOnePress(tool: HeldTool): boolean {
+function usesOnePress(tool: ActiveTool): boolean {
   return tool === 'erase' || tool === 'text' || DEF[tool].pts === 1;
 }
 
-function useTool(board: Board, view: View, tool: HeldTool, place: Point, reach: typeof MOUSE): void {
+function useTool(
+  board: DrawingBoard,
+  view: DrawingCoordinates,
+  tool: ActiveTool,
+  place: Point,
+  reach: typeof MOUSE,
+): void {
   if (tool === 'erase') erase(board, view, place, reach.eraser);
-  else pressWith(board, view, tool, place);
+  else pressWithTool(board, view, tool, place);
 }
 
-export function press(board: Board, place: Point, touch: boolean): boolean {
+export function press(board: DrawingBoard, place: Point, touch: boolean): boolean {
   const view = board.view();
   if (!view) return false;
   board.host.activate();
-  if (!inBox(place, view.plot)) return false;
+  if (!isInBox(place, view.plot)) return false;
   const reach = touch ? FINGER : MOUSE;
   if (!board.tool) return !flag('hide') && grab(board, view, place, reach);
   // A second finger may follow, and then the first one was no press.
@@ -58,24 +64,24 @@ export function press(board: Board, place: Point, touch: boolean): boolean {
 }
 
 /** A second finger turns the press into a pinch: what the first one had begun is no drawing. */
-export function takeBack(board: Board, place: Point): void {
+export function cancelPress(board: DrawingBoard, place: Point): void {
   board.tap = null;
   if (board.drag) release(board, place, true);
   else if (board.draft && !board.draft.armed) board.draft = null;
   board.chart.draw();
 }
 
-export function move(board: Board, place: Point): void {
+export function move(board: DrawingBoard, place: Point): void {
   const view = board.view();
   if (board.tap) board.tap = place;
-  else if (view && board.draft) follow(board.draft, view, place);
-  else if (view && board.drag) dragTo(board, board.drag, view, place);
+  else if (view && board.draft) moveDraftPoint(board.draft, view, place);
+  else if (view && board.drag) dragDrawingTo(board, board.drag, view, place);
   else return;
   board.chart.draw();
 }
 
 /** `cancelled`: the system took the touch away. What had moved is kept, but it is no tap. */
-export function release(board: Board, place: Point, cancelled = false): void {
+export function release(board: DrawingBoard, place: Point, cancelled = false): void {
   const { draft, drag, tap, tool } = board;
   const view = board.view();
   if (tap) {
@@ -83,32 +89,32 @@ export function release(board: Board, place: Point, cancelled = false): void {
     if (view && tool && !cancelled) useTool(board, view, tool, place, FINGER);
     board.chart.draw();
   } else if (drag) {
-    const tapped = !endDrag(board, drag) && !cancelled;
-    if (tapped && tappedTwice(board, drag.id)) editDrawing(board, drag.id);
+    const tapped = !finishDrawingDrag(board, drag) && !cancelled;
+    if (tapped && isDoubleTap(board, drag.id)) editDrawing(board, drag.id);
   } else if (draft) {
     const barelyBegun = !draft.armed && !draft.moved && !draft.pts;
     if (!view || (cancelled && barelyBegun)) board.draft = null;
-    else if (!(cancelled && draft.armed)) releaseDraft(board, draft, view, place);
+    else if (!(cancelled && draft.armed)) finishDraftPoint(board, draft, view, place);
     board.chart.draw();
   }
 }
 
 /** The view, when a mouse at this place can take a drawing. */
-function openAt(board: Board, place: Point | null): View | null {
+function openAt(board: DrawingBoard, place: Point | null): DrawingCoordinates | null {
   const view = board.view();
-  return view && place && !board.tool && !flag('hide') && inBox(place, view.plot) ? view : null;
+  return view && place && !board.tool && !flag('hide') && isInBox(place, view.plot) ? view : null;
 }
 
-function underMouse(board: Board, place: Point | null): { id: string | null; cursor: string | null } {
+function underMouse(board: DrawingBoard, place: Point | null): { id: string | null; cursor: string | null } {
   const view = openAt(board, place);
   if (!view || !place) return { id: null, cursor: null };
   if (handleAt(board, view, place, HOVERED_HANDLE)) return { id: board.sel, cursor: 'move' };
-  const id = drawingAt(board, view, place, MOUSE.drawing)?.id ?? null;
+  const id = findDrawingAt(board, view, place, MOUSE.drawing)?.id ?? null;
   return { id, cursor: id && 'pointer' };
 }
 
 /** Answers the cursor; null leaves it to the chart. */
-export function hover(board: Board, place: Point | null): string | null {
+export function hover(board: DrawingBoard, place: Point | null): string | null {
   const { id, cursor } = underMouse(board, place);
   if (id !== board.hover) board.chart.draw();
   board.hover = id;
@@ -117,19 +123,19 @@ export function hover(board: Board, place: Point | null): string | null {
   return board.tool === 'erase' ? 'cell' : 'crosshair';
 }
 
-function pickAt(board: Board, place: Point): string | null {
+function pickAt(board: DrawingBoard, place: Point): string | null {
   const view = openAt(board, place);
-  const found = view && drawingAt(board, view, place, MOUSE.drawing);
+  const found = view && findDrawingAt(board, view, place, MOUSE.drawing);
   if (found) board.select(found.id);
   return found?.id ?? null;
 }
 
-export function doubleClick(board: Board, place: Point): boolean {
+export function handleDoubleClick(board: DrawingBoard, place: Point): boolean {
   const id = pickAt(board, place);
   if (id) editDrawing(board, id);
   return id !== null;
 }
 
-export function rightClick(board: Board, place: Point): boolean {
+export function handleRightClick(board: DrawingBoard, place: Point): boolean {
   return board.tool ? board.cancel() : pickAt(board, place) !== null;
 }

@@ -1,29 +1,29 @@
 /** The drawings of a chart, over its candles. */
 import { flag } from '../../model/settings';
-import type { Layout } from '../../model/types';
+import type { ChartLayout } from '../../model/types';
 import { theme } from '../../paint/colours';
 import { alertOf } from '../edits/alerts';
-import type { Board, Draft } from '../edits/board';
-import { clipped } from '../geometry/segments';
-import { View } from '../geometry/view';
-import { lastLook } from '../store/last-looks';
+import type { DrawingBoard, DrawingDraft } from '../edits/drawing-board';
+import { clipSegmentToBox } from '../geometry/segments';
+import { DrawingCoordinates } from '../geometry/coordinates';
+import { getLastStyle } from '../store/last-styles';
 import type { Sketch } from '../tools/drawing';
-import { styleOf } from '../tools/look';
-import type { Lettering } from '../tools/tool';
-import { DEF, figureOf } from '../tools/tools';
+import { styleOf } from '../tools/style';
+import type { TextMeasurer } from '../tools/tool';
+import { DEF, createFigure } from '../tools/tools';
 import { paintShape } from './shapes';
-import { paintBell, paintDot, paintFrame, paintLabel } from './trimmings';
+import { paintBell, paintHandleDot, paintSelectionFrame, paintLabel } from './decorations';
 
 interface Easel {
   ctx: CanvasRenderingContext2D;
-  view: View;
-  lettering: Lettering;
+  view: DrawingCoordinates;
+  lettering: TextMeasurer;
 }
 
 function paintDrawing({ ctx, view, lettering }: Easel, drawing: Sketch, bell: boolean): void {
   const style = styleOf(drawing);
-  const { shapes, spine } = figureOf(drawing, view, lettering);
-  const seen = spine && clipped(spine, view.plot);
+  const { shapes, spine } = createFigure(drawing, view, lettering);
+  const seen = spine && clipSegmentToBox(spine, view.plot);
   ctx.save();
   ctx.globalAlpha *= style.opacity;
   for (const shape of shapes) paintShape(ctx, shape, style, view.plot);
@@ -34,22 +34,22 @@ function paintDrawing({ ctx, view, lettering }: Easel, drawing: Sketch, bell: bo
 
 function paintMarks({ ctx, view, lettering }: Easel, drawing: Sketch, picked: boolean): void {
   const { color } = styleOf(drawing);
-  const { frame, dots } = figureOf(drawing, view, lettering);
-  if (frame) return paintFrame(ctx, frame, color, picked);
+  const { frame, dots } = createFigure(drawing, view, lettering);
+  if (frame) return paintSelectionFrame(ctx, frame, color, picked);
   const places = dots ?? DEF[drawing.type].handles(drawing, view).map(({ spot }) => view.toScreen(spot));
-  for (const place of places) paintDot(ctx, place, color, theme().bg, picked);
+  for (const place of places) paintHandleDot(ctx, place, color, theme().bg, picked);
 }
 
 /** As it will look. Until a channel gets its width, it is a line. */
-function sketchOf(draft: Draft): Sketch {
+function sketchOf(draft: DrawingDraft): Sketch {
   const type = draft.type === 'channel' && draft.stage === 1 ? 'trend' : draft.type;
-  return { ...draft, ...lastLook(draft.type), type };
+  return { ...draft, ...getLastStyle(draft.type), type };
 }
 
-export function paintDrawings(board: Board, ctx: CanvasRenderingContext2D, layout: Layout): void {
+export function paintDrawings(board: DrawingBoard, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
   const shown = flag('hide') ? [] : board.visible();
   if (shown.length === 0 && !board.draft) return;
-  const easel = { ctx, view: new View(board.chart, layout), lettering: board.lettering() };
+  const easel = { ctx, view: new DrawingCoordinates(board.chart, layout), lettering: board.getTextMeasurer() };
   ctx.save();
   ctx.lineCap = 'round';
   ctx.lineJoin = 'round';

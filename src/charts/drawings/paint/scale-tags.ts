@@ -1,15 +1,15 @@
 /** Prices on the scale: of the picked drawing's points, and of levels. */
-import { inkOn } from '../../../foundation/pictures/colors';
+import { getContrastTextColor } from '../../../foundation/pictures/colors';
 import { flag } from '../../model/settings';
-import type { Format, Layout } from '../../model/types';
+import type { ValueFormatter, ChartLayout } from '../../model/types';
 import { roundRect, write } from '../../paint/shapes';
-import { chartFont } from '../../paint/text-size';
-import type { Board } from '../edits/board';
-import { View } from '../geometry/view';
+import { getChartFont } from '../../paint/text-size';
+import type { DrawingBoard } from '../edits/drawing-board';
+import { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
-import { styleOf } from '../tools/look';
+import { styleOf } from '../tools/style';
 import { DEF } from '../tools/tools';
-import { besidePrice } from '../../model/price-tag';
+import { createTagShifter } from '../../model/price-tag';
 
 /** A price on the scale, in a colour. */
 export interface ScaleTag {
@@ -22,10 +22,10 @@ export interface ScaleTag {
 const APART = 15;
 
 /** The picked one's come first. */
-export function drawingTags(board: Board, layout: Layout): ScaleTag[] {
+export function getDrawingTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
   if (flag('hide')) return [];
-  const view = new View(board.chart, layout);
-  const beside = besidePrice(board.chart.points(), layout);
+  const view = new DrawingCoordinates(board.chart, layout);
+  const beside = createTagShifter(board.chart.points(), layout);
   const tagsOf = (drawing: Drawing): ScaleTag[] =>
     DEF[drawing.type]
       .handles(drawing, view)
@@ -38,7 +38,7 @@ export function drawingTags(board: Board, layout: Layout): ScaleTag[] {
 }
 
 /** Those in view; of two that would overlap, the earlier. */
-export function spaced(tags: readonly ScaleTag[], { Y, padT, plotH }: Layout): ScaleTag[] {
+export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH }: ChartLayout): ScaleTag[] {
   const kept: ScaleTag[] = [];
   const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);
   for (const tag of tags) {
@@ -50,23 +50,23 @@ export function spaced(tags: readonly ScaleTag[], { Y, padT, plotH }: Layout): S
 }
 
 /** Answers where the middles of the painted ones are. */
-export function paintTags(
+export function paintScaleTags(
   ctx: CanvasRenderingContext2D,
-  layout: Layout,
-  label: Format,
+  layout: ChartLayout,
+  label: ValueFormatter,
   tags: readonly ScaleTag[],
 ): number[] {
-  const placed = spaced(tags, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
+  const placed = dropOverlappingTags(tags, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
   const left = layout.padL + layout.plotW + 2;
   const room = layout.padR - 12;
   ctx.save();
-  ctx.font = chartFont(600);
+  ctx.font = getChartFont(600);
   for (const { v, color, y } of placed) {
     const text = label(v);
     roundRect(ctx, left, y - 9, Math.min(room, ctx.measureText(text).width) + 10, 18, 4);
     ctx.fillStyle = color;
     ctx.fill();
-    write(ctx, text, left + 5, y + 0.5, inkOn(color), room);
+    write(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), room);
   }
   ctx.restore();
   return placed.map(({ y }) => y);

@@ -2,19 +2,19 @@
 import { hexA } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
 import { theme } from '../../paint/colours';
-import { crisp, roundRect } from '../../paint/shapes';
-import { chartFont } from '../../paint/text-size';
-import { type Box, clipped, segmentsOf, widened } from '../geometry/segments';
-import { dashOf, type Style } from '../tools/look';
+import { alignToPixel, roundRect } from '../../paint/shapes';
+import { getChartFont } from '../../paint/text-size';
+import { type Box, clipSegmentToBox, toSegments, expandBox } from '../geometry/segments';
+import { getDashPattern, type DrawingStyle } from '../tools/style';
 import type { Shape } from '../tools/tool';
 
 /** Only what is near the plot: a canvas counts out every dash of a line, however far away, and a year is long in seconds. */
 function stroke(ctx: CanvasRenderingContext2D, points: readonly Point[], plot: Box): void {
-  const near = widened(plot, 8);
+  const near = expandBox(plot, 8);
   let reached: Point | null = null;
   ctx.beginPath();
-  for (const segment of segmentsOf(points)) {
-    const part = clipped(segment, near);
+  for (const segment of toSegments(points)) {
+    const part = clipSegmentToBox(segment, near);
     if (!part) continue;
     const [from, to] = part;
     if (from !== reached) ctx.moveTo(from.x, from.y);
@@ -24,8 +24,8 @@ function stroke(ctx: CanvasRenderingContext2D, points: readonly Point[], plot: B
   ctx.stroke();
 }
 
-export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: Style, plot: Box): void {
-  const { color = style.color, alpha, w = style.w, dash = dashOf(style) } = shape.pen ?? {};
+export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: DrawingStyle, plot: Box): void {
+  const { color = style.color, alpha, w = style.w, dash = getDashPattern(style) } = shape.pen ?? {};
   ctx.strokeStyle = ctx.fillStyle = alpha === undefined ? color : hexA(color, alpha);
   ctx.lineWidth = w;
   ctx.setLineDash([...dash]);
@@ -33,11 +33,11 @@ export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: S
     case 'line':
       return stroke(ctx, shape.points, plot);
     case 'level': {
-      const across = [shape.x, Math.max(shape.x, plot.right)].map((x) => ({ x, y: crisp(shape.y) }));
+      const across = [shape.x, Math.max(shape.x, plot.right)].map((x) => ({ x, y: alignToPixel(shape.y) }));
       return stroke(ctx, across, plot);
     }
     case 'upright': {
-      const down = [plot.top, plot.bottom].map((y) => ({ x: crisp(shape.x), y }));
+      const down = [plot.top, plot.bottom].map((y) => ({ x: alignToPixel(shape.x), y }));
       return stroke(ctx, down, plot);
     }
     case 'area':
@@ -52,7 +52,7 @@ export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: S
     case 'words':
       // The drawing's own colour may be too light to read.
       if (shape.plain) ctx.fillStyle = theme().text;
-      ctx.font = chartFont(600, shape.size);
+      ctx.font = getChartFont(600, shape.size);
       ctx.textAlign = 'left';
       ctx.textBaseline = shape.baseline;
       return ctx.fillText(shape.text, shape.at.x, shape.at.y);

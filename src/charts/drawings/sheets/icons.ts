@@ -1,5 +1,5 @@
 /** The pictures of the tools and of the buttons around them. */
-import { DRAWINGS } from '../../../foundation/pictures/icon-drawings';
+import { ICON_PATHS } from '../../../foundation/pictures/icon-paths';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { DEF, TOOL_IDS } from '../tools/tools';
 
@@ -8,7 +8,7 @@ const BORROWED = { clear: 'trash', hide: 'eye', hidden: 'eyeOff', more: 'chevR' 
 
 export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
   ...TOOL_IDS.map((id) => [id, DEF[id].icon] as const),
-  ...Object.entries(BORROWED).map(([name, theirs]) => [name, DRAWINGS.get(theirs)] as const),
+  ...Object.entries(BORROWED).map(([name, theirs]) => [name, ICON_PATHS.get(theirs)] as const),
   ...Object.entries({
     cursor: 'M6 3.5 19 12l-6 1.5-3 6z',
     erase: 'M8.5 20 3.8 15.3 14 5l6.2 6.2L11.5 20M8.5 10.6l6.2 6.2M8.5 20H20',
@@ -24,13 +24,13 @@ export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
 ]);
 
 /** A name that isn't here is looked up among the app's icons. */
-export function toolIcon(name: string): Markup {
-  const path = ICONS.get(name) ?? DRAWINGS.get(name);
+export function renderToolIcon(name: string): Markup {
+  const path = ICONS.get(name) ?? ICON_PATHS.get(name);
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 }
 
 /** A button that is a picture alone. `on` is left out for one that has no state. */
-export function iconButton(attribute: Markup, picture: Markup, label: string, on?: boolean): Markup {
+export function renderDrawingIconButton(attribute: Markup, picture: Markup, label: string, on?: boolean): Markup {
   const pressed = on !== undefined && html`aria-pressed="${String(on)}"`;
   return html`<button type="button" class="ck-btn ${on && 'on'}" ${attribute} title="${label}" aria-label="${label}" ${pressed}>${picture}</button>`;
 }

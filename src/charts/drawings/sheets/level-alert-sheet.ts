@@ -4,15 +4,15 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
-import { parseNum } from '../../../foundation/text/typed-numbers';
+import { parseNum } from '../../../foundation/text/parse-number';
 import { $, setText } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
-import type { Candle, Format } from '../../model/types';
-import { addLevelAlert, tellAlert } from '../edits/alerts';
-import type { Board } from '../edits/board';
-import { priceField } from './price-field';
+import type { Candle, ValueFormatter } from '../../model/types';
+import { addLevelAlert, toastAlertAdded } from '../edits/alerts';
+import type { DrawingBoard } from '../edits/drawing-board';
+import { renderPriceField } from './price-field';
 import './sheets.css';
 
 export interface LevelAlertOptions {
@@ -28,8 +28,8 @@ function priceNow(last: Candle, tfMs: number | null | undefined, asset: LevelAle
 }
 
 export function levelAlertSheet(
-  board: Board,
-  fmt: Format | null,
+  board: DrawingBoard,
+  fmt: ValueFormatter | null,
   { asset, done }: LevelAlertOptions = {},
 ): Sheet | null {
   const last = board.chart.points().at(-1);
@@ -42,7 +42,7 @@ export function levelAlertSheet(
   const make = (value: number): void => {
     if (!asset) {
       const level = addLevelAlert(board, value);
-      if (level) tellAlert(level);
+      if (level) toastAlertAdded(level);
       return;
     }
     const cond = value >= now ? 'above' : 'below';
@@ -67,7 +67,7 @@ export function levelAlertSheet(
   const handle = openSheet({
     title: T('Оповещение о цене'),
     cls: 'cd-level',
-    body: html`${help}${priceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,
+    body: html`${help}${renderPriceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
       { text: T('Создать'), cls: 'primary', onClick: create },

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { priceField } from './price-field';
+import { renderPriceField } from './price-field';
 
 it.each([
   [61_563.305, '61563,31'],
   [0.000_003_751_2, '0,000003751'],
 ])('a field holds %d as %s', (price, text) => {
-  expect(String(priceField('v0', '', price))).toContain(`value="${text}"`);
+  expect(String(renderPriceField('v0', '', price))).toContain(`value="${text}"`);
 });

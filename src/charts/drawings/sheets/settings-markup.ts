@@ -4,15 +4,15 @@ import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { DAY, HOUR, MINUTE, WEEK } from '../../../foundation/time/durations';
 import { toggle } from '../../../foundation/ui/choices';
-import type { Spot } from '../geometry/view';
+import type { TimePricePoint } from '../geometry/coordinates';
 import { MONTH } from '../store/store';
-import { type Drawing, ends, MAX_TEXT, widthOf } from '../tools/drawing';
-import { styleOf, TEXT_SIZES } from '../tools/look';
+import { type Drawing, ends, MAX_TEXT, getChannelWidth } from '../tools/drawing';
+import { styleOf, TEXT_SIZES } from '../tools/style';
 import { DEF } from '../tools/tools';
-import { dashOptions, opacitySlider, type Option, palette, widthOptions } from './look-fields';
-import { priceField } from './price-field';
+import { getDashOptions, renderOpacitySlider, type StyleOption, palette, getWidthOptions } from './style-fields';
+import { renderPriceField } from './price-field';
 
-const BOUNDS: readonly Option[] = [
+const BOUNDS: readonly StyleOption[] = [
   [MINUTE, '1m'],
   [5 * MINUTE, '5m'],
   [15 * MINUTE, '15m'],
@@ -25,12 +25,12 @@ const BOUNDS: readonly Option[] = [
 ];
 
 /** The points that the sheet shows, in its order. */
-export function spotsOf(drawing: Drawing): Spot[] {
+export function getEditablePoints(drawing: Drawing): TimePricePoint[] {
   const { pts } = DEF[drawing.type];
   return pts === 'path' ? (drawing.pts ?? []) : ends(drawing).slice(0, pts);
 }
 
-function choice(name: string, label: string, options: readonly Option[], chosen: number | undefined): Markup {
+function choice(name: string, label: string, options: readonly StyleOption[], chosen: number | undefined): Markup {
   const items = options.map(
     ([value, text]) => html`<option value="${value}" ${value === chosen && 'selected'}>${text}</option>`,
   );
@@ -45,10 +45,10 @@ function switchLine(name: string, label: string, on: boolean): Markup {
 function stylePanel(drawing: Drawing): Markup {
   const { color, opacity, w, dash } = styleOf(drawing);
   return html`<div class="field"><span class="field-l">${T('Цвет')}</span>${palette('color', color)}</div>
-    ${opacitySlider(opacity)}
+    ${renderOpacitySlider(opacity)}
     <div class="cd-pair">
-      ${choice('w', T('Толщина линии'), widthOptions(), w)}
-      ${choice('dash', T('Вид линии'), dashOptions(), dash)}
+      ${choice('w', T('Толщина линии'), getWidthOptions(), w)}
+      ${choice('dash', T('Вид линии'), getDashOptions(), dash)}
     </div>`;
 }
 
@@ -69,25 +69,25 @@ function timeField(name: string, t: number): Markup {
 
 function pointsPanel(drawing: Drawing, locked: boolean): Markup {
   const { ignores, pts } = DEF[drawing.type];
-  const group = ({ t, v }: Spot, at: number): Markup =>
+  const group = ({ t, v }: TimePricePoint, at: number): Markup =>
     html`<div class="cd-point" role="group" aria-label="#${at + 1}"><b class="num">#${at + 1}</b>
-      ${ignores !== 'v' && priceField(`v${at}`, T('Цена'), v)}${ignores !== 't' && timeField(`t${at}`, t)}</div>`;
+      ${ignores !== 'v' && renderPriceField(`v${at}`, T('Цена'), v)}${ignores !== 't' && timeField(`t${at}`, t)}</div>`;
   return html`${locked && html`<p class="warnbox">${icon('lock')}${T('Разблокируйте рисунок, чтобы изменить координаты')}</p>`}
     <fieldset ${locked && 'disabled'}>
-      ${spotsOf(drawing).map(group)}
-      ${pts === 3 && priceField('off', T('Ширина канала (цена)'), widthOf(drawing))}
+      ${getEditablePoints(drawing).map(group)}
+      ${pts === 3 && renderPriceField('off', T('Ширина канала (цена)'), getChannelWidth(drawing))}
     </fieldset>`;
 }
 
 function visibilityPanel({ minTf, maxTf, showText }: Drawing): Markup {
-  const bounds: Option[] = [[0, T('Без ограничения')], ...BOUNDS];
+  const bounds: StyleOption[] = [[0, T('Без ограничения')], ...BOUNDS];
   return html`<p class="sub">${T('Показывать на таймфреймах')}</p>
     <div class="cd-pair">${choice('minTf', T('От'), bounds, minTf)}${choice('maxTf', T('До'), bounds, maxTf)}</div>
     ${switchLine('show-text', T('Показывать подпись'), showText !== false)}`;
 }
 
 /** `alert` is null where none can be had. */
-export function settingsMarkup(drawing: Drawing, locked: boolean, alert: boolean | null): Markup {
+export function renderDrawingSettings(drawing: Drawing, locked: boolean, alert: boolean | null): Markup {
   const tabs = [
     [T('Стиль'), stylePanel(drawing)],
     [T('Текст'), textPanel(drawing)],

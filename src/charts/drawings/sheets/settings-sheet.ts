@@ -1,29 +1,29 @@
 /** The settings of a drawing. Only what was edited is taken from its fields: they show prices rounded and times to the second. */
 import { T } from '../../../foundation/i18n';
-import { parseNum } from '../../../foundation/text/typed-numbers';
-import { flip } from '../../../foundation/ui/choices';
+import { parseNum } from '../../../foundation/text/parse-number';
+import { toggleSwitch } from '../../../foundation/ui/choices';
 import { $, $$ } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
-import { alertOf, offersAlert, toggleAlert } from '../edits/alerts';
-import type { Board } from '../edits/board';
+import { alertOf, supportsAlert, toggleAlert } from '../edits/alerts';
+import type { DrawingBoard } from '../edits/drawing-board';
 import { updateDrawing } from '../edits/edits';
-import type { Drawing, Patch, Points } from '../tools/drawing';
-import { isColor, styleOf } from '../tools/look';
+import type { Drawing, DrawingPatch, DrawingPoints } from '../tools/drawing';
+import { isColor, styleOf } from '../tools/style';
 import { DEF } from '../tools/tools';
-import { mirror } from './look-fields';
-import { settingsMarkup, spotsOf } from './settings-markup';
-import { workTabs } from './tabs';
+import { syncInputPreview } from './style-fields';
+import { renderDrawingSettings, getEditablePoints } from './settings-markup';
+import { bindTabs } from './tabs';
 import './sheets.css';
 
 type Field = HTMLInputElement | HTMLSelectElement;
 /** What was edited, by the field's name. */
 type Edited = ReadonlyMap<string, string>;
 
-const openOf = new WeakMap<Board, Sheet>();
+const openOf = new WeakMap<DrawingBoard, Sheet>();
 
-function editedPoints(drawing: Drawing, edited: Edited): Points {
-  const stored = spotsOf(drawing);
+function editedPoints(drawing: Drawing, edited: Edited): DrawingPoints {
+  const stored = getEditablePoints(drawing);
   const spots = stored.map(({ t, v }, at) => {
     const [time, price] = [edited.get(`t${at}`), edited.get(`v${at}`)];
     return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseNum(price) };
@@ -32,10 +32,10 @@ function editedPoints(drawing: Drawing, edited: Edited): Points {
   return drawing.type === 'brush' ? { pts: spots } : { a: spots[0], b: spots[1] };
 }
 
-function patchOf(drawing: Drawing, edited: Edited): Patch {
+function patchOf(drawing: Drawing, edited: Edited): DrawingPatch {
   // These three always: whoever accepts a look gets it for the next drawing as well.
   const { color, w, dash } = styleOf(drawing);
-  const patch: Patch = { color, w, dash, ...editedPoints(drawing, edited) };
+  const patch: DrawingPatch = { color, w, dash, ...editedPoints(drawing, edited) };
   for (const name of ['color', 'textColor', 'text'] as const) patch[name] = edited.get(name) ?? patch[name];
   if (edited.has('off')) patch.off = parseNum(edited.get('off'));
   // The others are lists and the browser's own number fields: their values are the same in every language.
@@ -56,7 +56,7 @@ class SettingsForm {
   ) {
     this.fields = $$<Field>('input, select', root);
     this.shownAtFirst = new Map(this.fields.map((field) => [field, field.value]));
-    this.openTabOf = workTabs(root);
+    this.openTabOf = bindTabs(root);
     selectOnFocus(root);
     root.addEventListener('click', ({ target }) => this.pressed(target as Element));
     root.addEventListener('input', ({ target }) => target instanceof HTMLInputElement && this.changed(target));
@@ -64,7 +64,7 @@ class SettingsForm {
 
   private pressed(target: Element): void {
     const toggle = target.closest('.toggle');
-    if (toggle) flip(toggle);
+    if (toggle) toggleSwitch(toggle);
     const color = target.closest<HTMLElement>('[data-swatch]')?.dataset['swatch'];
     const input = target.closest('.cd-palette')?.querySelector('input');
     if (!color || !input) return;
@@ -73,13 +73,13 @@ class SettingsForm {
   }
 
   private changed(input: HTMLInputElement): void {
-    mirror(input);
+    syncInputPreview(input);
     // A text without a colour of its own has the line's.
     const ofText = $<HTMLInputElement>('[name="textColor"]', this.root);
     if (input.name !== 'color' || !ofText || isColor(this.opened.textColor) || this.isEdited(ofText)) return;
     ofText.value = input.value;
     this.shownAtFirst.set(ofText, ofText.value);
-    mirror(ofText);
+    syncInputPreview(ofText);
   }
 
   private isEdited(field: Field): boolean {
@@ -111,12 +111,12 @@ class SettingsForm {
 }
 
 /** While one is open for the chart, that one is the answer. */
-export function editDrawing(board: Board, id: string): Sheet | null {
+export function editDrawing(board: DrawingBoard, id: string): Sheet | null {
   const open = openOf.get(board);
   if (open && !open.closed) return open;
   const opened = board.find(id);
   if (!opened) return null;
-  const alertWas = offersAlert(opened.type) ? alertOf(board, id) !== null : null;
+  const alertWas = supportsAlert(opened.type) ? alertOf(board, id) !== null : null;
 
   const accept = (): void => {
     const edited = form.edited();
@@ -134,7 +134,7 @@ export function editDrawing(board: Board, id: string): Sheet | null {
   const handle = openSheet({
     title: T(DEF[opened.type].name),
     cls: 'cd-sheet',
-    body: settingsMarkup(opened, board.locked(opened), alertWas),
+    body: renderDrawingSettings(opened, board.locked(opened), alertWas),
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
       { text: T('ОК'), cls: 'primary', onClick: accept },

@@ -1,7 +1,7 @@
 import { $$ } from '../../../foundation/ui/elements';
 
 /** Makes the tabs under `root` work, the first one open. Answers what opens the tab that an element lies in. */
-export function workTabs(root: HTMLElement): (inside: Element) => void {
+export function bindTabs(root: HTMLElement): (inside: Element) => void {
   const tabs = $$('[role="tab"]', root);
   const panels = $$('[role="tabpanel"]', root);
   const open = (shown: number): void => {

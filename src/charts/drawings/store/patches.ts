@@ -1,7 +1,7 @@
 /** What a drawing may be changed by. A patch is taken whole or not at all. */
-import { isNumber } from '../../../foundation/untrusted';
-import { cleanText, type Drawing, isPath, isSpot, type Patch } from '../tools/drawing';
-import { DASHES, isColor, TEXT_SIZES, WIDTHS } from '../tools/look';
+import { isNumber } from '../../../foundation/type-guards';
+import { cleanLabelText, type Drawing, isPath, isTimePricePoint, type DrawingPatch } from '../tools/drawing';
+import { DASHES, isColor, TEXT_SIZES, WIDTHS } from '../tools/style';
 
 type Check = (value: unknown) => boolean;
 
@@ -10,9 +10,9 @@ const within =
   (value) =>
     isNumber(value) && value >= least && value <= most;
 
-const CHECKS: Readonly<Record<keyof Patch, Check>> = {
-  a: isSpot,
-  b: isSpot,
+const CHECKS: Readonly<Record<keyof DrawingPatch, Check>> = {
+  a: isTimePricePoint,
+  b: isTimePricePoint,
   pts: isPath,
   off: isNumber,
   color: isColor,
@@ -29,15 +29,15 @@ const CHECKS: Readonly<Record<keyof Patch, Check>> = {
 };
 
 /** A clean copy of the patch, or null when any of it is wrong. */
-export function checked(drawing: Drawing, given: Patch, locked: boolean): Patch | null {
+export function checked(drawing: Drawing, given: DrawingPatch, locked: boolean): DrawingPatch | null {
   const fields = Object.entries(CHECKS).flatMap(([name, holds]) => {
-    const value = given[name as keyof Patch];
+    const value = given[name as keyof DrawingPatch];
     return value === undefined ? [] : [{ name, value, good: holds(value) }];
   });
   if (!fields.every(({ good }) => good)) return null;
-  const patch: Patch = Object.fromEntries(fields.map(({ name, value }) => [name, structuredClone(value)]));
+  const patch: DrawingPatch = Object.fromEntries(fields.map(({ name, value }) => [name, structuredClone(value)]));
   if (locked && (patch.a ?? patch.b ?? patch.pts ?? patch.off) !== undefined) return null;
-  if (patch.text !== undefined) patch.text = cleanText(patch.text);
+  if (patch.text !== undefined) patch.text = cleanLabelText(patch.text);
   if (drawing.type === 'text' && patch.text === '') return null;
   const { minTf = 0, maxTf = 0 } = { ...drawing, ...patch };
   return maxTf > 0 && minTf > maxTf ? null : patch;

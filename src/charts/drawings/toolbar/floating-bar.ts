@@ -2,40 +2,52 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
-import { closePop, popDone, popSet } from '../../../foundation/ui/menus/floating';
+import { closePop, popDone, popSet } from '../../../foundation/ui/menus/popover';
 import { renew } from '../../../foundation/ui/reconcile-html';
-import { alertOf, offersAlert, toggleAlert } from '../edits/alerts';
-import type { Board, Pop } from '../edits/board';
+import { alertOf, supportsAlert, toggleAlert } from '../edits/alerts';
+import type { DrawingBoard, StyleMenu } from '../edits/drawing-board';
 import { duplicate, remove, restyle, undoOrRedo } from '../edits/edits';
-import { iconButton, toolIcon } from '../sheets/icons';
-import { dashOptions, mirror, opacitySlider, type Option, palette, widthOptions } from '../sheets/look-fields';
+import { renderDrawingIconButton, renderToolIcon } from '../sheets/icons';
+import {
+  getDashOptions,
+  syncInputPreview,
+  renderOpacitySlider,
+  type StyleOption,
+  palette,
+  getWidthOptions,
+} from '../sheets/style-fields';
 import { editDrawing } from '../sheets/settings-sheet';
-import type { Drawing, Patch } from '../tools/drawing';
-import { dashOf, type Style, styleOf } from '../tools/look';
+import type { Drawing, DrawingPatch } from '../tools/drawing';
+import { getDashPattern, type DrawingStyle, styleOf } from '../tools/style';
 import { DEF } from '../tools/tools';
 import './floating-bar.css';
 
-const POPS: readonly Pop[] = ['color', 'width', 'dash'];
+const POPS: readonly StyleMenu[] = ['color', 'width', 'dash'];
 
-function lineList(field: 'w' | 'dash', options: readonly Option[], style: Style): Markup {
+function lineList(field: 'w' | 'dash', options: readonly StyleOption[], style: DrawingStyle): Markup {
   const items = options.map(([value, label]) => {
     const sample = { ...style, w: 2, dash: 0, [field]: value };
-    const line = html`<path d="M3 6H45" stroke-width="${sample.w}" stroke-dasharray="${dashOf(sample).join(' ')}"/>`;
+    const line = html`<path d="M3 6H45" stroke-width="${sample.w}" stroke-dasharray="${getDashPattern(sample).join(' ')}"/>`;
     return html`<button type="button" class="vm-item ${value === style[field] && 'on'}" data-${field}="${value}"><svg class="ck-sample" viewBox="0 0 48 12" aria-hidden="true">${line}</svg>${label}</button>`;
   });
   return html`${items}`;
 }
 
-function popMarkup(pop: Pop, style: Style): Markup {
-  if (pop === 'color') return html`${palette('color', style.color)}${opacitySlider(style.opacity)}`;
-  return pop === 'width' ? lineList('w', widthOptions(), style) : lineList('dash', dashOptions(), style);
+function popMarkup(pop: StyleMenu, style: DrawingStyle): Markup {
+  if (pop === 'color') return html`${palette('color', style.color)}${renderOpacitySlider(style.opacity)}`;
+  return pop === 'width' ? lineList('w', getWidthOptions(), style) : lineList('dash', getDashOptions(), style);
 }
 
 function button(act: string, picture: string | Markup, label: string, on?: boolean): Markup {
-  return iconButton(html`data-ckf="${act}"`, typeof picture === 'string' ? toolIcon(picture) : picture, label, on);
+  return renderDrawingIconButton(
+    html`data-ckf="${act}"`,
+    typeof picture === 'string' ? renderToolIcon(picture) : picture,
+    label,
+    on,
+  );
 }
 
-function barMarkup(board: Board, drawing: Drawing): Markup {
+function barMarkup(board: DrawingBoard, drawing: Drawing): Markup {
   const { type, id } = drawing;
   const { pop } = board;
   const style = styleOf(drawing);
@@ -46,7 +58,7 @@ function barMarkup(board: Board, drawing: Drawing): Markup {
     lined && button('width', 'width', T('Толщина линии'), pop === 'width'),
     lined && button('dash', 'dash', T('Вид линии'), pop === 'dash'),
     button('edit', 'edit', T('Настройки рисунка')),
-    offersAlert(type) &&
+    supportsAlert(type) &&
       button('alert', 'bell', alert ? T('Выключить оповещение') : T('Оповещение при пересечении цены'), alert),
     board.onOrder && DEF[type].level && button('order', 'order', T('Ордер по линии')),
     html`<i class="ck-sep"></i>`,
@@ -62,11 +74,11 @@ function barMarkup(board: Board, drawing: Drawing): Markup {
   return html`<div class="ck-row"><span class="ck-name ell">${T(DEF[type].name)}</span>${buttons}</div>${list}`;
 }
 
-function colored({ type }: Drawing, color: string): Patch {
+function colored({ type }: Drawing, color: string): DrawingPatch {
   return type === 'text' ? { color, textColor: color } : { color };
 }
 
-function act(board: Board, drawing: Drawing, pressed: HTMLElement): void {
+function act(board: DrawingBoard, drawing: Drawing, pressed: HTMLElement): void {
   const { id } = drawing;
   const { ckf, swatch, w, dash } = pressed.dataset;
   board.pop = POPS.find((pop) => pop === ckf && pop !== board.pop) ?? null;
@@ -89,7 +101,7 @@ function act(board: Board, drawing: Drawing, pressed: HTMLElement): void {
 export class FloatingBar {
   private element: HTMLElement | null = null;
 
-  constructor(private readonly board: Board) {}
+  constructor(private readonly board: DrawingBoard) {}
 
   sync(): void {
     const drawing = this.board.selected();
@@ -134,7 +146,7 @@ export class FloatingBar {
       haptic();
       act(board, drawing, pressed);
     });
-    element.addEventListener('input', ({ target }) => mirror(target as HTMLInputElement));
+    element.addEventListener('input', ({ target }) => syncInputPreview(target as HTMLInputElement));
     element.addEventListener('change', ({ target }) => {
       const { name, value } = target as HTMLInputElement;
       const drawing = board.selected();

@@ -1,13 +1,13 @@
 /** On a computer the tools stand in groups, each behind the one that was taken from it last. */
-import { ownRecord, recordOf } from '../../model/settings';
+import { ensureSettingsRecord, readSettingsRecord } from '../../model/settings';
 import type { ToolId } from '../tools/drawing';
 
-export interface Group {
+export interface ToolGroup {
   id: string;
   tools: readonly [ToolId, ...ToolId[]];
 }
 
-export const GROUPS: readonly Group[] = [
+export const GROUPS: readonly ToolGroup[] = [
   { id: 'lines', tools: ['trend', 'ray', 'xline', 'arrow', 'hline', 'hray', 'vline'] },
   { id: 'channel', tools: ['channel'] },
   { id: 'shapes', tools: ['rect', 'ellipse', 'brush'] },
@@ -16,13 +16,14 @@ export const GROUPS: readonly Group[] = [
   { id: 'text', tools: ['text'] },
 ];
 
-export function frontOf({ id, tools }: Group): ToolId {
-  const last = recordOf('g', recordOf('chartKit'))[id];
+export function getFrontTool({ id, tools }: ToolGroup): ToolId {
+  const last = readSettingsRecord('g', readSettingsRecord('chartKit'))[id];
   return tools.find((tool) => tool === last) ?? tools[0];
 }
 
 /** It is written with the diary's next save. */
-export function bringToFront(tool: string | null): void {
+export function setFrontTool(tool: string | null): void {
   const group = GROUPS.find(({ tools }) => tools.some((own) => own === tool));
-  if (group && frontOf(group) !== tool) ownRecord('g', ownRecord('chartKit'))[group.id] = tool;
+  if (group && getFrontTool(group) !== tool)
+    ensureSettingsRecord('g', ensureSettingsRecord('chartKit'))[group.id] = tool;
 }

@@ -1,35 +1,40 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { flag } from '../../model/settings';
-import type { Board } from '../edits/board';
-import { iconButton, toolIcon } from '../sheets/icons';
+import type { DrawingBoard } from '../edits/drawing-board';
+import { renderDrawingIconButton, renderToolIcon } from '../sheets/icons';
 import type { ToolId } from '../tools/drawing';
 import { DEF, TOOL_IDS } from '../tools/tools';
-import { frontOf, type Group, GROUPS } from './groups';
+import { getFrontTool, type ToolGroup, GROUPS } from './groups';
 
 const SEPARATOR = html`<i class="ck-sep"></i>`;
 
 function button(id: string, label: string, on?: boolean): Markup {
-  return iconButton(html`data-ck="${id}"`, toolIcon(id), label, on);
+  return renderDrawingIconButton(html`data-ck="${id}"`, renderToolIcon(id), label, on);
 }
 
 function studiesButton(count: number): Markup {
   const label = T('Индикаторы');
-  return html`<button type="button" class="ck-btn ck-studies" data-ck="studies" title="${label}" aria-label="${label}">${toolIcon('studies')}<span>${label}</span>${count > 0 && html`<b class="ck-count num">${count}</b>`}</button>${SEPARATOR}`;
+  return html`<button type="button" class="ck-btn ck-studies" data-ck="studies" title="${label}" aria-label="${label}">${renderToolIcon('studies')}<span>${label}</span>${count > 0 && html`<b class="ck-count num">${count}</b>`}</button>${SEPARATOR}`;
 }
 
 function hideButton(): Markup {
   const hiding = flag('hide') || flag('hideStudies');
-  const picture = toolIcon(hiding ? 'hidden' : 'hide');
-  return iconButton(html`data-ck="hide" aria-haspopup="menu"`, picture, T('Скрыть рисунки и индикаторы'), hiding);
+  const picture = renderToolIcon(hiding ? 'hidden' : 'hide');
+  return renderDrawingIconButton(
+    html`data-ck="hide" aria-haspopup="menu"`,
+    picture,
+    T('Скрыть рисунки и индикаторы'),
+    hiding,
+  );
 }
 
-export function toolbarMarkup({ tool, host }: Board, vertical: boolean, studies: boolean): Markup {
+export function renderDrawingToolbar({ tool, host }: DrawingBoard, vertical: boolean, studies: boolean): Markup {
   const toolButton = (id: ToolId): Markup => button(id, T(DEF[id].name), id === tool);
-  const groupButtons = (group: Group): Markup => {
-    const front = toolButton(frontOf(group));
+  const groupButtons = (group: ToolGroup): Markup => {
+    const front = toolButton(getFrontTool(group));
     if (group.tools.length === 1) return front;
-    return html`<div class="ck-group" data-ckg="${group.id}">${front}<button type="button" class="ck-more" data-ckmore="${group.id}" aria-haspopup="menu" aria-label="${T('Другие инструменты')}">${toolIcon('more')}</button></div>`;
+    return html`<div class="ck-group" data-ckg="${group.id}">${front}<button type="button" class="ck-more" data-ckmore="${group.id}" aria-haspopup="menu" aria-label="${T('Другие инструменты')}">${renderToolIcon('more')}</button></div>`;
   };
   const parts = [
     studies && studiesButton(host.studyCount()),

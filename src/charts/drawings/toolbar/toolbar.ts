@@ -3,21 +3,21 @@ import { save } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
-import { closePop } from '../../../foundation/ui/menus/floating';
+import { closePop } from '../../../foundation/ui/menus/popover';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag, setFlag } from '../../model/settings';
-import type { Board, HeldTool } from '../edits/board';
+import type { DrawingBoard, ActiveTool } from '../edits/drawing-board';
 import { clear, undoOrRedoWithHint } from '../edits/edits';
 import { drawings } from '../store/store';
 import { DEF } from '../tools/tools';
-import { bringToFront, GROUPS } from './groups';
-import { groupList, hideMenu } from './lists';
-import { toolbarMarkup } from './toolbar-markup';
+import { setFrontTool, GROUPS } from './groups';
+import { openToolGroupMenu, openVisibilityMenu } from './menus';
+import { renderDrawingToolbar } from './toolbar-markup';
 import './toolbar.css';
 
-export interface ToolbarOptions {
+export interface DrawingToolbarOptions {
   /** A column of groups for a computer, in place of the row of all tools. */
   vertical?: boolean;
   /** False: no button for the indicators. */
@@ -26,7 +26,7 @@ export interface ToolbarOptions {
   onFlag?(name: string): void;
 }
 
-function hintOf(tool: HeldTool): string {
+function hintOf(tool: ActiveTool): string {
   if (tool === 'erase') return T('Нажмите на рисунок, чтобы стереть его');
   if (tool === 'text') return T('Нажмите на график — там встанет подпись');
   const { pts } = DEF[tool];
@@ -35,19 +35,19 @@ function hintOf(tool: HeldTool): string {
   return pts === 'path' ? T('Рисуйте пальцем по графику') : T('Проведите пальцем по графику');
 }
 
-async function askToClear(board: Board): Promise<void> {
+async function askToClear(board: DrawingBoard): Promise<void> {
   if (drawings(board.key).length === 0) return toast(T('На графике нет рисунков'));
   const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
   if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) clear(board);
 }
 
-export class Toolbar {
+export class DrawingToolbar {
   readonly element: HTMLElement;
   private readonly vertical: boolean;
 
   constructor(
-    private readonly board: Board,
-    private readonly options: ToolbarOptions,
+    private readonly board: DrawingBoard,
+    private readonly options: DrawingToolbarOptions,
   ) {
     this.vertical = options.vertical === true;
     this.element = el(html`<div class="ck-bar ${this.vertical && 'ck-vert'}"></div>`);
@@ -61,12 +61,12 @@ export class Toolbar {
   }
 
   sync(): void {
-    renew(this.element, toolbarMarkup(this.board, this.vertical, this.options.studies !== false));
+    renew(this.element, renderDrawingToolbar(this.board, this.vertical, this.options.studies !== false));
   }
 
   toolTaken(): void {
     const { tool } = this.board;
-    if (this.vertical) bringToFront(tool);
+    if (this.vertical) setFrontTool(tool);
     this.sync();
     this.options.onTool?.(tool);
     if (tool && !this.vertical) hint(hintOf(tool));
@@ -81,7 +81,7 @@ export class Toolbar {
     const anchor = inside.closest<HTMLElement>('[data-ckg]');
     const group = GROUPS.find(({ id }) => id === anchor?.dataset['ckg']);
     if (!anchor || !group) return false;
-    groupList(anchor, group, this.board.tool, (tool) => {
+    openToolGroupMenu(anchor, group, this.board.tool, (tool) => {
       this.board.host.activate();
       if (tool !== this.board.tool) this.board.setTool(tool);
       save();
@@ -100,7 +100,7 @@ export class Toolbar {
     const { board } = this;
     board.host.activate();
     haptic();
-    if (id === 'hide') return hideMenu(button, this.vertical, () => this.hidingChanged());
+    if (id === 'hide') return openVisibilityMenu(button, this.vertical, () => this.hidingChanged());
     closePop();
     if (id === 'studies') board.host.openStudies();
     else if (id === 'clear') void askToClear(board);

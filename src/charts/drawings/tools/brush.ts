@@ -1,15 +1,15 @@
 import { MAX_PATH } from './drawing';
-import { ring, type Tool } from './tool';
+import { ring, type DrawingTool } from './tool';
 
 /** At most as many points as a stroke may keep, evenly taken, the first and the last among them. */
-export function thinned<P>(points: P[]): P[] {
+export function thinOutPoints<P>(points: P[]): P[] {
   if (points.length <= MAX_PATH) return points;
   const stride = (points.length - 1) / (MAX_PATH - 1);
   const kept = new Set(Array.from({ length: MAX_PATH }, (_, at) => Math.round(at * stride)));
   return points.filter((_, at) => kept.has(at));
 }
 
-export const brush: Tool = {
+export const brush: DrawingTool = {
   name: 'Кисть',
   icon: `M5.7 16C7 10 9 6.5 11 7.5s-.5 8 2.5 8.5 4.5-6 7-10${ring(5, 18)}`,
   pts: 'path',

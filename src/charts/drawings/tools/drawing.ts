@@ -1,6 +1,6 @@
 /** A drawing as the diary keeps it: by times and prices, so that it stands in place on every timeframe. */
-import { isNumber, isRecord } from '../../../foundation/untrusted';
-import type { Spot } from '../geometry/view';
+import { isNumber, isRecord } from '../../../foundation/type-guards';
+import type { TimePricePoint } from '../geometry/coordinates';
 
 export type ToolId =
   | 'trend'
@@ -19,7 +19,7 @@ export type ToolId =
   | 'text';
 
 /** As stored: any of it may be missing or wrong. `styleOf` tells what counts. */
-export interface Look {
+export interface StoredStyle {
   color?: string;
   w?: number;
   dash?: number;
@@ -28,16 +28,16 @@ export interface Look {
   textSize?: number;
 }
 
-export interface Points {
+export interface DrawingPoints {
   /** A brush has `pts`; all others have `a`, and most of them `b`. */
-  a?: Spot;
-  b?: Spot;
-  pts?: Spot[];
+  a?: TimePricePoint;
+  b?: TimePricePoint;
+  pts?: TimePricePoint[];
   /** How far in price a channel's second line lies from its first. */
   off?: number;
 }
 
-export interface Patch extends Look, Points {
+export interface DrawingPatch extends StoredStyle, DrawingPoints {
   /** The text itself, or a label along the drawing. */
   text?: string;
   showText?: boolean;
@@ -48,7 +48,7 @@ export interface Patch extends Look, Points {
 }
 
 /** What is painted: a drawing that may still be in the making. */
-export interface Sketch extends Patch {
+export interface Sketch extends DrawingPatch {
   type: ToolId;
 }
 
@@ -58,53 +58,53 @@ export interface Drawing extends Sketch {
   setAt?: number;
   units?: number;
   /** An earlier version kept the place itself where it was drawn. */
-  asSet?: Points;
+  asSet?: DrawingPoints;
 }
 
 export const MAX_PATH = 90;
 export const MAX_TEXT = 120;
 /** The farthest moment that a date can hold. */
 const END_OF_TIME = 8.64e15;
-const NOWHERE: Spot = { t: NaN, v: NaN };
+const NOWHERE: TimePricePoint = { t: NaN, v: NaN };
 
-export function isSpot(value: unknown): value is Spot {
+export function isTimePricePoint(value: unknown): value is TimePricePoint {
   return isRecord(value) && isNumber(value['t']) && Math.abs(value['t']) <= END_OF_TIME && isNumber(value['v']);
 }
 
-export function isPath(value: unknown): value is Spot[] {
-  return Array.isArray(value) && value.length >= 2 && value.length <= MAX_PATH && value.every(isSpot);
+export function isPath(value: unknown): value is TimePricePoint[] {
+  return Array.isArray(value) && value.length >= 2 && value.length <= MAX_PATH && value.every(isTimePricePoint);
 }
 
 /** Its first and its last point; one and the same where it has only one. */
-export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [a: Spot, b: Spot] {
+export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [a: TimePricePoint, b: TimePricePoint] {
   return type === 'brush' ? [pts[0] ?? NOWHERE, pts.at(-1) ?? NOWHERE] : [a, b];
 }
 
-export function pointsOf({ a, b, pts, off }: Points): Points {
+export function pickPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }
 
 /** The price of a unit of which there are so many now. */
-export const inUnits = (price: number, units: number): number => Number((price / units).toPrecision(12));
+export const adjustPriceForSplit = (price: number, units: number): number => Number((price / units).toPrecision(12));
 
-export function pointsInUnits({ a, b, pts, off }: Points, units: number): Points {
-  const moved = (spot: Spot): Spot => ({ ...spot, v: inUnits(spot.v, units) });
-  return pointsOf({
+export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, units: number): DrawingPoints {
+  const moved = (spot: TimePricePoint): TimePricePoint => ({ ...spot, v: adjustPriceForSplit(spot.v, units) });
+  return pickPoints({
     a: a && moved(a),
     b: b && moved(b),
     pts: pts?.map(moved),
-    off: off === undefined ? off : inUnits(off, units),
+    off: off === undefined ? off : adjustPriceForSplit(off, units),
   });
 }
 
-export function lastMoment({ a, b, pts = [] }: Points): number {
+export function getLastPointTime({ a, b, pts = [] }: DrawingPoints): number {
   return Math.max(...[a, b, ...pts].map((spot) => spot?.t ?? -Infinity));
 }
 
-export function widthOf({ off }: Points): number {
+export function getChannelWidth({ off }: DrawingPoints): number {
   return isNumber(off) ? off : 0;
 }
 
-export function cleanText(text: string): string {
+export function cleanLabelText(text: string): string {
   return text.replace(/\s+/g, ' ').trim().slice(0, MAX_TEXT);
 }

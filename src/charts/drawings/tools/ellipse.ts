@@ -1,14 +1,14 @@
 import { clamp } from '../../../foundation/helpers';
-import { along, boxOf, topEdge } from '../geometry/segments';
-import { fourCorners, tinted, type Tool } from './tool';
+import { interpolatePoint, createBox, getTopEdge } from '../geometry/segments';
+import { getCornerHandles, createTintedArea, type DrawingTool } from './tool';
 
-export const ellipse: Tool = {
+export const ellipse: DrawingTool = {
   name: 'Эллипс',
   icon: 'M3 12a9 6.5 0 1 0 18 0a9 6.5 0 1 0-18 0',
   pts: 2,
-  handles: fourCorners,
+  handles: getCornerHandles,
   figure({ a, b }) {
-    const centre = along(a, b);
+    const centre = interpolatePoint(a, b);
     const rx = Math.max(1, Math.abs(b.x - a.x) / 2);
     const ry = Math.max(1, Math.abs(b.y - a.y) / 2);
     // Straight pieces can be cut to the plot; so many stay within a tenth of a pixel of the curve.
@@ -18,8 +18,8 @@ export const ellipse: Tool = {
       return { x: centre.x + rx * Math.cos(angle), y: centre.y + ry * Math.sin(angle) };
     });
     return {
-      shapes: tinted(points, true),
-      spine: topEdge(boxOf(a, b)),
+      shapes: createTintedArea(points, true),
+      spine: getTopEdge(createBox(a, b)),
       near({ x, y }) {
         const [wide, high] = [Math.max(2, rx), Math.max(2, ry)];
         return Math.abs(Math.hypot((x - centre.x) / wide, (y - centre.y) / high) - 1) * Math.min(wide, high);

@@ -1,7 +1,7 @@
 import { fmtV } from '../../model/short-numbers';
-import { topEdge } from '../geometry/segments';
+import { getTopEdge } from '../geometry/segments';
 import { ends } from './drawing';
-import { bothEnds, type Shape, type Tool } from './tool';
+import { getEndHandles, type Shape, type DrawingTool } from './tool';
 
 const FIB = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
 /** The order in which the levels get their texts. */
@@ -15,11 +15,11 @@ function withRoom(height: number, textSize: number): number[] {
   return named;
 }
 
-export const fib: Tool = {
+export const fib: DrawingTool = {
   name: 'Уровни Фибоначчи',
   icon: 'M3.5 4.5h17M3.5 9.5h17M3.5 14.5h17M3.5 19.5h17M6.5 17.3l.6-.6M11.7 12.3l.6-.6M16.9 7.3l.6-.6',
   pts: 2,
-  handles: bothEnds,
+  handles: getEndHandles,
   figure({ drawing, a, b, view, lettering: { size } }) {
     const [from, to] = ends(drawing);
     const x = Math.min(a.x, b.x);
@@ -34,7 +34,7 @@ export const fib: Tool = {
     };
     return {
       shapes: [...FIB.flatMap(level), { kind: 'line', points: [a, b], pen: { dash: [3, 3], w: 1, alpha: 0.5 } }],
-      spine: topEdge({ ...view.plot, left: x, top: b.y }),
+      spine: getTopEdge({ ...view.plot, left: x, top: b.y }),
     };
   },
 };

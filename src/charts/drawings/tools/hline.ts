@@ -1,17 +1,17 @@
-import { along, topEdge } from '../geometry/segments';
-import { forever, onlyPoint, ring, type Tool } from './tool';
+import { interpolatePoint, getTopEdge } from '../geometry/segments';
+import { forever, getPointHandle, ring, type DrawingTool } from './tool';
 
-export const hline: Tool = {
+export const hline: DrawingTool = {
   name: 'Горизонтальный уровень',
   icon: `M3 12h7M14 12h7${ring(12, 12)}`,
   pts: 1,
   centred: true,
   ignores: 't',
   level: true,
-  handles: onlyPoint,
+  handles: getPointHandle,
   figure({ a: { y }, view: { plot } }) {
-    const spine = topEdge({ ...plot, top: y });
-    return { shapes: [{ kind: 'level', x: plot.left, y }], spine, dots: [along(...spine)] };
+    const spine = getTopEdge({ ...plot, top: y });
+    return { shapes: [{ kind: 'level', x: plot.left, y }], spine, dots: [interpolatePoint(...spine)] };
   },
   lasts: forever,
 };

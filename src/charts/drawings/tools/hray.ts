@@ -1,13 +1,13 @@
 import { gap } from '../geometry/segments';
-import { onlyPoint, ring, type Tool } from './tool';
+import { getPointHandle, ring, type DrawingTool } from './tool';
 
-export const hray: Tool = {
+export const hray: DrawingTool = {
   name: 'Горизонтальный луч',
   icon: `M7 12h14${ring(5, 12)}`,
   pts: 1,
   centred: true,
   level: true,
-  handles: onlyPoint,
+  handles: getPointHandle,
   figure: ({ a, view }) => ({
     shapes: [{ kind: 'level', ...a }],
     spine: [a, { x: view.plot.right + 40, y: a.y }],

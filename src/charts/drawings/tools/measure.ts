@@ -4,10 +4,19 @@ import { i18n } from '../../../foundation/i18n';
 import { MINUS, pct } from '../../../foundation/text/numbers';
 import { MINUTE } from '../../../foundation/time/durations';
 import { fmtV } from '../../model/short-numbers';
-import type { Moments } from '../geometry/moments';
-import { along, type Box, boxOf, gapToLine, inBox, outline, topEdge, widened } from '../geometry/segments';
+import type { CandleTimeline } from '../geometry/candle-timeline';
+import {
+  interpolatePoint,
+  type Box,
+  createBox,
+  distanceToPolyline,
+  isInBox,
+  getBoxCorners,
+  getTopEdge,
+  expandBox,
+} from '../geometry/segments';
 import { ends, type Sketch } from './drawing';
-import { bothEnds, head, type Tool } from './tool';
+import { getEndHandles, head, type DrawingTool } from './tool';
 
 const RISING = '#22C97A';
 const FALLING = '#FF4D5E';
@@ -31,7 +40,7 @@ function spanText(ms: number): string {
   return minutes + minute;
 }
 
-export function measureText(drawing: Sketch, moments: Moments): string {
+export function measureText(drawing: Sketch, moments: CandleTimeline): string {
   const [a, b] = ends(drawing);
   const change = b.v - a.v;
   const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
@@ -52,18 +61,18 @@ function plateOf(box: Box, rises: boolean, width: number, plot: Box): Box {
   return { left, top, right: left + width, bottom: top + 20 };
 }
 
-export const measure: Tool = {
+export const measure: DrawingTool = {
   name: 'Линейка',
   icon: 'M2.8 16.2 16.2 2.8l5 5L7.8 21.2zM6.5 12.5l2 2M9.5 9.5l2 2M12.5 6.5l2 2',
   pts: 2,
-  handles: bothEnds,
+  handles: getEndHandles,
   figure({ drawing, a, b, view, lettering }) {
     const [from, to] = ends(drawing);
     const rises = to.v >= from.v;
     const color = rises ? RISING : FALLING;
-    const box = boxOf(a, b);
+    const box = createBox(a, b);
     if (!meets(box, view.plot)) return { shapes: [] };
-    const middle = along(a, b);
+    const middle = interpolatePoint(a, b);
     const priceTip = { x: middle.x, y: b.y };
     const timeTip = { x: b.x, y: middle.y };
     const thin = { color, alpha: 0.9, w: 1.2, dash: [] };
@@ -74,7 +83,7 @@ export const measure: Tool = {
     const at = { x: plate.left + 7, y: plate.top + 10.5 };
     return {
       shapes: [
-        { kind: 'area', points: outline(box), pen: { color, alpha: 0.14 } },
+        { kind: 'area', points: getBoxCorners(box), pen: { color, alpha: 0.14 } },
         { kind: 'line', points: [{ x: middle.x, y: a.y }, priceTip], pen: thin, guide: true },
         { kind: 'line', points: [{ x: a.x, y: middle.y }, timeTip], pen: thin, guide: true },
         head(priceTip, rises ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
@@ -82,10 +91,10 @@ export const measure: Tool = {
         { kind: 'plate', box: plate, pen: { color, alpha: 0.95 } },
         { kind: 'words', text, at, size, baseline: 'middle', pen: { color: '#fff' } },
       ],
-      spine: topEdge(box),
+      spine: getTopEdge(box),
       near(press) {
-        if (inBox(press, widened(plate, 3))) return 0;
-        return inBox(press, box) ? INSIDE : gapToLine(press, outline(box));
+        if (isInBox(press, expandBox(plate, 3))) return 0;
+        return isInBox(press, box) ? INSIDE : distanceToPolyline(press, getBoxCorners(box));
       },
     };
   },

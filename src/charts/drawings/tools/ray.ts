@@ -1,11 +1,11 @@
 import { rayEnd } from '../geometry/segments';
-import { bothEnds, ring, straight, type Tool } from './tool';
+import { getEndHandles, ring, createLineFigure, type DrawingTool } from './tool';
 
-export const ray: Tool = {
+export const ray: DrawingTool = {
   name: 'Луч',
   icon: `M6.5 17.5 17 7M15 3.5h5.5V9${ring(5, 19)}`,
   pts: 2,
-  handles: bothEnds,
-  figure: ({ a, b, view }) => straight(a, rayEnd(a, b, view.plot)),
+  handles: getEndHandles,
+  figure: ({ a, b, view }) => createLineFigure(a, rayEnd(a, b, view.plot)),
   lasts: (a, b) => (b.t > a.t ? [a.t, Infinity] : [-Infinity, a.t]),
 };

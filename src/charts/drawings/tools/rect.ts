@@ -1,13 +1,13 @@
-import { boxOf, outline, topEdge } from '../geometry/segments';
-import { fourCorners, tinted, type Tool } from './tool';
+import { createBox, getBoxCorners, getTopEdge } from '../geometry/segments';
+import { getCornerHandles, createTintedArea, type DrawingTool } from './tool';
 
-export const rect: Tool = {
+export const rect: DrawingTool = {
   name: 'Прямоугольник',
   icon: 'M5.5 6h13a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2h-13a2 2 0 0 1-2-2V8a2 2 0 0 1 2-2z',
   pts: 2,
-  handles: fourCorners,
+  handles: getCornerHandles,
   figure({ a, b }) {
-    const box = boxOf(a, b);
-    return { shapes: tinted(outline(box)), spine: topEdge(box) };
+    const box = createBox(a, b);
+    return { shapes: createTintedArea(getBoxCorners(box)), spine: getTopEdge(box) };
   },
 };

@@ -1,11 +1,11 @@
-import { inBox, widened } from '../geometry/segments';
-import { onlyPoint, type Shape, type Tool } from './tool';
+import { isInBox, expandBox } from '../geometry/segments';
+import { getPointHandle, type Shape, type DrawingTool } from './tool';
 
-export const text: Tool = {
+export const text: DrawingTool = {
   name: 'Текст',
   icon: 'M5 7.5V5h14v2.5M12 5v14M9 19h6',
   pts: 1,
-  handles: onlyPoint,
+  handles: getPointHandle,
   figure({ drawing, style, a, lettering }) {
     const said = drawing.text ?? '';
     const size = style.textSize;
@@ -26,8 +26,8 @@ export const text: Tool = {
     return {
       // A hidden text can still be picked, or nobody could show it again.
       shapes: drawing.showText === false ? [] : [words],
-      near: (press) => (inBox(press, widened(box, 4)) ? 0 : Infinity),
-      frame: widened(box, 5, 3),
+      near: (press) => (isInBox(press, expandBox(box, 4)) ? 0 : Infinity),
+      frame: expandBox(box, 5, 3),
     };
   },
 };

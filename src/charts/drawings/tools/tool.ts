@@ -1,12 +1,12 @@
 /** A tool tells once what its drawing is made of. Painting, the hit test, the label, the bell and the price tags all read that. */
 import type { Point } from '../../model/types';
 import type { Box, Segment } from '../geometry/segments';
-import type { Spot, View } from '../geometry/view';
-import { ends, type Points, type Sketch } from './drawing';
-import type { Style } from './look';
+import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
+import { ends, type DrawingPoints, type Sketch } from './drawing';
+import type { DrawingStyle } from './style';
 
 /** Where a shape differs from the drawing's own style. */
-export interface Pen {
+export interface ShapeStyle {
   color?: string;
   alpha?: number;
   w?: number;
@@ -15,18 +15,26 @@ export interface Pen {
 
 export type Shape =
   /** A `guide` is only seen: no press takes the drawing by it. */
-  | { kind: 'line'; points: readonly Point[]; pen?: Pen; guide?: boolean }
+  | { kind: 'line'; points: readonly Point[]; pen?: ShapeStyle; guide?: boolean }
   /** From `x` to the plot's right edge. */
-  | { kind: 'level'; x: number; y: number; pen?: Pen }
+  | { kind: 'level'; x: number; y: number; pen?: ShapeStyle }
   /** Over the plot's whole height. */
-  | { kind: 'upright'; x: number; pen?: Pen }
+  | { kind: 'upright'; x: number; pen?: ShapeStyle }
   /** Filled. A drawing that is picked can be taken anywhere inside. */
-  | { kind: 'area'; points: readonly Point[]; pen?: Pen }
-  | { kind: 'plate'; box: Box; pen: Pen }
-  | { kind: 'words'; text: string; at: Point; size: number; baseline: 'middle' | 'bottom'; pen?: Pen; plain?: true };
+  | { kind: 'area'; points: readonly Point[]; pen?: ShapeStyle }
+  | { kind: 'plate'; box: Box; pen: ShapeStyle }
+  | {
+      kind: 'words';
+      text: string;
+      at: Point;
+      size: number;
+      baseline: 'middle' | 'bottom';
+      pen?: ShapeStyle;
+      plain?: true;
+    };
 
 /** A drawing on the screen. */
-export interface Figure {
+export interface DrawingFigure {
   shapes: readonly Shape[];
   /** What its label is written along, and its bell hangs on. */
   spine?: Segment;
@@ -38,30 +46,30 @@ export interface Figure {
 }
 
 /** How a chart writes. */
-export interface Lettering {
+export interface TextMeasurer {
   size: number;
   widthOf(text: string, size: number): number;
 }
 
-export interface Placed {
+export interface PlacedDrawing {
   drawing: Sketch;
-  style: Style;
+  style: DrawingStyle;
   /** Its ends on the screen. */
   a: Point;
   b: Point;
-  view: View;
-  lettering: Lettering;
+  view: DrawingCoordinates;
+  lettering: TextMeasurer;
 }
 
 /** A point that a drawing is reshaped by. */
-export interface Handle {
+export interface DrawingHandle {
   key: 'a' | 'b' | 'ab' | 'ba' | 'c';
-  spot: Spot;
+  spot: TimePricePoint;
   /** What changes when it is put there. */
-  put(to: Spot): Points;
+  put(to: TimePricePoint): DrawingPoints;
 }
 
-export interface Tool {
+export interface DrawingTool {
   /** The Russian phrase. */
   name: string;
   /** A path on a grid of 24 × 24. */
@@ -71,33 +79,33 @@ export interface Tool {
   /** It stands in the middle of a candle on every timeframe. */
   centred?: boolean;
   /** A coordinate that means nothing to it. */
-  ignores?: keyof Spot;
+  ignores?: keyof TimePricePoint;
   /** Its price stands on the scale even while it isn't picked. */
   level?: boolean;
-  handles(drawing: Sketch, view: View): Handle[];
-  figure(placed: Placed): Figure;
+  handles(drawing: Sketch, view: DrawingCoordinates): DrawingHandle[];
+  figure(placed: PlacedDrawing): DrawingFigure;
   /** From when to when a price can cross it. Only a tool that has this can carry an alert. */
-  lasts?(a: Spot, b: Spot): readonly [from: number, to: number];
+  lasts?(a: TimePricePoint, b: TimePricePoint): readonly [from: number, to: number];
 }
 
-export function onlyPoint(drawing: Sketch): Handle[] {
+export function getPointHandle(drawing: Sketch): DrawingHandle[] {
   return [{ key: 'a', spot: ends(drawing)[0], put: (a) => ({ a }) }];
 }
 
-export function bothEnds(drawing: Sketch): Handle[] {
-  return [...onlyPoint(drawing), { key: 'b', spot: ends(drawing)[1], put: (b) => ({ b }) }];
+export function getEndHandles(drawing: Sketch): DrawingHandle[] {
+  return [...getPointHandle(drawing), { key: 'b', spot: ends(drawing)[1], put: (b) => ({ b }) }];
 }
 
-export function fourCorners(drawing: Sketch): Handle[] {
+export function getCornerHandles(drawing: Sketch): DrawingHandle[] {
   const [a, b] = ends(drawing);
   return [
-    ...bothEnds(drawing),
+    ...getEndHandles(drawing),
     { key: 'ab', spot: { t: a.t, v: b.v }, put: ({ t, v }) => ({ a: { t, v: a.v }, b: { t: b.t, v } }) },
     { key: 'ba', spot: { t: b.t, v: a.v }, put: ({ t, v }) => ({ a: { t: a.t, v }, b: { t, v: b.v } }) },
   ];
 }
 
-export function betweenEnds(a: Spot, b: Spot): readonly [number, number] {
+export function getTimeSpan(a: TimePricePoint, b: TimePricePoint): readonly [number, number] {
   return [Math.min(a.t, b.t), Math.max(a.t, b.t)];
 }
 
@@ -105,12 +113,12 @@ export function forever(): readonly [number, number] {
   return [-Infinity, Infinity];
 }
 
-export function straight(from: Point, to: Point): Figure {
+export function createLineFigure(from: Point, to: Point): DrawingFigure {
   return { shapes: [{ kind: 'line', points: [from, to] }], spine: [from, to] };
 }
 
 /** An outline over a tint. */
-export function tinted(points: readonly Point[], guide = false): Shape[] {
+export function createTintedArea(points: readonly Point[], guide = false): Shape[] {
   return [
     { kind: 'area', points, pen: { alpha: 0.12 } },
     { kind: 'line', points, guide },
@@ -118,7 +126,7 @@ export function tinted(points: readonly Point[], guide = false): Shape[] {
 }
 
 /** A filled head with its tip at `tip`, pointing the way of `angle`. */
-export function head(tip: Point, angle: number, depth: number, width: number, pen?: Pen): Shape {
+export function head(tip: Point, angle: number, depth: number, width: number, pen?: ShapeStyle): Shape {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const corner = (side: number): Point => ({
     x: tip.x - depth * cos - side * sin,

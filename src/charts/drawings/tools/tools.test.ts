@@ -2,18 +2,18 @@ import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../../foundation/i18n';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { newBoard, spot } from '../edits/fixture';
-import { Moments } from '../geometry/moments';
-import type { Look, Sketch, ToolId } from './drawing';
-import { dashOf, styleOf } from './look';
+import { CandleTimeline } from '../geometry/candle-timeline';
+import type { StoredStyle, Sketch, ToolId } from './drawing';
+import { getDashPattern, styleOf } from './style';
 import { measureText } from './measure';
-import { figureOf, lineAt } from './tools';
+import { createFigure, lineAt } from './tools';
 
 test('what is wrong in a stored look gives way to the default', () => {
-  const wrong = { color: 'red', w: 5, dash: 5, opacity: '0.5', textColor: '#12' } as unknown as Look;
+  const wrong = { color: 'red', w: 5, dash: 5, opacity: '0.5', textColor: '#12' } as unknown as StoredStyle;
   expect(styleOf(wrong)).toEqual({ color: '#FFB020', w: 2, dash: 0, opacity: 1, textColor: '#FFB020', textSize: 13 });
   expect(styleOf({ w: 4, opacity: -0.2 })).toMatchObject({ textSize: 17, opacity: 0 });
   expect([100, 3].map((textSize) => styleOf({ textSize }).textSize)).toEqual([72, 8]);
-  expect([1, 4].map((w) => dashOf(styleOf({ w, dash: 1 }))[1])).toEqual([5, 14]);
+  expect([1, 4].map((w) => getDashPattern(styleOf({ w, dash: 1 }))[1])).toEqual([5, 14]);
 });
 
 test.each<[ToolId, number[][]]>([
@@ -45,7 +45,7 @@ test.each([
   i18n.set(lang);
   onTestFinished(() => void i18n.set('ru'));
   const ruler = { type: 'measure', a: { t: 0, v: from }, b: { t, v: to } } as const;
-  expect(measureText(ruler, new Moments([{ t: 0 }], 4 * HOUR)).replaceAll('\u00a0', ' ')).toBe(text);
+  expect(measureText(ruler, new CandleTimeline([{ t: 0 }], 4 * HOUR)).replaceAll('\u00a0', ' ')).toBe(text);
 });
 
 test.each<[string, Sketch, string[]]>([
@@ -60,6 +60,6 @@ test.each<[string, Sketch, string[]]>([
   ['low ones only where there is room', { type: 'fib', a: spot(5, 100), b: spot(9, 140) }, ['0', '0.618', '1']],
 ])('%s', (_, drawing, firstWords) => {
   const view = newBoard().view();
-  const shapes = view ? figureOf(drawing, view, { size: 12, widthOf: () => 80 }).shapes : null;
+  const shapes = view ? createFigure(drawing, view, { size: 12, widthOf: () => 80 }).shapes : null;
   expect(shapes?.flatMap((shape) => (shape.kind === 'words' ? shape.text.split(' ', 1) : []))).toEqual(firstWords);
 });

@@ -1,25 +1,25 @@
 /** The fourteen tools, and what is asked of any of them. */
-import type { View } from '../geometry/view';
+import type { DrawingCoordinates } from '../geometry/coordinates';
 import { arrow } from './arrow';
 import { brush } from './brush';
 import { channel } from './channel';
-import { ends, type Points, type Sketch, type ToolId, widthOf } from './drawing';
+import { ends, type DrawingPoints, type Sketch, type ToolId, getChannelWidth } from './drawing';
 import { ellipse } from './ellipse';
 import { fib } from './fib';
 import { hline } from './hline';
 import { hray } from './hray';
-import { styleOf } from './look';
+import { styleOf } from './style';
 import { measure } from './measure';
 import { ray } from './ray';
 import { rect } from './rect';
 import { text } from './text';
-import type { Figure, Lettering, Tool } from './tool';
+import type { DrawingFigure, TextMeasurer, DrawingTool } from './tool';
 import { trend } from './trend';
 import { vline } from './vline';
 import { xline } from './xline';
 
 /** In the order of the toolbar. */
-export const DEF: Readonly<Record<ToolId, Tool>> = {
+export const DEF: Readonly<Record<ToolId, DrawingTool>> = {
   trend,
   ray,
   xline,
@@ -42,7 +42,7 @@ export function isToolId(id: unknown): id is ToolId {
   return typeof id === 'string' && Object.hasOwn(DEF, id);
 }
 
-export function figureOf(drawing: Sketch, view: View, lettering: Lettering): Figure {
+export function createFigure(drawing: Sketch, view: DrawingCoordinates, lettering: TextMeasurer): DrawingFigure {
   const tool = DEF[drawing.type];
   const [from, to] = ends(drawing);
   const [a, b] = [view.toScreen(from, tool.centred), view.toScreen(to, tool.centred)];
@@ -50,10 +50,10 @@ export function figureOf(drawing: Sketch, view: View, lettering: Lettering): Fig
 }
 
 /** Its points so many candles later and so much higher. What is centred moves from the candle that shows it, onto another. */
-export function shifted(drawing: Sketch, candles: number, price: number, view: View): Points {
+export function shiftDrawing(drawing: Sketch, candles: number, price: number, view: DrawingCoordinates): DrawingPoints {
   const { centred, pts } = DEF[drawing.type];
   const move = ({ t, v }: { t: number; v: number }) => ({
-    t: centred ? view.nearestOpen(view.later(view.holdingOpen(t), candles)) : view.later(t, candles),
+    t: centred ? view.getNearestCandleOpen(view.later(view.getOpenOfCandleAt(t), candles)) : view.later(t, candles),
     v: v + price,
   });
   const [a, b] = ends(drawing);
@@ -70,5 +70,5 @@ export function lineAt(drawing: Sketch, t: number): number[] {
   if (tool.pts === 1) return [a.v];
   if (a.t === b.t) return [];
   const price = a.v + ((b.v - a.v) * (t - a.t)) / (b.t - a.t);
-  return tool.pts === 3 ? [price, price + widthOf(drawing)] : [price];
+  return tool.pts === 3 ? [price, price + getChannelWidth(drawing)] : [price];
 }

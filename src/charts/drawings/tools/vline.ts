@@ -1,16 +1,16 @@
-import { along } from '../geometry/segments';
-import { onlyPoint, ring, type Tool } from './tool';
+import { interpolatePoint } from '../geometry/segments';
+import { getPointHandle, ring, type DrawingTool } from './tool';
 
-export const vline: Tool = {
+export const vline: DrawingTool = {
   name: 'Вертикальная линия',
   icon: `M12 3v7M12 14v7${ring(12, 12)}`,
   pts: 1,
   centred: true,
   ignores: 'v',
-  handles: onlyPoint,
+  handles: getPointHandle,
   figure({ a: { x }, view: { plot } }) {
     const foot = { x, y: plot.bottom };
     const top = { x, y: plot.top };
-    return { shapes: [{ kind: 'upright', x }], spine: [foot, top], dots: [along(foot, top)] };
+    return { shapes: [{ kind: 'upright', x }], spine: [foot, top], dots: [interpolatePoint(foot, top)] };
   },
 };

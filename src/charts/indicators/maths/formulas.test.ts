@@ -2,12 +2,12 @@ import * as other from 'technicalindicators';
 import { describe, expect, it } from 'vitest';
 import { HOUR } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
-import { wandering } from '../fixture';
+import { createWanderingCandles } from '../fixture';
 import { formulas as ours } from './formulas';
-import { heatPixels } from './heat-picture';
-import type { Column } from './table';
+import { renderHeatPixels } from './heat-picture';
+import type { ValueColumn } from './column-calculator';
 
-const candles = wandering(300);
+const candles = createWanderingCandles(300);
 const [high, low, close, volume] = [
   candles.map(({ h }) => h),
   candles.map(({ l }) => l),
@@ -40,7 +40,7 @@ describe('beside another program', () => {
   }).flat();
 
   // It rounds RSI to two decimals.
-  const cases: [name: string, first: number, ours: Column, theirs: (number | undefined)[], digits?: number][] = [
+  const cases: [name: string, first: number, ours: ValueColumn, theirs: (number | undefined)[], digits?: number][] = [
     ['SMA', 49, ours.sma(close, 50), other.sma({ period: 50, values: close })],
     ['EMA', 20, ours.ema(close, 21), other.ema({ period: 21, values: close })],
     ['Bollinger, upper', 19, bands.up, theirBands.map(({ upper }) => upper)],
@@ -65,7 +65,7 @@ describe('beside another program', () => {
   });
 });
 
-function known(column: Column): string {
+function known(column: ValueColumn): string {
   return column.map((value) => (value === null ? '.' : 'x')).join('');
 }
 
@@ -127,7 +127,7 @@ describe('the heat map', () => {
       { price: 90, amt: 150, end: 2 },
       { price: expect.closeTo(110), amt: 150, end: 4 },
     ]);
-    const pixels = heatPixels(
+    const pixels = renderHeatPixels(
       { ...heat, levels: heat.levels.slice(0, 2) },
       { first: 0, cols: 6, rows: 2, lo: 80, hi: 120, opacity: 80 },
     );

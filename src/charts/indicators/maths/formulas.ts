@@ -3,14 +3,14 @@ import { bollinger, ema, sma, smaOf, sourceOf } from './averages';
 import { liqHeat } from './heat-levels';
 import { heatRgb } from './heat-picture';
 import { atr, macd, rsi, stochastic } from './oscillators';
-import { Table } from './table';
+import { ColumnCalculator } from './column-calculator';
 import { obv, volume, vwap } from './volumes';
 
 function atOnce<List extends readonly unknown[], Rest extends unknown[], Result>(
-  formula: (table: Table, list: List, ...rest: Rest) => Result,
+  formula: (table: ColumnCalculator, list: List, ...rest: Rest) => Result,
 ): (list: List, ...rest: Rest) => Result {
   return (list, ...rest) => {
-    const table = new Table();
+    const table = new ColumnCalculator();
     const result = formula(table, list, ...rest);
     table.fill(list.length);
     return result;

@@ -2,8 +2,8 @@
 import { binarySearch } from '../../../foundation/lists';
 import type { Candle } from '../../model/types';
 import type { ParamValues } from '../parameters';
-import { typicalPrice } from './averages';
-import { volumeOf } from './volumes';
+import { getTypicalPrice } from './averages';
+import { getCandleVolume } from './volumes';
 
 export interface HeatLevel {
   /** The candle that it comes from, and the first later one that reached it: the number of candles when none has. */
@@ -54,8 +54,8 @@ export function liqHeat(candles: readonly Candle[], params: Partial<ParamValues>
   for (let i = n - 1; i >= n - (params.lookback ?? 600); i--) {
     const candle = candles[i];
     if (!candle) break;
-    const typical = typicalPrice(candle);
-    const amount = (volumeOf(candle) ?? 0) * typical || candle.h - candle.l || 1;
+    const typical = getTypicalPrice(candle);
+    const amount = (getCandleVolume(candle) ?? 0) * typical || candle.h - candle.l || 1;
     const levelsAt = ({ times, weight }: (typeof used)[number]): HeatLevel[] => {
       const amt = (amount * weight) / weights / 2;
       const long = typical * (1 - 1 / times);

@@ -1,6 +1,6 @@
 /** Liquidation levels as pixels: a column for each candle, brighter where more would be liquidated. */
 import { clamp } from '../../../foundation/helpers';
-import type { Range } from '../../model/types';
+import type { ValueRange } from '../../model/types';
 import type { HeatLevels } from './heat-levels';
 
 /** From least to most: violet, blue, green, yellow. */
@@ -25,7 +25,7 @@ export function heatRgb(strength: number): number[] {
   return from.map((channel, at) => Math.round(channel + ((to[at] ?? channel) - channel) * (place - stop)));
 }
 
-export interface HeatGrid extends Range {
+export interface HeatGrid extends ValueRange {
   /** The candle of the first column. */
   first: number;
   cols: number;
@@ -54,7 +54,7 @@ function amounts({ levels, n }: HeatLevels, { first, cols, rows, lo, hi }: HeatG
 const FAINTEST = 0.12;
 
 /** Four bytes a pixel; null when no level is in view. */
-export function heatPixels(heat: HeatLevels, grid: HeatGrid): Uint8ClampedArray<ArrayBuffer> | null {
+export function renderHeatPixels(heat: HeatLevels, grid: HeatGrid): Uint8ClampedArray<ArrayBuffer> | null {
   const cells = amounts(heat, grid);
   const most = cells.reduce((largest, amount) => Math.max(largest, amount), 0);
   if (!(most > 0)) return null;

@@ -1,50 +1,56 @@
 import type { Candle } from '../../model/types';
-import { ema, smaOf, wilder } from './averages';
-import type { Column, Input, Table } from './table';
+import { ema, smaOf, wilderAverage } from './averages';
+import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
 
 /** A market that stands still is in the middle. */
-export function rsi(table: Table, values: Input, n: number): Column {
-  const moves = (direction: 1 | -1): Column =>
+export function rsi(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
+  const moves = (direction: 1 | -1): ValueColumn =>
     table.column((row) => {
       const now = values[row];
       const before = values[row - 1];
       return now == null || before == null ? null : Math.max(0, direction * (now - before));
     });
-  return table.combine(wilder(table, moves(1), n), wilder(table, moves(-1), n), (gain, loss) => {
+  return table.combine(wilderAverage(table, moves(1), n), wilderAverage(table, moves(-1), n), (gain, loss) => {
     if (loss === 0) return gain === 0 ? 50 : 100;
     return 100 - 100 / (1 + gain / loss);
   });
 }
 
 export interface Macd {
-  macd: Column;
-  signal: Column;
-  hist: Column;
+  macd: ValueColumn;
+  signal: ValueColumn;
+  hist: ValueColumn;
 }
 
-export function macd(table: Table, values: Input, fast: number, slow: number, signalPeriod: number): Macd {
+export function macd(
+  table: ColumnCalculator,
+  values: InputValues,
+  fast: number,
+  slow: number,
+  signalPeriod: number,
+): Macd {
   const line = table.combine(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
   const signal = ema(table, line, signalPeriod);
   return { macd: line, signal, hist: table.combine(line, signal, (a, b) => a - b) };
 }
 
-export function atr(table: Table, candles: readonly Candle[], n: number): Column {
+export function atr(table: ColumnCalculator, candles: readonly Candle[], n: number): ValueColumn {
   const trueRange = table.column((row) => {
     const candle = candles[row];
     if (!candle) return null;
     const closed = candles[row - 1]?.c ?? candle.l;
     return Math.max(candle.h - candle.l, Math.abs(candle.h - closed), Math.abs(candle.l - closed));
   });
-  return wilder(table, trueRange, n);
+  return wilderAverage(table, trueRange, n);
 }
 
 export interface Stochastic {
-  k: Column;
-  d: Column;
+  k: ValueColumn;
+  d: ValueColumn;
 }
 
 /** %K itself is not smoothed. */
-export function stochastic(table: Table, candles: readonly Candle[], n: number, smooth: number): Stochastic {
+export function stochastic(table: ColumnCalculator, candles: readonly Candle[], n: number, smooth: number): Stochastic {
   const k = table.column((row) => {
     const candle = candles[row];
     if (!candle || row < n - 1) return null;

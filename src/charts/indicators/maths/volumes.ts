@@ -1,21 +1,26 @@
 /** What is made from the volume. An unknown volume is not a volume of 0. */
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
-import { ema, smaOf, typicalPrice } from './averages';
-import type { Column, Table } from './table';
+import { ema, smaOf, getTypicalPrice } from './averages';
+import type { ValueColumn, ColumnCalculator } from './column-calculator';
 
-export function volumeOf(candle: Candle | undefined): number | null {
+export function getCandleVolume(candle: Candle | undefined): number | null {
   const v = candle?.v;
   return v != null && Number.isFinite(v) && v >= 0 ? v : null;
 }
 
-export interface Volumes {
-  volume: Column;
-  avg: Column;
+export interface VolumeColumns {
+  volume: ValueColumn;
+  avg: ValueColumn;
 }
 
-export function volume(table: Table, candles: readonly Candle[], period: number, maType = 'sma'): Volumes {
-  const known = table.column((row) => volumeOf(candles[row]));
+export function volume(
+  table: ColumnCalculator,
+  candles: readonly Candle[],
+  period: number,
+  maType = 'sma',
+): VolumeColumns {
+  const known = table.column((row) => getCandleVolume(candles[row]));
   if (maType !== 'ema') return { volume: known, avg: smaOf(table, known, period) };
   // The exponential average can't leave a window out: it runs over a gap as over 0, and shows nothing at the gap.
   const filled = table.column((row) => known[row] ?? 0);
@@ -23,26 +28,26 @@ export function volume(table: Table, candles: readonly Candle[], period: number,
 }
 
 /** A running total: after one unknown volume nothing is known. */
-export function obv(table: Table, candles: readonly Candle[]): Column {
-  return table.carrying({ value: 0 as number | null }, ({ value }, row) => {
+export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+  return table.columnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
-    const traded = volumeOf(candle);
+    const traded = getCandleVolume(candle);
     if (!candle || value === null || traded === null) return { value: null };
     return { value: value + Math.sign(candle.c - (candles[row - 1]?.c ?? candle.c)) * traded };
   });
 }
 
 /** Begins anew at midnight UTC; a day that isn't known from then on has none. */
-export function vwap(table: Table, candles: readonly Candle[]): Column {
+export function vwap(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
-  return table.carrying(unknown, (before, row) => {
+  return table.columnWithState(unknown, (before, row) => {
     const candle = candles[row];
     if (!candle) return unknown;
     const day = Math.floor(candle.t / DAY);
     const session = day === before.day ? before : { ...unknown, complete: candle.t % DAY === 0 };
-    const v = volumeOf(candle);
+    const v = getCandleVolume(candle);
     if (!session.complete || v === null) return { ...unknown, day };
-    const paid = session.paid + typicalPrice(candle) * v;
+    const paid = session.paid + getTypicalPrice(candle) * v;
     const traded = session.traded + v;
     return { day, complete: true, paid, traded, value: traded > 0 ? paid / traded : null };
   });

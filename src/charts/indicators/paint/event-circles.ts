@@ -4,9 +4,9 @@ import { hexA } from '../../../foundation/pictures/colors';
 import { compact } from '../../model/short-numbers';
 import { theme } from '../../paint/colours';
 import { dot } from '../../paint/shapes';
-import { chartFont } from '../../paint/text-size';
+import { getChartFont } from '../../paint/text-size';
 import type { StudyParams } from '../study-params';
-import type { Scene, ValueOf } from '../types';
+import type { StudyFrame, StudyValueOf } from '../types';
 
 interface Circle {
   /** Fractional: where in its candle's time it happened. */
@@ -26,7 +26,7 @@ interface CircleLook {
 
 const LEAST_LABELLED = 13;
 
-function paintCircles({ ctx, layout }: Scene, circles: readonly Circle[], look: CircleLook): void {
+function paintCircles({ ctx, layout }: StudyFrame, circles: readonly Circle[], look: CircleLook): void {
   const largest = circles.reduce((most, { usd }) => Math.max(most, usd), 0);
   if (!(largest > 0)) return;
   const radiusOf = (usd: number): number => look.least + (look.most - look.least) * Math.sqrt(usd / largest);
@@ -42,20 +42,20 @@ function paintCircles({ ctx, layout }: Scene, circles: readonly Circle[], look: 
   for (const { index, price, usd } of circles) {
     const radius = radiusOf(usd);
     if (radius < LEAST_LABELLED) continue;
-    ctx.font = chartFont(700, Math.min(11, Math.round(radius * 0.55)));
+    ctx.font = getChartFont(700, Math.min(11, Math.round(radius * 0.55)));
     ctx.fillText(compact(usd), layout.X(index), layout.Y(price) + 0.5, radius * 1.9);
   }
 }
 
 function inView<Cell>(
-  { i0, i1 }: Scene,
+  { i0, i1 }: StudyFrame,
   at: readonly (Cell | null)[],
   circlesOf: (cell: Cell, index: number) => Circle[],
 ): Circle[] {
   return at.slice(i0, i1 + 1).flatMap((cell, offset) => (cell ? circlesOf(cell, i0 + offset) : []));
 }
 
-export function paintDots(scene: Scene, { at }: ValueOf<'dots'>, { upColor, downColor }: StudyParams): void {
+export function paintDots(scene: StudyFrame, { at }: StudyValueOf<'dots'>, { upColor, downColor }: StudyParams): void {
   const circles = inView(scene, at, ({ long, short }, index) => [
     ...(long ? [{ ...long, index, color: downColor }] : []),
     ...(short ? [{ ...short, index, color: upColor }] : []),
@@ -65,8 +65,8 @@ export function paintDots(scene: Scene, { at }: ValueOf<'dots'>, { upColor, down
 }
 
 export function paintBubbles(
-  scene: Scene,
-  { at }: ValueOf<'bubbles'>,
+  scene: StudyFrame,
+  { at }: StudyValueOf<'bubbles'>,
   { upColor, downColor, labels }: StudyParams,
 ): void {
   const circles = inView(scene, at, (bubbles, index) =>

@@ -1,9 +1,9 @@
 /** The map of liquidation levels under the candles: a small picture, stretched over the plot. */
 import { clamp } from '../../../foundation/helpers';
 import type { HeatLevels } from '../maths/heat-levels';
-import { type HeatGrid, heatPixels } from '../maths/heat-picture';
+import { type HeatGrid, renderHeatPixels } from '../maths/heat-picture';
 import { studyParams } from '../study-params';
-import type { Scene, StudyHost } from '../types';
+import type { StudyFrame, StudyHost } from '../types';
 
 const MOST_COLUMNS = 6000;
 
@@ -21,7 +21,7 @@ function pictureOf(host: StudyHost, heat: HeatLevels, grid: HeatGrid): Picture {
   const name = Object.values(grid).join();
   if (known?.heat === heat && known.grid === name) return known;
   const surface = known?.surface ?? document.createElement('canvas');
-  const pixels = heatPixels(heat, grid);
+  const pixels = renderHeatPixels(heat, grid);
   if (pixels) {
     Object.assign(surface, { width: grid.cols, height: grid.rows });
     surface.getContext('2d')?.putImageData(new ImageData(pixels, grid.cols), 0, 0);
@@ -31,7 +31,7 @@ function pictureOf(host: StudyHost, heat: HeatLevels, grid: HeatGrid): Picture {
   return picture;
 }
 
-export function paintHeat(host: StudyHost, { ctx, layout, i0 }: Scene, heat: HeatLevels): void {
+export function paintHeatMap(host: StudyHost, { ctx, layout, i0 }: StudyFrame, heat: HeatLevels): void {
   const { plotW, plotH, padT, slot, lo, hi } = layout;
   // Levels that nothing has reached run on past the last candle, to the plot's edge.
   const reach = Math.min(

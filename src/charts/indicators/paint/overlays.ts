@@ -1,47 +1,47 @@
 /** The indicators on the price plot: the heat map and the volume under the candles, lines and events over them. */
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
-import type { Layout } from '../../model/types';
+import type { ChartLayout } from '../../model/types';
 import { type StudyParams, studyKind, studyParams } from '../study-params';
-import { drawnStudies } from '../switched-on';
-import type { Scene, StudyHost, ValueOf } from '../types';
-import { lastKnown, values } from '../values';
+import { getDrawnStudies } from '../enabled-studies';
+import type { StudyFrame, StudyHost, StudyValueOf } from '../types';
+import { findLastValue, values } from '../values';
 import { paintBubbles, paintDots } from './event-circles';
-import { paintHeat } from './heat-map';
-import { candleRises, dashFor, Plot } from './plot';
-import { extremes } from './thinning';
-import { besidePrice } from '../../model/price-tag';
+import { paintHeatMap } from './heat-map';
+import { createRisingTest, dashFor, SeriesPlotter } from './series-plotter';
+import { findVisibleExtremes } from './downsampling';
+import { createTagShifter } from '../../model/price-tag';
 
 /** The share of the price plot that the volume at its bottom takes. */
 export function bottomShare(key: string): number {
-  return drawnStudies(key).includes('volume') && studyKind('volume') === 'under'
+  return getDrawnStudies(key).includes('volume') && studyKind('volume') === 'under'
     ? studyParams('volume').height / 100
     : 0;
 }
 
-function paintVolume(scene: Scene, { volume, avg }: ValueOf<'volume'>, share: number): void {
+function paintVolume(scene: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, share: number): void {
   const params = studyParams('volume');
-  const { hi } = extremes([volume, params.ma && avg], scene);
+  const { hi } = findVisibleExtremes([volume, params.ma && avg], scene);
   if (!(hi > 0)) return;
   const { padT, plotH, slot } = scene.layout;
   const height = plotH * share;
   const base = padT + plotH;
-  const plot = new Plot(scene, { top: base - height, height }, (value) => base - (value / hi) * height);
+  const plot = new SeriesPlotter(scene, { top: base - height, height }, (value) => base - (value / hi) * height);
   plot.clipped(() => {
-    plot.bars(volume, { ...params, width: clamp(slot * 0.68, 1, 18), alpha: 0.42, rises: candleRises(scene) });
+    plot.bars(volume, { ...params, width: clamp(slot * 0.68, 1, 18), alpha: 0.42, rises: createRisingTest(scene) });
     if (params.ma) plot.line(avg, params);
   });
 }
 
-export function drawUnder(host: StudyHost, scene: Scene): void {
+export function drawUnder(host: StudyHost, scene: StudyFrame): void {
   const all = values(host, scene.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
-  if (heat?.form === 'heat') paintHeat(host, scene, heat.heat);
+  if (heat?.form === 'heat') paintHeatMap(host, scene, heat.heat);
   const share = bottomShare(host.key);
   if (volume?.form === 'volume' && share > 0) paintVolume(scene, volume, share);
 }
 
-function paintBand(plot: Plot, { up, dn, mid }: ValueOf<'band'>, params: StudyParams): void {
+function paintBand(plot: SeriesPlotter, { up, dn, mid }: StudyValueOf<'band'>, params: StudyParams): void {
   const { ctx } = plot.scene;
   if (params.fill) {
     ctx.beginPath();
@@ -54,9 +54,9 @@ function paintBand(plot: Plot, { up, dn, mid }: ValueOf<'band'>, params: StudyPa
   if (params.mid) plot.line(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
 }
 
-export function drawOverlays(host: StudyHost, scene: Scene): void {
+export function drawOverlays(host: StudyHost, scene: StudyFrame): void {
   const { padT, plotH, Y } = scene.layout;
-  const plot = new Plot(scene, { top: padT, height: plotH }, Y);
+  const plot = new SeriesPlotter(scene, { top: padT, height: plotH }, Y);
   plot.clipped(() => {
     for (const [id, value] of values(host, scene.points)) {
       if (studyKind(id) === 'pane') continue;
@@ -70,12 +70,12 @@ export function drawOverlays(host: StudyHost, scene: Scene): void {
 }
 
 /** The last values of the lines over the prices, for the scale. An average runs close to the price, whose tag it leaves free. */
-export function lastValueTags(host: StudyHost, layout: Layout): { v: number; color: string; y: number }[] {
+export function getLastValueTags(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
   const points = host.chart.points();
-  const beside = besidePrice(points, layout);
+  const beside = createTagShifter(points, layout);
   return [...values(host, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
-    const v = main && lastLabel && studyKind(id) !== 'pane' ? lastKnown(main) : null;
+    const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
     return v === null ? [] : [{ v, color, y: beside(layout.Y(v)) }];
   });
 }

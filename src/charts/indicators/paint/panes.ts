@@ -1,52 +1,58 @@
 /** The panes under the price plot, each on a scale of its own. */
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { inkOn } from '../../../foundation/pictures/colors';
+import { getContrastTextColor } from '../../../foundation/pictures/colors';
 import { fmtV } from '../../model/short-numbers';
-import type { ChartColours, Range } from '../../model/types';
+import type { ChartColours, ValueRange } from '../../model/types';
 import { roundRect } from '../../paint/shapes';
-import { chartFont, fontPx } from '../../paint/text-size';
-import { LEAST_PANE, manualRange, paneGeometry, type PaneRow } from '../pane-layout';
+import { getChartFont, fontPx } from '../../paint/text-size';
+import { MIN_PANE_HEIGHT, getManualPaneRange, paneGeometry, type PaneGeometry } from '../pane-layout';
 import { type StudyParams, studyParams } from '../study-params';
-import type { Band, Scene, StudyHost, StudyValue } from '../types';
-import { lastKnown, values } from '../values';
-import { automaticRange, hasLevels, paintFigure } from './pane-figures';
-import { Plot } from './plot';
-import { extremes } from './thinning';
+import type { VerticalBand, StudyFrame, StudyHost, StudyValue } from '../types';
+import { findLastValue, values } from '../values';
+import { computePaneRange, hasLevels, paintStudyInPane } from './pane-studies';
+import { SeriesPlotter } from './series-plotter';
+import { findVisibleExtremes } from './downsampling';
 
-function bandOf({ top, height }: PaneRow): Band {
+function bandOf({ top, height }: PaneGeometry): VerticalBand {
   const inner = Math.max(8, height - 4);
   const room = Math.min(inner * 0.12, 6);
   return { top: top + 3 + room, height: Math.max(3, inner - room - 2) };
 }
 
-function note({ ctx, layout }: Scene, text: string, y: number, color: string): void {
-  ctx.font = chartFont(500);
+function note({ ctx, layout }: StudyFrame, text: string, y: number, color: string): void {
+  ctx.font = getChartFont(500);
   ctx.fillStyle = color;
   ctx.fillText(text, layout.padL + 6, y, layout.plotW - 12);
 }
 
-function paintScale(plot: Plot, value: StudyValue, params: StudyParams, { lo, hi }: Range, axis: string): void {
+function paintScale(
+  plot: SeriesPlotter,
+  value: StudyValue,
+  params: StudyParams,
+  { lo, hi }: ValueRange,
+  axis: string,
+): void {
   const { ctx, layout } = plot.scene;
   const [top, bottom] = [plot.band.top, plot.band.top + plot.band.height];
   const left = layout.padL + layout.plotW;
   const size = Math.max(8, fontPx() - 2);
   const taken: number[] = [];
 
-  const last = params.lastLabel && value.main ? lastKnown(value.main) : null;
+  const last = params.lastLabel && value.main ? findLastValue(value.main) : null;
   if (last !== null) {
     const y = clamp(plot.Y(last), top + 7, bottom - 7);
     const text = fmtV(last);
-    ctx.font = chartFont(600, size);
+    ctx.font = getChartFont(600, size);
     roundRect(ctx, left + 2, y - 7, Math.min(ctx.measureText(text).width + 8, layout.padR - 2), 14, 3);
     ctx.fillStyle = params.color;
     ctx.fill();
-    ctx.fillStyle = inkOn(params.color);
+    ctx.fillStyle = getContrastTextColor(params.color);
     ctx.fillText(text, left + 6, y + 0.5, layout.padR - 10);
     taken.push(y);
   }
 
-  ctx.font = chartFont(500, size);
+  ctx.font = getChartFont(500, size);
   ctx.fillStyle = axis;
   const write = (number: number, y: number): void => {
     if (y < top + 4 || y > bottom - 4 || taken.some((other) => Math.abs(other - y) < 11)) return;
@@ -63,7 +69,7 @@ function paintScale(plot: Plot, value: StudyValue, params: StudyParams, { lo, hi
   if (plot.band.height > 24) write(lo, bottom - 5);
 }
 
-function paintPane(host: StudyHost, scene: Scene, row: PaneRow, colours: ChartColours): void {
+function paintPane(host: StudyHost, scene: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
   const { ctx, layout } = scene;
   ctx.fillStyle = colours.grid;
   ctx.fillRect(layout.padL, Math.round(row.top) - 1, layout.plotW, 1);
@@ -72,16 +78,20 @@ function paintPane(host: StudyHost, scene: Scene, row: PaneRow, colours: ChartCo
 
   const params = studyParams(row.id);
   const band = bandOf(row);
-  const range = manualRange(host.key, row.id) ?? automaticRange(row.id, value, params, scene);
+  const range = getManualPaneRange(host.key, row.id) ?? computePaneRange(row.id, value, params, scene);
   host.paneScales.set(row.id, { ...range, ...band });
-  const plot = new Plot(scene, band, (v) => band.top + ((range.hi - v) / (range.hi - range.lo || 1)) * band.height);
-  plot.clipped(() => paintFigure(plot, value, params, colours.axis));
-  if ((row.id === 'volume' || row.id === 'obv') && extremes([value.main], scene).hi === -Infinity)
+  const plot = new SeriesPlotter(
+    scene,
+    band,
+    (v) => band.top + ((range.hi - v) / (range.hi - range.lo || 1)) * band.height,
+  );
+  plot.clipped(() => paintStudyInPane(plot, value, params, colours.axis));
+  if ((row.id === 'volume' || row.id === 'obv') && findVisibleExtremes([value.main], scene).hi === -Infinity)
     note(scene, T('Нет данных об объёме'), band.top + band.height / 2, colours.axis);
   else paintScale(plot, value, params, range, colours.axis);
 }
 
-export function drawPanes(host: StudyHost, scene: Scene, colours: ChartColours): void {
+export function drawPanes(host: StudyHost, scene: StudyFrame, colours: ChartColours): void {
   const { ctx, layout } = scene;
   const rows = paneGeometry(host.key, layout);
   host.paneScales.clear();
@@ -89,7 +99,8 @@ export function drawPanes(host: StudyHost, scene: Scene, colours: ChartColours):
   try {
     ctx.textAlign = 'left';
     ctx.textBaseline = 'middle';
-    if (rows.every(({ height }) => height >= LEAST_PANE)) for (const row of rows) paintPane(host, scene, row, colours);
+    if (rows.every(({ height }) => height >= MIN_PANE_HEIGHT))
+      for (const row of rows) paintPane(host, scene, row, colours);
     else if (layout.paneH >= 18) {
       const text = T('Панели индикаторов: {n} · увеличьте график', { n: rows.length });
       note(scene, text, layout.padT + layout.plotH + layout.paneH / 2, colours.axis);

@@ -1,15 +1,15 @@
 /** The catalogue: indicators are searched, starred and switched on here. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
-import { forSearch } from '../../../foundation/text/letter-case';
+import { normalizeForSearch } from '../../../foundation/text/letter-case';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { flowing } from '../../../foundation/ui/facts';
+import { renderDotSeparatedText } from '../../../foundation/ui/dot-separated';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { emptyState } from '../../../foundation/ui/empty';
+import { emptyState } from '../../../foundation/ui/empty-state';
 import { STUDIES, STUDY_GROUPS } from '../catalogue';
 import { refreshStudies } from '../refresh';
 import { studyName } from '../study-params';
-import { studies, studyAllowed, studyFavorites, switchStudy, toggleStudyFavorite } from '../switched-on';
+import { studies, studyAllowed, studyFavorites, setStudyEnabled, toggleStudyFavorite } from '../enabled-studies';
 import { studyDescription } from './descriptions';
 import { studySettingsSheet } from './settings-sheet';
 import './sheets.css';
@@ -36,7 +36,7 @@ function entry(id: string): Markup {
   const onOff = toggle(studies().includes(id), 'switch', name);
   return html`<div class="cki-entry" data-study="${id}">
     <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('{a}: {b}', { a: T('Избранное'), b: name })}">${starred ? '★' : '☆'}</button>
-    <span><b>${name}</b><small>${flowing([studyDescription(id)])}</small></span>
+    <span><b>${name}</b><small>${renderDotSeparatedText([studyDescription(id)])}</small></span>
     <button type="button" class="icon-btn" data-settings aria-label="${T('{a}: {b}', { a: T('Настройки индикатора'), b: name })}">${icon('settings')}</button>
     ${onOff}</div>`;
 }
@@ -45,7 +45,7 @@ function list({ filter, search }: Wish): Markup {
   const chosen = filter === 'favourites' ? studyFavorites() : filter === 'on' ? studies() : null;
   const groups = STUDY_GROUPS.flatMap(([group, title]) => {
     const found = (id: string): boolean =>
-      forSearch(`${studyName(id)} ${T(title)} ${studyDescription(id)}`).includes(search);
+      normalizeForSearch(`${studyName(id)} ${T(title)} ${studyDescription(id)}`).includes(search);
     const ids = STUDIES.filter((one) => one.group === group)
       .map(({ id }) => id)
       .filter((id) => studyAllowed(id) && (chosen?.includes(id) ?? true) && found(id));
@@ -91,13 +91,13 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
         show();
       });
     } else {
-      switchStudy(id, !studies().includes(id));
+      setStudyEnabled(id, !studies().includes(id));
       done();
     }
   };
 
   sheet.body.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLInputElement) wish.search = forSearch(target.value.trim());
+    if (target instanceof HTMLInputElement) wish.search = normalizeForSearch(target.value.trim());
     show();
   });
   sheet.body.addEventListener('click', (event) => {

@@ -3,11 +3,11 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
-import { parseNum, withOwnMark } from '../../../foundation/text/typed-numbers';
-import type { Stored } from '../../model/settings';
-import { rulesOf, type Study } from '../catalogue';
+import { parseNum, localizeDecimalMark } from '../../../foundation/text/parse-number';
+import type { SettingsRecord } from '../../model/settings';
+import { getParameterRules, type StudyDefinition } from '../catalogue';
 import type { ColourRole } from '../palette';
-import { disordered, type NumberRule, PARAMS, type Rule, valid, WIDTH } from '../parameters';
+import { findDisorderedPair, type NumberRule, PARAMS, type ParameterRule, valid, LINE_WIDTH_RULE } from '../parameters';
 import { studyParams } from '../study-params';
 import { studyDescription } from './descriptions';
 
@@ -28,7 +28,7 @@ const COLOUR_FIELDS: Readonly<Record<string, ColourFields>> = {
   liqmap: { color: 'Цвет в списке', upColor: 'Ликвидации шортов', downColor: 'Ликвидации лонгов' },
 };
 
-function control(name: string, rule: Rule, value: unknown): Markup {
+function control(name: string, rule: ParameterRule, value: unknown): Markup {
   const label = T(rule.label);
   if (rule.kind === 'switch')
     return html`<label class="chk-row"><input type="checkbox" name="${name}" ${value === true && 'checked'}><span>${label}</span></label>`;
@@ -36,7 +36,7 @@ function control(name: string, rule: Rule, value: unknown): Markup {
     html`<label class="field"><span class="field-l">${label}</span><span class="in">${input}</span></label>`;
   if (rule.kind === 'number' && rule.sum)
     return field(
-      html`<input class="num" inputmode="decimal" autocomplete="off" name="${name}" value="${withOwnMark(String(value))}" required>`,
+      html`<input class="num" inputmode="decimal" autocomplete="off" name="${name}" value="${localizeDecimalMark(String(value))}" required>`,
     );
   if (rule.kind === 'number')
     return field(
@@ -53,16 +53,16 @@ function colourField(role: string, label: string, colour: string): Markup {
     <button type="button" class="mini" data-theme-colour="${role}" title="${T('Использовать цвет темы')}">${T('По теме')}</button></div>`;
 }
 
-export function settingsForm(entry: Study): Markup {
+export function renderStudySettings(entry: StudyDefinition): Markup {
   const params = studyParams(entry.id);
   const controls = (switches: boolean): Markup[] =>
-    rulesOf(entry)
+    getParameterRules(entry)
       .filter(([, rule]) => (rule.kind === 'switch') === switches)
       .map(([key, rule]) => control(key, rule, params[key]));
   const colours = Object.entries(COLOUR_FIELDS[entry.id] ?? MAIN).map(([role, label]) =>
     colourField(role, label, params[role as ColourRole]),
   );
-  const width = control('width', WIDTH, params.width);
+  const width = control('width', LINE_WIDTH_RULE, params.width);
   return html`<form class="cki-form">
     <div class="cki-fields">${controls(false)}</div>
     <div class="cki-checks">${controls(true)}</div>
@@ -71,9 +71,9 @@ export function settingsForm(entry: Study): Markup {
     <p class="form-error cki-error" role="alert"></p></form>`;
 }
 
-export interface Reading {
+export interface StudySettingsInput {
   /** Without the numbers that are invalid or in the wrong order: their stored values stay. */
-  patch: Stored;
+  patch: SettingsRecord;
   disorder: boolean;
 }
 
@@ -86,8 +86,8 @@ function typedSum(field: HTMLInputElement, rule: NumberRule): unknown {
 }
 
 /** Colours aren't read: only those that the person touched belong in a patch. */
-export function readForm(form: HTMLFormElement): Reading {
-  const patch: Stored = {};
+export function readStudySettings(form: HTMLFormElement): StudySettingsInput {
+  const patch: SettingsRecord = {};
   for (const field of form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')) {
     if (field instanceof HTMLSelectElement) patch[field.name] = field.value;
     else if (field.type === 'checkbox') patch[field.name] = field.checked;
@@ -97,7 +97,7 @@ export function readForm(form: HTMLFormElement): Reading {
       if (sum !== undefined) patch['min'] = sum;
     }
   }
-  const pair = disordered(patch);
+  const pair = findDisorderedPair(patch);
   for (const key of pair) delete patch[key];
   return { patch, disorder: pair.length > 0 };
 }

@@ -3,12 +3,12 @@ import { save } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import type { Stored } from '../../model/settings';
+import type { SettingsRecord } from '../../model/settings';
 import { study } from '../catalogue';
 import { STUDY_COLORS, studyPalette } from '../palette';
 import { refreshStudies } from '../refresh';
-import { replacePatch, resetStudyPalette, setStudyParams, storedPatch, studyName } from '../study-params';
-import { readForm, settingsForm } from './settings-form';
+import { replaceStudyPatch, resetStudyPalette, setStudyParams, getStoredStudyPatch, studyName } from '../study-params';
+import { readStudySettings, renderStudySettings } from './settings-form';
 import './sheets.css';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { $, setText, el } from '../../../foundation/ui/elements';
@@ -23,14 +23,14 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
   const entry = study(id);
   if (!entry) return null;
   shown?.close();
-  const atOpening = storedPatch(id);
-  const form = el<HTMLFormElement>(settingsForm(entry));
+  const atOpening = getStoredStudyPatch(id);
+  const form = el<HTMLFormElement>(renderStudySettings(entry));
   /** The colours that the person touched; null follows the look. */
-  const colours: Stored = {};
+  const colours: SettingsRecord = {};
   let live: ReturnType<typeof setTimeout> | undefined;
 
-  const read = (): { patch: Stored; disorder: boolean } => {
-    const { patch, disorder } = readForm(form);
+  const read = (): { patch: SettingsRecord; disorder: boolean } => {
+    const { patch, disorder } = readStudySettings(form);
     setText($('.cki-error', form), disorder ? T('Первое значение должно быть меньше второго') : '');
     return { patch: { ...patch, ...colours }, disorder };
   };
@@ -65,7 +65,7 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
     buttons: [
       { text: T('Сбросить'), cls: 'ghost', onClick: () => startAnew(() => setStudyParams(id, {})) },
       { text: T('Цвета темы'), cls: 'ghost', onClick: () => startAnew(() => resetStudyPalette(id)) },
-      { text: T('Отмена'), onClick: () => finish(() => replacePatch(id, atOpening)) },
+      { text: T('Отмена'), onClick: () => finish(() => replaceStudyPatch(id, atOpening)) },
       { text: T('Готово'), cls: 'primary', onClick: confirm },
     ],
     onClose() {

@@ -9,7 +9,7 @@ import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE, SECOND } from '../../../foundation/time/durations';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
-import { OnlyOnAndroid } from '../../../market/shares/history';
+import { AndroidOnlyError } from '../../../market/shares/history';
 import { type LiveTrade, ticks } from '../../../market/ticks';
 import type { Candle, Instrument } from '../../../market/types';
 import { later, minutes } from '../../fixture';
@@ -133,7 +133,7 @@ describe('loading', () => {
   it('says why there is nothing to see', async () => {
     const said = () => widget.host.querySelector('.chart-empty')?.textContent;
     open({ inst: SAP });
-    await answer(new OnlyOnAndroid());
+    await answer(new AndroidOnlyError());
     widget.chart.render();
     expect([said(), foot()]).toEqual([
       'История TradingView доступна в приложении Android',
@@ -158,7 +158,7 @@ describe('loading', () => {
   });
 
   it('reaches back to midnight UTC once an indicator counts from there', async () => {
-    const { setStudies } = await import('../../indicators/switched-on');
+    const { setStudies } = await import('../../indicators/enabled-studies');
     const { refreshStudies } = await import('../../indicators/refresh');
     open({ fullscreen: true, bare: true });
     await answer(upTo(NOW));
@@ -168,7 +168,7 @@ describe('loading', () => {
   });
 
   it('reaches back by the longest average, which then begins where the picture does', async () => {
-    const { setStudies } = await import('../../indicators/switched-on');
+    const { setStudies } = await import('../../indicators/enabled-studies');
     const { refreshStudies } = await import('../../indicators/refresh');
     setStudies([]);
     open({ fullscreen: true, bare: true });

@@ -11,59 +11,59 @@ import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
-import { reachOf } from '../../indicators/study-params';
-import { attach, type Kit } from '../../kit/kit';
-import { chartSettings } from '../../model/settings';
-import type { Candle, Chart, Format, Mark, PriceType, RefLine } from '../../model/types';
-import { markChosen, onPresses, partOf, priceType } from '../bar';
+import { getWarmUpLength } from '../../indicators/study-params';
+import { attach, type ChartKit } from '../../kit/kit';
+import { getChartSettings } from '../../model/settings';
+import type { Candle, Chart, ValueFormatter, TradeMark, PriceType, ReferenceLine } from '../../model/types';
+import { markSelectedButton, handleButtonClicks, requireElement, parsePriceType } from '../chart-controls';
 import { fullscreenChart } from '../fullscreen';
-import { assetForInst, assetsForInst, type AveragePrice, avgForInst, quotedInDollars } from '../notes/assets';
-import { alertLines, averageLine, liqLines } from '../notes/lines';
+import { assetForInst, assetsForInst, type GetAveragePrice, avgForInst, isQuotedInDollars } from '../notes/find-assets';
+import { alertLines, createAverageLine, liqLines } from '../notes/lines';
 import { marksOn, toggleMarks, tradeMarks } from '../notes/marks';
-import { isIn } from '../timeframes';
-import { closeCharts, guardFromReload } from './closing';
-import { Feeds } from './feeds';
-import { History } from './history';
-import { controls, footLine, sourceLine, writeAverage } from './markup';
-import { isTradable } from './running-candle';
-import { Source, type Venue } from './source';
+import { isKeyOf } from '../timeframes';
+import { confirmAndCloseCharts, warnBeforeUnload } from './confirm-close';
+import { LivePriceFeeds } from './live-price-feeds';
+import { CandleHistory } from './candle-history';
+import { renderAssetChartControls, renderFootLine, getSourceText, updateAverageButton } from './markup';
+import { isFreshEnoughToTrade } from './running-candle';
+import { ChartPriceSource, type ExchangeListing } from './price-source';
 import type {
   AssetChartOptions,
-  Guest,
+  AssetChartExtension,
   Replay,
   ReplayPlayer,
-  Stage,
+  AssetChartContext,
   TradeAccount,
   TradeContext,
   TradeLayer,
 } from './types';
 import { venueMenu } from './venue-menu';
 import { haptic, $, setHtml, setText, el } from '../../../foundation/ui/elements';
-import { num, smallDec } from '../../../foundation/text/numbers';
-import { usdText } from '../../../foundation/text/money';
+import { num, getSmallNumberDecimals } from '../../../foundation/text/numbers';
+import { formatUsd } from '../../../foundation/text/money';
 
-function usualFormat(inst: Instrument): Format {
-  if (!isTradingView(inst)) return (price, like) => usdText(price, false, like);
+function usualFormat(inst: Instrument): ValueFormatter {
+  if (!isTradingView(inst)) return (price, like) => formatUsd(price, false, like);
   return (price, like = price) => {
     const size = Math.abs(like);
-    return num(price, size >= 10 ? 2 : size >= 0.001 ? 4 : smallDec(size));
+    return num(price, size >= 10 ? 2 : size >= 0.001 ? 4 : getSmallNumberDecimals(size));
   };
 }
 
-export class AssetChart implements Stage {
+export class AssetChart implements AssetChartContext {
   /** The widget made last. */
   static last: AssetChart | null = null;
   /** Each is called for every new widget, once that has its chart and its kit. */
-  static readonly guests: ((widget: AssetChart) => Guest)[] = [];
+  static readonly guests: ((widget: AssetChart) => AssetChartExtension)[] = [];
 
-  readonly source: Source;
-  readonly fmt: Format;
+  readonly source: ChartPriceSource;
+  readonly fmt: ValueFormatter;
   readonly state: { tf: ChartTimeframe; type: PriceType; avg: boolean };
-  readonly avgFn: AveragePrice | null;
+  readonly avgFn: GetAveragePrice | null;
   /** The diary's assets that are this instrument. */
   markIds: string[];
   readonly chart: Chart;
-  readonly kit: Kit | null = null;
+  readonly kit: ChartKit | null = null;
   /** Whoever sets or clears it calls `load` afterwards, or `pauseFeeds`. */
   replay: Replay | null = null;
   player: ReplayPlayer | null = null;
@@ -77,11 +77,11 @@ export class AssetChart implements Stage {
   /** While a picture of it is taken; a public one tells nothing of the diary. */
   snapshot: 'public' | 'private' | null = null;
 
-  private readonly guests: Guest[];
+  private readonly guests: AssetChartExtension[];
   private readonly life = new AbortController();
   private readonly footEl: HTMLElement;
-  private history: History | null = null;
-  private feeds: Feeds | null = null;
+  private history: CandleHistory | null = null;
+  private feeds: LivePriceFeeds | null = null;
   private alertsShown = '';
   private resting = false;
 
@@ -91,39 +91,41 @@ export class AssetChart implements Stage {
   ) {
     AssetChart.last = this;
     const { fullscreen, legend } = opts;
-    this.source = new Source(opts.inst ?? candles.instrument(DEFAULT_EXCHANGE, opts.sym ?? ''), () => this.live());
+    this.source = new ChartPriceSource(opts.inst ?? candles.instrument(DEFAULT_EXCHANGE, opts.sym ?? ''), () =>
+      this.live(),
+    );
     const { own, shown } = this.source;
     this.fmt = opts.fmt ?? usualFormat(own);
     this.state = {
-      tf: isIn(candles.TF, opts.tf) ? opts.tf : '4h',
-      type: opts.type ?? priceType(chartSettings().chartType),
-      avg: chartSettings().chartAvg !== false,
+      tf: isKeyOf(candles.TF, opts.tf) ? opts.tf : '4h',
+      type: opts.type ?? parsePriceType(getChartSettings().chartType),
+      avg: getChartSettings().chartAvg !== false,
     };
     this.avgFn = opts.avg ?? avgForInst(shown);
     this.markIds = assetsForInst(own).map(({ id }) => id);
 
     setInnerHtml(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
-    this.footEl = partOf(host, '.chart-note');
+    this.footEl = requireElement(host, '.chart-note');
     const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.older(first);
-    this.chart = create(partOf(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });
+    this.chart = create(requireElement(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });
     if (fullscreen) {
       const [key, title] = [`${own.src || DEFAULT_EXCHANGE}:${own.sym}`, opts.title || own.name || own.sym];
       this.kit = attach(this.chart, { key, title, onChange: () => this.history?.complete() });
     }
     this.guests = AssetChart.guests.map((join) => join(this));
-    this.life.signal.addEventListener('abort', guardFromReload(this));
+    this.life.signal.addEventListener('abort', warnBeforeUnload(this));
     if (!opts.bare) this.addControls();
     this.load();
   }
 
   private addControls(): void {
     const buttons = this.guests.map((guest) => guest.buttons);
-    this.host.prepend(el(controls(this, buttons)));
-    writeAverage(this);
+    this.host.prepend(el(renderAssetChartControls(this, buttons)));
+    updateAverageButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
-    onPresses(this.host, this.life.signal, {
+    handleButtonClicks(this.host, this.life.signal, {
       atf: (code) => this.setTf(code),
-      atype2: (code) => this.setType(priceType(code)),
+      atype2: (code) => this.setType(parsePriceType(code)),
       amarks: () => this.flipMarks(),
       aalert: () => chartAlert(this),
       avenue: (_, button) => venueMenu(this, button),
@@ -143,8 +145,8 @@ export class AssetChart implements Stage {
     if (keepView && this.history) return void this.history.load();
     this.pauseFeeds();
     this.history?.end();
-    this.history = new History(this, this.inst, this.state.tf);
-    this.feeds = new Feeds(this, this.history);
+    this.history = new CandleHistory(this, this.inst, this.state.tf);
+    this.feeds = new LivePriceFeeds(this, this.history);
     if (this.resting) this.pauseFeeds();
     setText($('[data-avenue] span', this.host), this.source.venueName());
     this.loaded = this.history.begin();
@@ -198,7 +200,7 @@ export class AssetChart implements Stage {
   /** A close is only to look at: it may be one exchange's, and the first quote would make a gain of the difference. */
   hasCurrentPrice(): boolean {
     const { own, ownPrice } = this.source;
-    return this.replay !== null || isTradable(ownPrice.now?.ts, own.src);
+    return this.replay !== null || isFreshEnoughToTrade(ownPrice.now?.ts, own.src);
   }
 
   /** Whose price is traded at, where the chart draws another. */
@@ -248,7 +250,7 @@ export class AssetChart implements Stage {
   }
 
   replayUi(): void {
-    writeAverage(this);
+    updateAverageButton(this);
     this.player?.refresh();
   }
 
@@ -266,7 +268,7 @@ export class AssetChart implements Stage {
 
   /** For a host that closes with it: `close` runs at once, or once the person has agreed to what ends then. */
   beforeClosing(close: () => void): void {
-    closeCharts([this], close);
+    confirmAndCloseCharts([this], close);
   }
 
   /** Off the page it follows no prices. What its guests do there is their own affair. */
@@ -284,7 +286,7 @@ export class AssetChart implements Stage {
     this.resting = false;
     this.source.follow();
     if (!this.replay && this.history) {
-      this.feeds = new Feeds(this, this.history);
+      this.feeds = new LivePriceFeeds(this, this.history);
       void this.history.load();
     }
     for (const guest of this.guests) guest.wake?.();
@@ -302,16 +304,16 @@ export class AssetChart implements Stage {
   }
 
   setTf(tf: string): void {
-    if (!isIn(candles.TF, tf) || tf === this.state.tf) return;
+    if (!isKeyOf(candles.TF, tf) || tf === this.state.tf) return;
     this.state.tf = tf;
-    markChosen(this.host, 'atf', tf);
+    markSelectedButton(this.host, 'atf', tf);
     this.opts.onTf?.();
     this.load();
   }
 
   setType(type: PriceType): void {
     this.state.type = type;
-    markChosen(this.host, 'atype2', type);
+    markSelectedButton(this.host, 'atype2', type);
     this.chart.setType(type);
   }
 
@@ -325,7 +327,7 @@ export class AssetChart implements Stage {
     return this.source.average !== null;
   }
 
-  setVenue(venue: Venue | null): void {
+  setVenue(venue: ExchangeListing | null): void {
     if (!this.canPickVenue() || this.chart.dead) return;
     this.source.choose(venue);
     this.load();
@@ -337,12 +339,12 @@ export class AssetChart implements Stage {
 
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
-    if (setHtml(this.footEl, footLine(text, offered)))
+    if (setHtml(this.footEl, renderFootLine(text, offered)))
       $('button', this.footEl)?.addEventListener('click', () => this.handOverToTradingView());
   }
 
   footSource(): void {
-    this.foot(this.replay?.footText() ?? sourceLine(this, this.feeds?.exchange() ?? ''));
+    this.foot(this.replay?.footText() ?? getSourceText(this, this.feeds?.exchange() ?? ''));
   }
 
   countsFromMidnight(): boolean {
@@ -350,29 +352,29 @@ export class AssetChart implements Stage {
   }
 
   reach(): number {
-    return Math.max(0, ...(this.kit?.studies() ?? []).map(reachOf));
+    return Math.max(0, ...(this.kit?.studies() ?? []).map(getWarmUpLength));
   }
 
-  marks(): Mark[] {
+  marks(): TradeMark[] {
     const asset = engine.asset(this.markIds[0] ?? '');
     // A replay has its own trades, and the diary's would tell prices that are still to come.
     const wanted = marksOn() && !this.replay && this.snapshot !== 'public';
-    return asset && wanted ? tradeMarks(this.markIds, quotedInDollars(asset)) : [];
+    return asset && wanted ? tradeMarks(this.markIds, isQuotedInDollars(asset)) : [];
   }
 
-  refLines(): RefLine[] {
+  refLines(): ReferenceLine[] {
     const alerts = alertLines(this.inst, this.fmt);
     this.alertsShown = JSON.stringify(alerts);
     const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
     // Today's alerts, what was paid since, and what the chart was opened for would show a replay where its price is going.
     if (this.snapshot === 'public' || this.replay) return ofGuests;
     const average = (this.state.avg && this.avgFn?.()) || 0;
-    const ofAverage = average > 0 ? [averageLine(average, this.fmt)] : [];
+    const ofAverage = average > 0 ? [createAverageLine(average, this.fmt)] : [];
     return [...ofAverage, ...alerts, ...liqLines(this.source.own), ...ofGuests];
   }
 
   refreshLines(): void {
-    writeAverage(this);
+    updateAverageButton(this);
     if (this.chart.data) this.chart.data.refLines = this.refLines();
     this.chart.draw();
   }
@@ -391,7 +393,7 @@ export class AssetChart implements Stage {
 
   private flipAvg(): void {
     this.setAvg(!this.state.avg);
-    chartSettings().chartAvg = this.state.avg;
+    getChartSettings().chartAvg = this.state.avg;
     save();
     haptic();
   }

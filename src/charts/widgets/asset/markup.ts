@@ -5,22 +5,28 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
 import { $, setText } from '../../../foundation/ui/elements';
-import { fullscreenButton, marksButton, tfButtons, toolButton, typeButtons } from '../bar';
+import {
+  renderFullscreenButton,
+  renderMarksButton,
+  tfButtons,
+  renderChartToolButton,
+  renderChartTypeButtons,
+} from '../chart-controls';
 import { LINE_COLOURS } from '../notes/lines';
 import { hasOperationsOn } from '../notes/marks';
 import { tfLabel } from '../timeframes';
 import type { AssetChart } from './asset-chart';
 
-export function controls(widget: AssetChart, guests: readonly (Markup | undefined)[]): Markup {
+export function renderAssetChartControls(widget: AssetChart, guests: readonly (Markup | undefined)[]): Markup {
   const { state, source, opts } = widget;
   const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false">${icon('bank')}<span></span>${icon('chevD')}</button>`;
   const tools = [
-    typeButtons(state.type, 'atype2'),
-    hasOperationsOn(widget.markIds) && marksButton('amarks'),
-    widget.kit && toolButton('aalert', T('Оповещение'), icon('bell')),
+    renderChartTypeButtons(state.type, 'atype2'),
+    hasOperationsOn(widget.markIds) && renderMarksButton('amarks'),
+    widget.kit && renderChartToolButton('aalert', T('Оповещение'), icon('bell')),
     ...guests,
     source.average && venue,
-    !opts.fullscreen && fullscreenButton('afs'),
+    !opts.fullscreen && renderFullscreenButton('afs'),
   ];
   const chip =
     widget.avgFn &&
@@ -29,7 +35,7 @@ export function controls(widget: AssetChart, guests: readonly (Markup | undefine
 }
 
 /** The average price on its button. What was never bought has none, and neither has a replay: its purchases are today's. */
-export function writeAverage({ avgFn, fmt, host, replay }: AssetChart): void {
+export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): void {
   const button = $('[data-aavg]', host);
   const average = (!replay && avgFn?.()) || 0;
   if (!button) return;
@@ -38,7 +44,7 @@ export function writeAverage({ avgFn, fmt, host, replay }: AssetChart): void {
 }
 
 /** Where the candles come from. `trader`: the exchange whose trades make the seconds. */
-export function sourceLine({ source, state }: AssetChart, trader: string): string {
+export function getSourceText({ source, state }: AssetChart, trader: string): string {
   const label = tfLabel(state.tf);
   if (state.tf === '1s') return `${ex.name(trader || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
   if (source.venue && source.shown.fallback)
@@ -46,7 +52,7 @@ export function sourceLine({ source, state }: AssetChart, trader: string): strin
   return `${source.label()} · ${label}`;
 }
 
-export function footLine(text: string, widgetOffered: boolean): Markup {
+export function renderFootLine(text: string, widgetOffered: boolean): Markup {
   const offer = widgetOffered && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
   return html`${text}${offer}`;
 }

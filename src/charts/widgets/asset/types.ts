@@ -2,10 +2,18 @@ import type { Namespace } from '../../../foundation/qz';
 import type { Markup } from '../../../foundation/text/markup';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import type { Instrument } from '../../../market/types';
-import type { Candle, Chart, ChartOptions, Format, Mark, PriceType, RefLine } from '../../model/types';
-import type { AveragePrice } from '../notes/assets';
+import type {
+  Candle,
+  Chart,
+  ChartOptions,
+  ValueFormatter,
+  TradeMark,
+  PriceType,
+  ReferenceLine,
+} from '../../model/types';
+import type { GetAveragePrice } from '../notes/find-assets';
 import type { AssetChart } from './asset-chart';
-import type { Source } from './source';
+import type { ChartPriceSource } from './price-source';
 
 /** A paper account: the demo account or a replay's. */
 export type TradeAccount = ReturnType<NonNullable<Namespace['paper']>['demo']>;
@@ -21,7 +29,7 @@ export interface TradeContext {
   /** Whose price that is; empty where the chart draws the same one. */
   priceName?(): string;
   t?(): number;
-  fmt?: Format;
+  fmt?: ValueFormatter;
   /** After every change that the panel makes. */
   onChange?(): void;
 }
@@ -48,11 +56,11 @@ export interface AssetChartOptions {
   /** The diary's asset whose daily prices stand in when no source answers. */
   assetId?: string;
   title?: string;
-  fmt?: Format;
+  fmt?: ValueFormatter;
   tf?: string;
   type?: PriceType;
   /** Without one, that of the instrument's asset. */
-  avg?: AveragePrice | null;
+  avg?: GetAveragePrice | null;
   /** The whole height, with indicators and drawings. */
   fullscreen?: boolean;
   tall?: boolean;
@@ -103,11 +111,11 @@ export interface ReplayPlayer {
 }
 
 /** What a higher floor adds to an asset chart, as demo trading does. */
-export interface Guest {
+export interface AssetChartExtension {
   /** They stand in the bar before the exchange's button, in the guests' order; the guest listens to the host for them. */
   buttons?: Markup;
   /** They follow the chart's own levels. */
-  lines?(): RefLine[];
+  lines?(): ReferenceLine[];
   /** With every tick of the app. */
   onLive?(): void;
   /** Something is open or runs on the chart that a new one wouldn't have: its host keeps the chart while it is out of sight. */
@@ -122,14 +130,14 @@ export interface Guest {
 }
 
 /** The widget, as its history and its live feeds see it. */
-export interface Stage {
+export interface AssetChartContext {
   readonly chart: Chart;
   readonly opts: AssetChartOptions;
-  readonly source: Source;
-  readonly fmt: Format;
+  readonly source: ChartPriceSource;
+  readonly fmt: ValueFormatter;
   readonly replay: Replay | null;
-  refLines(): RefLine[];
-  marks(): Mark[];
+  refLines(): ReferenceLine[];
+  marks(): TradeMark[];
   /** An indicator is shown that begins anew each day. */
   countsFromMidnight(): boolean;
   /** So many candles before the first one in sight go into the indicators that are shown. */

@@ -1,35 +1,39 @@
 /** The list of the exchanges on which a chart's pair trades. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
-import { leaveTo, openMenu, placeUnder, walk } from '../../../foundation/ui/menus/menus';
+import { closeMenuAndRestoreFocus, openMenu, positionBelowAnchor, walk } from '../../../foundation/ui/menus/menus';
 import type { Listing } from '../../../market/average/average';
 import { ex } from '../../../market/ex';
-import { AVERAGE } from '../../../market/exchanges/exchanges';
-import type { Source, Venue } from './source';
+import { AVERAGE_EXCHANGE } from '../../../market/exchanges/exchanges';
+import type { ChartPriceSource, ExchangeListing } from './price-source';
 import { haptic, $$ } from '../../../foundation/ui/elements';
 import { fmtPrice } from '../../../foundation/text/numbers';
 
 interface Chooser {
-  readonly source: Source;
-  setVenue(venue: Venue | null): void;
+  readonly source: ChartPriceSource;
+  setVenue(venue: ExchangeListing | null): void;
 }
 
 type Row = Pick<Listing, 'ex' | 'sym' | 'p'>;
 
-function row({ ex: exchange, sym, p }: Row, chosen: Venue | null): Markup {
-  const average = exchange === AVERAGE;
-  const on = exchange === (chosen?.ex ?? AVERAGE);
+function row({ ex: exchange, sym, p }: Row, chosen: ExchangeListing | null): Markup {
+  const average = exchange === AVERAGE_EXCHANGE;
+  const on = exchange === (chosen?.ex ?? AVERAGE_EXCHANGE);
   const note = !average && ex.blocked(exchange) ? T('нет доступа в вашем регионе') : p ? fmtPrice(p) : '';
   return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-ex="${exchange}" data-sym="${sym}">
     <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
 }
 
 /** Without `listings` they are still on their way. */
-function content(chosen: Venue | null, average: number | null | undefined, listings?: readonly Listing[]): Markup {
+function content(
+  chosen: ExchangeListing | null,
+  average: number | null | undefined,
+  listings?: readonly Listing[],
+): Markup {
   const rows: Row[] = listings?.filter(({ ex: exchange, p, included }) => p || included || ex.blocked(exchange)) ?? [];
   if (listings && chosen && !rows.some((listed) => listed.ex === chosen.ex)) rows.push({ ...chosen, p: null });
   const note = listings ? rows.length === 0 && T('Других бирж с этой парой нет') : T('Загрузка…');
-  const all = [{ ex: AVERAGE, sym: '', p: average ?? null }, ...rows].map((each) => row(each, chosen));
+  const all = [{ ex: AVERAGE_EXCHANGE, sym: '', p: average ?? null }, ...rows].map((each) => row(each, chosen));
   return html`<p class="vm-note">${T('Биржа графика')}</p>${all}${note && html`<p class="vm-note">${note}</p>`}`;
 }
 
@@ -46,7 +50,7 @@ export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => voi
   if (!menu) return null;
   const { element } = menu;
   const place = (): void => {
-    placeUnder(element, anchor);
+    positionBelowAnchor(element, anchor);
     element.style.left = `${Math.max(8, anchor.getBoundingClientRect().right - element.offsetWidth)}px`;
   };
   const fill = (listings: readonly Listing[], price = known): void => {
@@ -63,8 +67,8 @@ export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => voi
     const picked = target instanceof Element && target.closest<HTMLElement>('.vm-item');
     if (!picked) return;
     haptic();
-    leaveTo(anchor, element, menu.close);
-    widget.setVenue({ ex: picked.dataset['ex'] ?? AVERAGE, sym: picked.dataset['sym'] ?? '' });
+    closeMenuAndRestoreFocus(anchor, element, menu.close);
+    widget.setVenue({ ex: picked.dataset['ex'] ?? AVERAGE_EXCHANGE, sym: picked.dataset['sym'] ?? '' });
     done?.();
   });
   return element;

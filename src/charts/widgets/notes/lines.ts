@@ -6,11 +6,11 @@ import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
 import { ex } from '../../../market/ex';
-import { AVERAGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { liq } from '../../../market/liq';
 import type { Instrument, QuoteItem } from '../../../market/types';
-import type { Format, RefLine } from '../../model/types';
-import { assetForInst, unitsPerDollar } from './assets';
+import type { ValueFormatter, ReferenceLine } from '../../model/types';
+import { assetForInst, getChartUnitsPerDollar } from './find-assets';
 import { fmtTime } from '../../../foundation/time/clock';
 import { num, pct } from '../../../foundation/text/numbers';
 
@@ -32,7 +32,7 @@ interface Level {
 }
 
 /** Which chart an alert is about: an asset's, with its level, or a quote's. */
-export interface AlertChart {
+export interface AlertTarget {
   a?: string;
   level?: Level | null;
   q?: QuoteItem;
@@ -51,7 +51,7 @@ export interface Liquidation {
 let alertFocus: { asset: string; level: Level; since: number } | null = null;
 let liqFocus: { liquidation: Liquidation; since: number } | null = null;
 
-export function setAlertFocus(spec: AlertChart | null | undefined): void {
+export function setAlertFocus(spec: AlertTarget | null | undefined): void {
   alertFocus = spec?.a && spec.level ? { asset: spec.a, level: spec.level, since: Date.now() } : null;
 }
 
@@ -59,7 +59,7 @@ export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }
 
-export function openAlert(spec: AlertChart | null | undefined, event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): void {
+export function openAlert(spec: AlertTarget | null | undefined, event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): void {
   if (!spec) return;
   setAlertFocus(spec);
   if (spec.a) QZ.forms?.assetDetail?.(spec.a);
@@ -67,7 +67,7 @@ export function openAlert(spec: AlertChart | null | undefined, event?: Pick<Mous
   else quoteSheet(spec.q);
 }
 
-export function averageLine(average: number, fmt: Format): RefLine {
+export function createAverageLine(average: number, fmt: ValueFormatter): ReferenceLine {
   const name = `${T('Ср. цена')} ${fmt(average)}`;
   return {
     v: average,
@@ -86,11 +86,11 @@ function alertLevels(assetId: string): Level[] {
   );
 }
 
-export function alertLines(inst: Instrument | null | undefined, fmt: Format = num): RefLine[] {
+export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormatter = num): ReferenceLine[] {
   const asset = assetForInst(inst);
-  const rate = asset && unitsPerDollar(asset);
+  const rate = asset && getChartUnitsPerDollar(asset);
   if (!asset || !rate) return [];
-  const line = ({ v, cond }: Level, name: string, color: string, focus: boolean): RefLine => ({
+  const line = ({ v, cond }: Level, name: string, color: string, focus: boolean): ReferenceLine => ({
     v: v * rate,
     color,
     focus,
@@ -105,10 +105,10 @@ export function alertLines(inst: Instrument | null | undefined, fmt: Format = nu
   return [...lines, line(opened, name, color, true)];
 }
 
-export function liqLines(inst: Instrument | null | undefined): RefLine[] {
+export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_LASTS) || !inst || isTradingView(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
-  const coin = ex.baseOf(inst.src === AVERAGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
+  const coin = ex.baseOf(inst.src === AVERAGE_EXCHANGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
   if (coin.toUpperCase() !== sym.toUpperCase()) return [];
   const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
   const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${fmtTime(at, false)}`;

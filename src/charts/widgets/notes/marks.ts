@@ -1,17 +1,17 @@
 /** The diary's operations as marks on candles, and the one switch that shows them on every chart. */
 import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
-import type { Op, OpType } from '../../../diary/types';
+import type { Operation, OperationType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { chartSettings } from '../../model/settings';
-import type { Mark, MarkSide } from '../../model/types';
+import { getChartSettings } from '../../model/settings';
+import type { TradeMark, MarkSide } from '../../model/types';
 import { toast } from '../../../foundation/ui/toasts';
 import { $$, haptic } from '../../../foundation/ui/elements';
-import { usdText } from '../../../foundation/text/money';
+import { formatUsd } from '../../../foundation/text/money';
 import { fmtQty } from '../../../foundation/text/numbers';
 
 /** A conversion has a mark on the charts of both its assets, but none on the portfolio's. */
-const SIDE: Record<OpType, MarkSide | null> = {
+const SIDE: Record<OperationType, MarkSide | null> = {
   buy: 'buy',
   sell: 'sell',
   deposit: 'in',
@@ -26,13 +26,13 @@ const SIDE: Record<OpType, MarkSide | null> = {
   note: null,
 };
 
-type Untimed = Omit<Mark, 't' | 'op'>;
+type Untimed = Omit<TradeMark, 't' | 'op'>;
 
-function operations(): readonly Op[] {
+function operations(): readonly Operation[] {
   return engine.get()?.ops ?? [];
 }
 
-function marksBy(marksOf: (op: Op) => Untimed[]): Mark[] {
+function marksBy(marksOf: (op: Operation) => Untimed[]): TradeMark[] {
   const marks = operations().flatMap((op) => {
     const own = marksOf(op);
     const t = own.length > 0 ? engine.opMoment(op) : null;
@@ -50,12 +50,12 @@ function units(qty: number | undefined, id: string | undefined): string {
 }
 
 /** "Покупка 0,5 BTC", and a sum in dollars when there is one. */
-function textOf(op: Op, dollars = 0): string {
-  return `${T(engine.OP_TYPES[op.type])} ${units(op.qty, op.asset)}${dollars > 0 ? ` · ${usdText(dollars)}` : ''}`;
+function textOf(op: Operation, dollars = 0): string {
+  return `${T(engine.OP_TYPES[op.type])} ${units(op.qty, op.asset)}${dollars > 0 ? ` · ${formatUsd(dollars)}` : ''}`;
 }
 
 /** `withPrice`: the chart is in dollars, so a trade's price has a place on it. */
-export function tradeMarks(ids: readonly string[], withPrice: boolean): Mark[] {
+export function tradeMarks(ids: readonly string[], withPrice: boolean): TradeMark[] {
   const isOurs = (id: string | undefined): id is string => id !== undefined && ids.includes(id);
   const placed = (price: number | undefined): number | null => (withPrice && price && price > 0 ? price : null);
   return marksBy((op) => {
@@ -77,7 +77,7 @@ export function tradeMarks(ids: readonly string[], withPrice: boolean): Mark[] {
   });
 }
 
-export function portfolioMarks(): Mark[] {
+export function portfolioMarks(): TradeMark[] {
   return marksBy((op) => {
     const side = SIDE[op.type];
     if (!side) return [];
@@ -104,13 +104,13 @@ export function hasOperationsOn(ids: readonly string[]): boolean {
 }
 
 export function marksOn(): boolean {
-  return chartSettings().chartTrades !== false;
+  return getChartSettings().chartTrades !== false;
 }
 
 /** Answers the new state. `button`: one that isn't a widget's own. */
 export function toggleMarks(button?: HTMLElement): boolean {
   const on = !marksOn();
-  chartSettings().chartTrades = on;
+  getChartSettings().chartTrades = on;
   save();
   haptic();
   for (const each of [button, ...$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));

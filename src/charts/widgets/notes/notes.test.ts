@@ -5,14 +5,15 @@ import { coin, diary, op, USDT } from '../../../diary/fixture';
 import { QZ } from '../../../foundation/qz';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { Instrument } from '../../../market/types';
-import type { Mark } from '../../model/types';
-import { assetForInst, assetsForInst } from './assets';
+import type { TradeMark } from '../../model/types';
+import { assetForInst, assetsForInst } from './find-assets';
 import { alertLines, liqLines, setAlertFocus, setLiqFocus } from './lines';
 import { portfolioMarks, tradeMarks } from './marks';
 
 const of = (src: string, sym: string): Instrument => ({ src, sym, key: `${src}:${sym}` });
 const BTC = of('aggregate', 'BTCUSDT');
-const read = (marks: Mark[]) => marks.map(({ side, price, text }) => [side, price ?? null, text?.replace(/\s/g, ' ')]);
+const read = (marks: TradeMark[]) =>
+  marks.map(({ side, price, text }) => [side, price ?? null, text?.replace(/\s/g, ' ')]);
 const lines = (inst: Instrument) => [...alertLines(inst), ...liqLines(inst)];
 
 beforeEach(() => {

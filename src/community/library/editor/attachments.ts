@@ -1,16 +1,16 @@
 /** Pictures and videos on their way from the device into an article. Each step answers what to tell of its success. */
 import { errorText } from '../../../account/client/error-text';
-import type { ServerError } from '../../../account/failure';
+import type { ServerError } from '../../../account/server-error';
 import { T } from '../../../foundation/i18n';
-import { openFiles } from '../../../foundation/storage/files';
-import { attachmentPiece } from '../../markdown/writing';
+import { openFiles } from '../../../foundation/storage/file-dialogs';
+import { createAttachmentSnippet } from '../../markdown/snippets';
 import { fitJpeg } from '../../people/jpeg';
 import type { LibraryAttachment } from '../../rules/articles';
-import { VIDEO_BYTES } from '../../rules/limits';
+import { MAX_VIDEO_BYTES } from '../../rules/limits';
 import { picture } from '../client';
 import { isVideo, video } from '../video';
-import type { Manuscript } from './manuscript';
-import { loading, underOverlay } from '../../../foundation/ui/loading';
+import type { ArticleEditorModel } from './editor-model';
+import { loading, withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 
 const PHOTO_BYTES = 25 * 1024 * 1024;
 
@@ -18,17 +18,21 @@ function unreadable(): never {
   throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
 }
 
-export function failureText(error: ServerError): string {
+export function getUploadErrorText(error: ServerError): string {
   return error.status ? errorText(error) : error.message;
 }
 
-export async function addPictures(script: Manuscript, here: () => boolean, asCover = false): Promise<string | null> {
+export async function addPictures(
+  script: ArticleEditorModel,
+  here: () => boolean,
+  asCover = false,
+): Promise<string | null> {
   const files = (await openFiles('image/*', !asCover)).filter(({ bytes }) => bytes.length > 0);
   if (files.length === 0 || !here()) return null;
   if (files.some(({ bytes }) => bytes.length > PHOTO_BYTES)) throw new Error(T('Фото больше 25 МБ'));
   const id = await script.ready();
   const sent: LibraryAttachment[] = [];
-  await underOverlay(async () => {
+  await withLoadingOverlay(async () => {
     for (const { bytes } of files) {
       if (files.length > 1) loading(true, T('Фото {n} из {m}…', { n: sent.length + 1, m: files.length }));
       const attachment = await picture(id, await fitJpeg(bytes).catch(unreadable));
@@ -40,7 +44,7 @@ export async function addPictures(script: Manuscript, here: () => boolean, asCov
     script.article.cover = sent[0]?.url ?? null;
     return T('Обложка выбрана — сохраните статью');
   }
-  for (const attachment of sent) script.insert(attachmentPiece(attachment));
+  for (const attachment of sent) script.insert(createAttachmentSnippet(attachment));
   return T('Фото добавлено: {n}', { n: sent.length });
 }
 
@@ -48,18 +52,18 @@ function showProgress(sent: number, total: number): void {
   loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
 }
 
-export async function addVideo(script: Manuscript, here: () => boolean): Promise<string | null> {
+export async function addVideo(script: ArticleEditorModel, here: () => boolean): Promise<string | null> {
   const [file] = await openFiles('video/*', false);
   if (!file || !here()) return null;
   if (!isVideo(file.bytes)) throw new Error(T('Выберите видео MP4, MOV или WebM'));
-  if (file.bytes.length > VIDEO_BYTES) throw new Error(T('Видео больше 100 МБ'));
+  if (file.bytes.length > MAX_VIDEO_BYTES) throw new Error(T('Видео больше 100 МБ'));
   const id = await script.ready();
-  const sent = await underOverlay(() => {
+  const sent = await withLoadingOverlay(() => {
     showProgress(0, file.bytes.length);
     return video(id, file.bytes, null, showProgress);
   });
   const attachment = { ...sent, kind: 'video' as const };
   script.attach(attachment);
-  script.insert(attachmentPiece(attachment));
+  script.insert(createAttachmentSnippet(attachment));
   return T('Видео добавлено');
 }

@@ -1,19 +1,19 @@
 /** The editor's markup. What is typed isn't part of it: the page puts that into the fields. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { pic } from '../../markdown/addresses';
-import { md } from '../../markdown/blocks';
-import { MARKS } from '../../markdown/writing';
+import { renderMarkdown } from '../../markdown/render-markdown';
+import { MARKS } from '../../markdown/snippets';
 import type { LibraryAttachment } from '../../rules/articles';
-import { LONGEST } from '../../rules/limits';
+import { MAX_LENGTH } from '../../rules/limits';
 import { button, cover, field } from '../pieces';
-import type { Draft } from '../navigation';
-import type { Manuscript } from './manuscript';
+import type { ArticleDraft } from '../navigation';
+import type { ArticleEditorModel } from './editor-model';
 import './editor.css';
 import { seg, switchRow } from '../../../foundation/ui/choices';
 
-function coverRow(article: Draft): Markup {
+function coverRow(article: ArticleDraft): Markup {
   const buttons = article.cover
     ? [button('libcover', T('Заменить'), '', 'sm'), button('libuncover', T('Убрать'), '', 'sm plain')]
     : button('libcover', T('Выбрать'), '', 'sm');
@@ -22,9 +22,9 @@ function coverRow(article: Draft): Markup {
     <div class="lib-acts">${buttons}</div></div></div>`;
 }
 
-function facts(article: Draft): Markup {
-  const title = html`<span class="in"><input name="title" autocomplete="off" maxlength="${LONGEST.articleTitle}"></span>`;
-  const summary = html`<span class="in area"><textarea name="summary" rows="2" maxlength="${LONGEST.summary}"></textarea></span>`;
+function facts(article: ArticleDraft): Markup {
+  const title = html`<span class="in"><input name="title" autocomplete="off" maxlength="${MAX_LENGTH.articleTitle}"></span>`;
+  const summary = html`<span class="in area"><textarea name="summary" rows="2" maxlength="${MAX_LENGTH.summary}"></textarea></span>`;
   const tags = html`<span class="in"><input name="tags" autocomplete="off"></span>`;
   const pin = T('Закрепить вверху списка');
   return html`<section class="card lib-form">${field(T('Заголовок'), title)}${field(T('Коротко о статье'), summary, T('видно в списке'))}
@@ -32,7 +32,7 @@ function facts(article: Draft): Markup {
     ${switchRow(article.pinned, 'libpin', pin)}</section>`;
 }
 
-function tool(press: string, value: string, sign: Part, label: string): Markup {
+function tool(press: string, value: string, sign: MarkupPart, label: string): Markup {
   return html`<button type="button" data-${press}="${value}" title="${label}"><b aria-hidden="true">${sign}</b><span>${label}</span></button>`;
 }
 
@@ -47,11 +47,13 @@ function writing(): Markup {
     <p class="lib-hint">${T('Абзацы — через пустую строку. Адрес сайта в тексте сам станет ссылкой, а адрес отдельной строкой — карточкой ссылки.')}</p>`;
 }
 
-function preview({ body }: Draft): Markup {
-  return body.trim() ? html`<div class="lib-body">${md(body)}</div>` : html`<p class="lib-hint">${T('Пока пусто')}</p>`;
+function preview({ body }: ArticleDraft): Markup {
+  return body.trim()
+    ? html`<div class="lib-body">${renderMarkdown(body)}</div>`
+    : html`<p class="lib-hint">${T('Пока пусто')}</p>`;
 }
 
-function tile({ id, url, kind }: LibraryAttachment, article: Draft): Markup {
+function tile({ id, url, kind }: LibraryAttachment, article: ArticleDraft): Markup {
   const source = pic(url);
   const isCover = url === article.cover;
   const shown =
@@ -63,7 +65,7 @@ function tile({ id, url, kind }: LibraryAttachment, article: Draft): Markup {
     <button type="button" class="link" data-libtotext="${id}">${icon('plus')}${T('В текст')}</button>${kind !== 'video' && toCover}</div>`;
 }
 
-function attachments(article: Draft): Part {
+function attachments(article: ArticleDraft): MarkupPart {
   const { images = [] } = article;
   if (images.length === 0) return null;
   return html`<section class="card"><div class="card-head"><h2 class="title">${T('Вложения статьи')}</h2><span class="badge">${images.length}</span></div>
@@ -71,19 +73,19 @@ function attachments(article: Draft): Part {
 }
 
 /** The way back to what the server has, and what is lost by it. */
-export function revertWords({ id }: Draft): [way: string, what: string] {
+export function getRevertTexts({ id }: ArticleDraft): [way: string, what: string] {
   return [
     id ? T('Вернуть сохранённое') : T('Очистить'),
     T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.'),
   ];
 }
 
-function unsavedNote(article: Draft): Markup {
-  const [way, what] = revertWords(article);
+function unsavedNote(article: ArticleDraft): Markup {
+  const [way, what] = getRevertTexts(article);
   return html`<section class="card lib-unsaved">${icon('edit')}<p>${what}</p><button type="button" class="btn sm" data-librevert>${way}</button></section>`;
 }
 
-export function form({ article, tab, unsaved }: Manuscript): Markup {
+export function form({ article, tab, unsaved }: ArticleEditorModel): Markup {
   const tabs = [
     ['text', T('Текст')],
     ['view', T('Просмотр')],

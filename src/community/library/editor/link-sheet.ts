@@ -1,6 +1,6 @@
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { linkPiece, type Piece } from '../../markdown/writing';
+import { createLinkSnippet, type MarkdownSnippet } from '../../markdown/snippets';
 import { field } from '../pieces';
 import { $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -10,12 +10,12 @@ import { toast } from '../../../foundation/ui/toasts';
 const FOCUS_MS = 250;
 
 /** Asks for an address, and for the words that lead to it. */
-export function linkSheet(selected: string, done: (link: Piece) => void): void {
+export function openLinkSheet(selected: string, done: (link: MarkdownSnippet) => void): void {
   const addressBox = html`<span class="in"><input inputmode="url" autocapitalize="off" autocomplete="off" spellcheck="false" placeholder="https://"></span>`;
   const wordsBox = html`<span class="in"><input autocomplete="off" value="${selected.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;
 
   function insert(): void {
-    const link = linkPiece(address?.value ?? '', words?.value ?? '');
+    const link = createLinkSnippet(address?.value ?? '', words?.value ?? '');
     if (!link) return void toast(T('Проверьте адрес ссылки'), 'err');
     sheet.close();
     done(link);

@@ -1,29 +1,29 @@
 /** The page on which an admin writes an article. What is typed goes into the manuscript at once. */
-import { isAdmin } from '../../../account/client/record';
+import { isAdmin } from '../../../account/client/account-record';
 import { showRequestError } from '../../../account/client/show-request-error';
 import { T } from '../../../foundation/i18n';
 import { type ClickHandlers, delegateClicks } from '../../../foundation/ui/click-delegation';
-import { attachmentPiece } from '../../markdown/writing';
-import { header } from '../pieces';
-import { visited } from '../../kit/visit';
-import { chosen, turnBack } from '../navigation';
+import { createAttachmentSnippet } from '../../markdown/snippets';
+import { setHeaderText } from '../pieces';
+import { createPersistentView } from '../../kit/persistent-view';
+import { chosen, returnToLibrary } from '../navigation';
 import { addPictures, addVideo } from './attachments';
-import { Desk, type Field } from './desk';
-import { revertWords } from './form';
-import { linkSheet } from './link-sheet';
-import { Manuscript } from './manuscript';
-import { leftOpen } from './unsaved';
-import { flip } from '../../../foundation/ui/choices';
+import { ArticleEditorView, type TextInput } from './editor-view';
+import { getRevertTexts } from './form';
+import { openLinkSheet } from './link-sheet';
+import { ArticleEditorModel } from './editor-model';
+import { findInterruptedArticle } from './unsaved';
+import { toggleSwitch } from '../../../foundation/ui/choices';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-function presses(desk: Desk): ClickHandlers {
+function presses(desk: ArticleEditorView): ClickHandlers {
   const { script, here } = desk;
   const { article } = script;
   const attachment = (id: string) => article.images?.find((one) => one.id === id);
 
   function intoText(id: string): void {
     const found = attachment(id);
-    if (found) script.insert(attachmentPiece(found));
+    if (found) script.insert(createAttachmentSnippet(found));
     script.tab = 'text';
   }
 
@@ -37,7 +37,7 @@ function presses(desk: Desk): ClickHandlers {
   }
 
   async function revert(): Promise<void> {
-    const [way, what] = revertWords(article);
+    const [way, what] = getRevertTexts(article);
     if (!(await askToConfirm(way, what, way, true))) return;
     await script.revert();
     desk.draw();
@@ -47,7 +47,7 @@ function presses(desk: Desk): ClickHandlers {
     librevert: () => revert().catch(showRequestError),
     libtab: (tab) => desk.change(() => (script.tab = tab === 'view' ? 'view' : 'text')),
     libmark: (key) => desk.mark(key),
-    liblink: () => linkSheet(script.selected, (link) => desk.change(() => script.replace(link))),
+    liblink: () => openLinkSheet(script.selected, (link) => desk.change(() => script.replace(link))),
     libphoto: () => desk.upload(addPictures(script, here)),
     libvideo: () => desk.upload(addVideo(script, here)),
     libcover: () => desk.upload(addPictures(script, here, true)),
@@ -56,7 +56,7 @@ function presses(desk: Desk): ClickHandlers {
     libtocover: (id) =>
       desk.change(() => (article.cover = attachment(id)?.url ?? null), T('Обложка выбрана — сохраните статью')),
     libpin(_, toggle) {
-      article.pinned = flip(toggle);
+      article.pinned = toggleSwitch(toggle);
       script.unsaved.keep();
     },
     libsave: () => desk.finish(T('Сохранено')),
@@ -66,19 +66,19 @@ function presses(desk: Desk): ClickHandlers {
 
 function begin(here: () => boolean): (host: HTMLElement) => void {
   if (!chosen.edit) return () => {};
-  const script = new Manuscript(chosen.edit, here);
-  const desk = new Desk(script, here);
+  const script = new ArticleEditorModel(chosen.edit, here);
+  const desk = new ArticleEditorView(script, here);
   const onPress = delegateClicks(presses(desk));
   const { id, status } = script.article;
 
   return (host) => {
-    header('title', id ? T('Статья') : T('Новая статья'));
-    header(
+    setHeaderText('title', id ? T('Статья') : T('Новая статья'));
+    setHeaderText(
       'sub',
       status === 'published' ? T('Опубликована — изменения увидят сразу') : T('Черновик — видят только админы'),
     );
     host.addEventListener('input', ({ target }) => {
-      script.type((target as Field).name, (target as Field).value);
+      script.type((target as TextInput).name, (target as TextInput).value);
       script.unsaved.keep();
     });
     host.addEventListener('click', (event) => {
@@ -93,10 +93,10 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
 }
 
 function barred(): boolean {
-  if (isAdmin()) chosen.edit ??= leftOpen();
+  if (isAdmin()) chosen.edit ??= findInterruptedArticle();
   const refused = !chosen.edit || !isAdmin();
-  if (refused) turnBack();
+  if (refused) returnToLibrary();
   return refused;
 }
 
-export const editorPage = visited({ barred, subject: () => chosen.edit, begin });
+export const editorPage = createPersistentView({ renderIfBarred: barred, subject: () => chosen.edit, begin });

@@ -1,10 +1,10 @@
 /** What an admin writes waits on the device until it is saved: no reload, lost session or way back takes it. */
-import { user } from '../../../account/client/record';
+import { user } from '../../../account/client/account-record';
 import { uid } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 import { loadAux, saveAux } from '../../../foundation/storage/aux-records';
-import { isRecord, listOr, recordOr } from '../../../foundation/untrusted';
-import type { Draft } from '../navigation';
+import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../../foundation/type-guards';
+import type { ArticleDraft } from '../navigation';
 
 const FILE = 'qz-lib-edit';
 const MOST = 10;
@@ -12,18 +12,18 @@ const MOST = 10;
 interface Left {
   key: string;
   writer: string | undefined;
-  article: Draft;
+  article: ArticleDraft;
   /** What the server had when the writing began, in one text. */
   saved: string;
 }
 
 /** A text area counts a line break as one character. */
-export function typedFields({ title, summary, body, tags, pinned, cover }: Draft) {
+export function pickEditableFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
   return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
 }
 
-function textOf(article: Draft): string {
-  return JSON.stringify(typedFields(article));
+function textOf(article: ArticleDraft): string {
+  return JSON.stringify(pickEditableFields(article));
 }
 
 function isWhole(one: unknown): one is Left {
@@ -34,7 +34,7 @@ function isWhole(one: unknown): one is Left {
 
 /** The newest last. */
 function read(): Left[] {
-  return listOr(loadAux(FILE)).filter(isWhole);
+  return arrayOrEmpty(loadAux(FILE)).filter(isWhole);
 }
 
 function ofThisPerson(): Left[] {
@@ -44,20 +44,20 @@ function ofThisPerson(): Left[] {
 
 /** The tab's own memory, which outlasts a reload. */
 function keyOfTab(): unknown {
-  return recordOr(history.state)[FILE];
+  return recordOrEmpty(history.state)[FILE];
 }
 
 /** The article that was being written here when the page was loaded anew; what was typed is still to be taken. */
-export function leftOpen(): Draft | null {
+export function findInterruptedArticle(): ArticleDraft | null {
   const found = ofThisPerson().find(({ key }) => key === keyOfTab());
-  return found ? { ...found.article, ...(JSON.parse(found.saved) as Draft) } : null;
+  return found ? { ...found.article, ...(JSON.parse(found.saved) as ArticleDraft) } : null;
 }
 
 /** Another tab may take a text for its own while it is still being written here. */
 let putBack = (): void => {};
 QZ.on('aux:changed', (name) => name === FILE && putBack());
 
-export class Unsaved {
+export class UnsavedArticleStore {
   /** Its own: another tab that writes the same goes on under the key that it has. */
   private readonly key = uid();
   private readonly writer = user()?.id;
@@ -67,14 +67,14 @@ export class Unsaved {
   found = false;
 
   constructor(
-    private readonly article: Draft,
+    private readonly article: ArticleDraft,
     here: () => boolean,
   ) {
     this.saved = textOf(article);
     const same = ofThisPerson().filter((one) => one.article.id === article.id);
     const left = same.find(({ key }) => key === keyOfTab()) ?? same.at(-1);
     if (left) {
-      Object.assign(article, typedFields(left.article));
+      Object.assign(article, pickEditableFields(left.article));
       this.found = textOf(article) !== this.saved;
       if (this.found) this.saved = left.saved;
       this.keep(left.key);
@@ -100,7 +100,7 @@ export class Unsaved {
   }
 
   /** Whether the server still has what the writing began with, or got it from here: that answer may have been lost. */
-  follows(now: Draft): boolean {
+  follows(now: ArticleDraft): boolean {
     return [this.saved, this.sent].includes(textOf(now));
   }
 

@@ -1,24 +1,24 @@
 /** The card of one person in the community. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { waiting, warning } from '../../../account/sheets/pieces';
+import { waiting, warningBox } from '../../../account/sheets/form-parts';
 import { views } from '../../../app/views';
 import { T } from '../../../foundation/i18n';
-import { recordOr } from '../../../foundation/untrusted';
+import { recordOrEmpty } from '../../../foundation/type-guards';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
-import { followBan } from '../ban';
+import { watchBanStatus } from '../ban-status';
 import { favSheet } from '../coins/sheet';
 import { editSheet } from '../editor/editor';
-import { bareCard, cardHtml } from './markup';
+import { renderPlainCard, cardHtml } from './markup';
 import { ratingHelp } from './rating-help';
 import { reportProfile } from './report';
-import { Writings } from './writings';
+import { ProfilePosts } from './profile-posts';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
-import { underOverlay } from '../../../foundation/ui/loading';
+import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
@@ -31,10 +31,10 @@ function openCard(id: string, own: boolean): Sheet {
   const sheet = openSheet({
     title: T('Профиль'),
     live: true,
-    body: bareCard(waiting(T('Загружаю профиль…'))),
+    body: renderPlainCard(waiting(T('Загружаю профиль…'))),
     headActions: own ? [gear] : [],
   });
-  const writings = new Writings(id, draw);
+  const writings = new ProfilePosts(id, draw);
   let profile: PublicProfile | null = null;
 
   function draw(): void {
@@ -44,9 +44,9 @@ function openCard(id: string, own: boolean): Sheet {
 
   async function load(): Promise<void> {
     try {
-      profile = recordOr(await server.userProfile(id)) as PublicProfile;
+      profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
     } catch (error) {
-      if (!profile) renew(sheet.body, bareCard(warning(server.errorText(error))));
+      if (!profile) renew(sheet.body, renderPlainCard(warningBox(server.errorText(error))));
       return;
     }
     if (profile.rating == null || sheet.closed) draw();
@@ -55,13 +55,13 @@ function openCard(id: string, own: boolean): Sheet {
 
   async function lookAtBan(): Promise<void> {
     if (!profile?.banned) return;
-    profile = recordOr(await server.userProfile(id)) as PublicProfile;
+    profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
     draw();
   }
 
   async function saveCoins(tickers: string[]): Promise<void> {
     try {
-      await underOverlay(() => server.saveProfile<ProfileRecord>({ tickers }));
+      await withLoadingOverlay(() => server.saveProfile<ProfileRecord>({ tickers }));
     } catch (error) {
       return showRequestError(error);
     }
@@ -84,7 +84,7 @@ function openCard(id: string, own: boolean): Sheet {
     report: () => reportProfile(id),
   });
   sheet.body.addEventListener('click', presses);
-  followBan(sheet, lookAtBan);
+  watchBanStatus(sheet, lookAtBan);
   void load();
   return sheet;
 }

@@ -1,41 +1,41 @@
 /** A profile as everybody sees it. */
 import { server } from '../../../account/server';
-import { remark } from '../../../account/sheets/pieces';
+import { hintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { moneyText } from '../../../foundation/text/money';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { formatMoney } from '../../../foundation/text/money';
 import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
-import { avatar, hueOfName } from '../../people/avatar';
+import { avatar, getNameHue } from '../../people/avatar';
 import { fxHtml, negFxHtml } from '../../people/effects';
-import { glowVars, shimmers } from '../../people/glow';
+import { glowVars, isShimmering } from '../../people/glow';
 import { nameHtml } from '../../people/name';
 import { levelSticker } from '../../people/sticker';
-import { glowOf, type Look } from '../../rules/look';
+import { glowOf, type ProfileLook } from '../../rules/look';
 import { level, type RatingLevel } from '../../rules/ranks';
 import type { PublicProfile } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
-import { addChip, favChips } from '../coins/chips';
-import { banWarning, dayOf, rankSign } from '../pieces';
-import { questionMark } from './rating-help';
+import { renderAddChip, favChips } from '../coins/chips';
+import { renderBanWarning, formatDay, renderRankIcon } from '../pieces';
+import { renderHelpButton } from './rating-help';
 import './card.css';
 
-function cover({ nick, avatar: path }: PublicProfile, { badge, glow }: Look, rank: RatingLevel): Markup {
+function cover({ nick, avatar: path }: PublicProfile, { badge, glow }: ProfileLook, rank: RatingLevel): Markup {
   const url = server.avatarUrl(path);
   const photo = url && html`<img class="av-img" src="${url}" alt="" referrerpolicy="no-referrer">`;
   const effect = rank.neg ? negFxHtml(rank) : fxHtml(badge);
-  return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${shimmers(glow) && 'shimmers'}" style="--avh:${hueOfName(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
+  return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${isShimmering(glow) && 'shimmers'}" style="--avh:${getNameHue(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
 }
 
 function head(profile: PublicProfile, rank: RatingLevel): Markup {
   const { nick, role } = profile;
-  const look: Look = rank.neg ? {} : profile;
-  const since = dayOf(profile.created);
+  const look: ProfileLook = rank.neg ? {} : profile;
+  const since = formatDay(profile.created);
   const staff = role === 'admin' && html`<span class="badge">${T('команда')}</span>`;
   return html`<header>${cover(profile, look, rank)}<div class="pv-head">${avatar(profile.avatar, nick, 96, look.glow)}
-    <div class="stretch"><h3 class="pv-name">${nameHtml(nick, look, 'ell')}${rank.neg && rankSign(rank)}${staff}</h3>
-      ${since && remark(T('В «Ruzer» с {d}', { d: since }))}</div></div></header>`;
+    <div class="stretch"><h3 class="pv-name">${nameHtml(nick, look, 'ell')}${rank.neg && renderRankIcon(rank)}${staff}</h3>
+      ${since && hintParagraph(T('В «Ruzer» с {d}', { d: since }))}</div></div></header>`;
 }
 
 function rankBlock(rating: number, { key, icon: emoji, name, next, nextName, part, neg }: RatingLevel): Markup {
@@ -43,8 +43,8 @@ function rankBlock(rating: number, { key, icon: emoji, name, next, nextName, par
     next === null ? T('Высшее звание') : T('{n} до звания «{l}»', { n: num(next - rating, 0), l: T(nextName ?? '') });
   return html`<section class="pv-rank pv-plate">${levelSticker(key, emoji, 44)}<div class="stretch">
     <p><b>${T(name)}</b><span class="sub num">${T('рейтинг {n}', { n: num(rating, 0) })}</span></p>
-    <div class="pv-bar ${neg && 'neg'}"><i style="width:${Math.round(part * 100)}%"></i></div>${remark(ahead)}</div>
-    ${questionMark(T('Как считается рейтинг'))}</section>`;
+    <div class="pv-bar ${neg && 'neg'}"><i style="width:${Math.round(part * 100)}%"></i></div>${hintParagraph(ahead)}</div>
+    ${renderHelpButton(T('Как считается рейтинг'))}</section>`;
 }
 
 const count = (label: string, n = 0, cls = ''): Markup =>
@@ -59,39 +59,41 @@ function counts({ rating, articles, posts, replies, ideas }: PublicProfile): Mar
   ]}</dl>`;
 }
 
-function aboutPart({ about, hidden }: PublicProfile): Part {
-  if (!about) return hidden && remark(T('Фото и «о себе» скрыты после жалоб.'));
+function aboutPart({ about, hidden }: PublicProfile): MarkupPart {
+  if (!about) return hidden && hintParagraph(T('Фото и «о себе» скрыты после жалоб.'));
   return html`<section class="pv-part"><h4 class="pv-label">${T('О себе')}</h4><p class="pv-text">${about}</p></section>`;
 }
 
-function depositPart({ deposit }: PublicProfile): Part {
+function depositPart({ deposit }: PublicProfile): MarkupPart {
   if (deposit?.usd == null) return null;
   const at = Date.parse(deposit.at);
   return html`<section class="pv-deposit">${icon('wallet')}<div class="stretch">${T('Размер депозита')}
-    ${at > 0 && remark(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${moneyText(deposit.usd, 'USD', { dec: 0 })}</b></section>`;
+    ${at > 0 && hintParagraph(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${formatMoney(deposit.usd, 'USD', { dec: 0 })}</b></section>`;
 }
 
-function coinsPart(tickers: readonly string[], own: boolean): Part {
+function coinsPart(tickers: readonly string[], own: boolean): MarkupPart {
   const some = tickers.length > 0;
   if (!some && !own) return null;
   const change =
     own && some && html`<button type="button" class="mini" data-favadd>${icon('edit')}${T('Изменить')}</button>`;
-  const chips = some ? favChips(tickers) : html`<div class="fav-chips">${addChip(T('Добавить любимые монеты'))}</div>`;
+  const chips = some
+    ? favChips(tickers)
+    : html`<div class="fav-chips">${renderAddChip(T('Добавить любимые монеты'))}</div>`;
   return html`<section class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${change}</h4>${chips}</section>`;
 }
 
 /** The card before, or without, a profile. */
-export function bareCard(line: Markup): Markup {
+export function renderPlainCard(line: Markup): Markup {
   return html`<div class="pv-stack"><div class="pv-cover bare"></div>${line}</div>`;
 }
 
-export function cardHtml(profile: PublicProfile, own: boolean, writings: Part): Markup {
+export function cardHtml(profile: PublicProfile, own: boolean, writings: MarkupPart): Markup {
   const { rating, banned, tickers } = profile;
   const rank = level(rating);
   const report = html`<button type="button" class="link pv-report" data-report>${icon('shield')}${T('Пожаловаться на профиль')}</button>`;
   return html`<div class="pv-stack">${[
     head(profile, rank),
-    banned && banWarning(),
+    banned && renderBanWarning(),
     rating != null && rankBlock(rating, rank),
     counts(profile),
     aboutPart(profile),

@@ -1,10 +1,10 @@
 /** How the rating is made, and the ranks that it gives. */
 import { REACTIONS } from '../../../account/client/community-kinds';
-import { lead, remark } from '../../../account/sheets/pieces';
+import { leadParagraph, hintParagraph } from '../../../account/sheets/form-parts';
 import { helpSheet } from '../../../app/kit/help-sheet';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import { levelSticker, sticker } from '../../people/sticker';
@@ -25,18 +25,18 @@ const RULES = [
 const ANY_REACTION = new RegExp(`(${REACTIONS.map(([, emoji]) => emoji).join('|')})`);
 
 /** The reactions that a text names, drawn as they are under a post: not every device has a font for emoji. */
-function withDrawings(text: string): Part {
+function withDrawings(text: string): MarkupPart {
   return text.split(ANY_REACTION).map((piece) => {
     const [kind] = REACTIONS.find(([, emoji]) => emoji === piece) ?? [];
     return kind ? html`<span class="pv-reaction" role="img" aria-label="${piece}">${svg(kind)}</span>` : piece;
   });
 }
 
-export function questionMark(label: string): Markup {
+export function renderHelpButton(label: string): Markup {
   return html`<button type="button" class="help-btn" data-why aria-label="${label}">?</button>`;
 }
 
-function line(sign: Part, words: Part, figure: string, negative = false): Markup {
+function line(sign: MarkupPart, words: MarkupPart, figure: string, negative = false): Markup {
   return html`<li><span aria-hidden="true">${sign}</span><span>${words}</span><b class="num ${negative && 'neg'}">${figure}</b></li>`;
 }
 
@@ -51,7 +51,7 @@ function belowZeroLine([from, name, emoji]: Rank, i: number): Markup {
   return line(levelSticker(`ng${i + 1}`, emoji, 30), T(name), figure, true);
 }
 
-function table(title: string, lines: Part, help?: Markup): Markup {
+function table(title: string, lines: MarkupPart, help?: Markup): Markup {
   return html`<section class="pv-table"><header><h3 class="title">${title}</h3>${help}</header><ul>${lines}</ul></section>`;
 }
 
@@ -68,11 +68,11 @@ export function ratingHelp(): void {
     'Каждое звание открывает свой стикер с анимацией профиля. Ниже нуля профиль показывает знак своего звания и его анимацию — сменить их можно, когда рейтинг снова станет выше нуля.',
   );
   const parts = [
-    lead(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
-    table(T('Что даёт рейтинг'), rules, questionMark(T('Что не считается'))),
+    leadParagraph(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
+    table(T('Что даёт рейтинг'), rules, renderHelpButton(T('Что не считается'))),
     table(T('Звания'), LEVELS.map(rankLine)),
     table(T('Отрицательный рейтинг'), NEG_LEVELS.map(belowZeroLine)),
-    remark(note),
+    hintParagraph(note),
   ];
   const { body } = openSheet({
     title: T('Рейтинг в «Ruzer»'),

@@ -1,8 +1,8 @@
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { lead } from '../../../account/sheets/pieces';
+import { leadParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
-import { whileBusy } from '../../../foundation/ui/sheets/busy';
+import { disableWhilePending } from '../../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { needAccount } from '../../kit/need-account';
 import { REPORT_REASONS } from '../../rules/reasons';
@@ -13,7 +13,7 @@ export function reportProfile(id: string): void {
   if (needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) return;
   const send = async (reason: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
     try {
-      const { hidden } = await whileBusy(button, server.reportUser<{ hidden?: boolean }>(id, reason));
+      const { hidden } = await disableWhilePending(button, server.reportUser<{ hidden?: boolean }>(id, reason));
       sheet.close();
       toast(
         hidden ? T('Жалоба отправлена — фото и «о себе» скрыты до проверки') : T('Жалоба отправлена — спасибо'),
@@ -26,7 +26,7 @@ export function reportProfile(id: string): void {
   };
   openSheet({
     title: T('Пожаловаться на профиль'),
-    body: lead(
+    body: leadParagraph(
       T(
         'Что не так с этим человеком? Три жалобы от разных людей скрывают фото и «о себе», а частые жалобы проверит команда.',
       ),

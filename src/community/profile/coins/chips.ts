@@ -27,12 +27,12 @@ function chip(ticker: string, removable: boolean): Markup {
   return html`<span class="fav-chip">${coinIcon(ticker)}<b class="ell">${ticker}</b>${removable && cross}</span>`;
 }
 
-export function addChip(text: string): Markup {
+export function renderAddChip(text: string): Markup {
   return html`<button type="button" class="chip" data-favadd>${icon('plus')}${text}</button>`;
 }
 
 /** The caller answers the crosses (`data-favx`) and the last chip (`data-favadd`). */
 export function favChips(tickers: readonly string[], editable = false, adding = editable): Markup {
-  const add = adding && tickers.length < FAV_MAX && addChip(T('Добавить'));
+  const add = adding && tickers.length < FAV_MAX && renderAddChip(T('Добавить'));
   return html`<div class="fav-chips">${tickers.map((ticker) => chip(ticker, editable))}${add}</div>`;
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { coinsFound } from './search';
+import { searchCoins } from './search';
 
 test('the exchanges’ coins follow the offered ones: those that begin so, the shorter first, forty at most', () => {
   const traded = ['WTO', 'TON', 'TOSHI', 'TOR', 'BTC', 'TOM', 'TOM'];
-  expect(coinsFound('TO', ['BTC', 'TON'], traded)).toEqual(['TON', 'TOM', 'TOR', 'TOSHI', 'WTO']);
-  expect(coinsFound('', ['BTC'], traded)).toEqual(['BTC']);
+  expect(searchCoins('TO', ['BTC', 'TON'], traded)).toEqual(['TON', 'TOM', 'TOR', 'TOSHI', 'WTO']);
+  expect(searchCoins('', ['BTC'], traded)).toEqual(['BTC']);
   expect(
-    coinsFound(
+    searchCoins(
       'A',
       ['ADA'],
       Array.from({ length: 60 }, (_, i) => `A${i}`),

@@ -1,16 +1,16 @@
 /** The sheet in which the favourite coins are chosen. */
-import { waiting } from '../../../account/sheets/pieces';
+import { waiting } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { CoinSearch } from '../../../market/exchanges/find-coins';
 import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
 import { coinIcon, favChips } from './chips';
-import { coinsFound } from './search';
+import { searchCoins } from './search';
 import { haptic, $ } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { renew } from '../../../foundation/ui/reconcile-html';
@@ -34,7 +34,7 @@ function chosenHtml(chosen: readonly string[]): Markup {
   return html`${chips}<p class="hint">${T('{n} из {m}', { n: chosen.length, m: FAV_MAX })}</p>`;
 }
 
-function row(ticker: string, chosen: boolean, words: Part, asTyped = false): Markup {
+function row(ticker: string, chosen: boolean, words: MarkupPart, asTyped = false): Markup {
   return html`<button type="button" class="row fav-row ${asTyped && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${words}</span>${icon(asTyped && !chosen ? 'plus' : 'check')}</button>`;
 }
 
@@ -71,7 +71,7 @@ export function favSheet(
 
   function draw(): void {
     if (sheet.closed) return;
-    const found = coinsFound(query, offered, Array.isArray(traded) ? traded : []);
+    const found = searchCoins(query, offered, Array.isArray(traded) ? traded : []);
     const words = html`<span class="row-t">${T('Добавить «{t}»', { t: query })}</span>`;
     const coins = new CoinSearch(query);
     const isKnown = found.some((ticker) => ticker === query || coins.names(ticker));

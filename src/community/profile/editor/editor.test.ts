@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setSession } from '../../../account/client/record';
+import { setSession } from '../../../account/client/account-record';
 import { net } from '../../../foundation/net';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { editSheet } from './editor';

@@ -1,32 +1,40 @@
 /** The sheet in which the owner changes the profile. What is typed goes into `edits` at once, so no redraw loses it. */
 import { cancelled } from '../../../account/client/requests';
 import { server } from '../../../account/server';
-import { errorLine, waiting, warning } from '../../../account/sheets/pieces';
-import { codeProblem } from '../../../account/sheets/rules';
-import { rerender } from '../../../app/pages/go';
+import { errorBox, waiting, warningBox } from '../../../account/sheets/form-parts';
+import { codeProblem } from '../../../account/sheets/validation';
+import { rerender } from '../../../app/pages/navigation';
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { offerFocus } from '../../../foundation/ui/focus';
+import { focusUnlessTyping } from '../../../foundation/ui/focus';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ratingOf } from '../../rules/ranks';
 import type { CodeAnswer, ProfileRecord } from '../../rules/records';
 import { appealSheet } from '../appeal';
-import { followBan } from '../ban';
+import { watchBanStatus } from '../ban-status';
 import { favSheet } from '../coins/sheet';
 import { depositSeen } from '../deposit';
-import { turnsGuestAway } from '../sign-in';
-import { dropDraft, keepDraft, takeDraft } from './draft';
-import { type Changes, changesOf, chooseSticker, type Edits, editsOf, nameProblem, wordsOf } from './edits';
-import { whyShut } from './look-picker';
-import { codeHtml, type CodeStep, formHtml } from './markup';
-import { agreesToName, failureText, savedText } from './messages';
+import { redirectGuestToSignIn } from '../sign-in';
+import { deleteProfileDraft, saveProfileDraft, loadProfileDraft } from './draft';
+import {
+  type ProfileChanges,
+  changesOf,
+  chooseSticker,
+  type ProfileEdits,
+  createProfileEdits,
+  nameProblem,
+  getProfileTexts,
+} from './edits';
+import { getStickerLockReason } from './look-picker';
+import { codeHtml, type NameConfirmation, formHtml } from './markup';
+import { confirmNameChange, getProfileErrorText, savedText } from './messages';
 import { pickPhoto } from './photo';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
-import { underOverlay } from '../../../foundation/ui/loading';
+import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { haptic, $, setText } from '../../../foundation/ui/elements';
 
 export interface EditorOptions {
@@ -40,9 +48,9 @@ const DRAFT_MS = 400;
 const FOCUS_MS = 80;
 
 class Editor {
-  private readonly edits: Edits & { code: string };
+  private readonly edits: ProfileEdits & { code: string };
   private drafted: boolean;
-  private step: CodeStep | null = null;
+  private step: NameConfirmation | null = null;
   private busy = false;
   private switchSent = false;
   private error = '';
@@ -55,12 +63,12 @@ class Editor {
     private saved: ProfileRecord,
     private readonly options: EditorOptions,
   ) {
-    const draft = takeDraft(uid, saved);
-    this.edits = { ...editsOf(saved), ...draft, code: '' };
+    const draft = loadProfileDraft(uid, saved);
+    this.edits = { ...createProfileEdits(saved), ...draft, code: '' };
     this.drafted = draft !== null;
     sheet.body.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
     sheet.body.addEventListener('click', this.presses());
-    followBan(sheet, () => this.lookAtBan());
+    watchBanStatus(sheet, () => this.lookAtBan());
     this.draw();
     if (!saved.nick) this.focus('nick');
   }
@@ -71,7 +79,7 @@ class Editor {
     const problem = step ? codeProblem(edits.code) : nameProblem(edits.nick.trim());
     if (problem) return this.tell(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
-    if (saved.nick || ((await agreesToName(edits.nick.trim())) && !this.sheet.closed))
+    if (saved.nick || ((await confirmNameChange(edits.nick.trim())) && !this.sheet.closed))
       await this.send(changesOf(edits, saved, this.switchSent));
   }
 
@@ -79,21 +87,21 @@ class Editor {
     const { edits } = this;
     return delegateClicks({
       appeal: appealSheet,
-      photo: () => this.changePhoto().catch((error: unknown) => this.tell(failureText(error))),
+      photo: () => this.changePhoto().catch((error: unknown) => this.tell(getProfileErrorText(error))),
       nophoto: () => this.run(async () => (this.saved = await server.removeAvatar<ProfileRecord>())),
       favx: (gone) => this.setCoins(edits.tickers.filter((ticker) => ticker !== gone)),
       favadd: () => favSheet(edits.tickers, (tickers) => this.sheet.closed || this.setCoins(tickers)),
       deposit: () => this.choose(() => (edits.depositShow = !edits.depositShow)),
       glow: (key) => this.choose(() => (edits.glow = key || null)),
       badge: (key) => {
-        const shut = whyShut(key, ratingOf(this.saved));
+        const shut = getStickerLockReason(key, ratingOf(this.saved));
         if (shut) toast(shut);
         else this.choose(() => chooseSticker(edits, key || null));
       },
       revert: () => {
-        Object.assign(edits, wordsOf(this.saved));
+        Object.assign(edits, getProfileTexts(this.saved));
         this.drafted = false;
-        dropDraft();
+        deleteProfileDraft();
         this.tell('');
       },
       resend: () => this.leaveStep((changes) => this.send(changes)),
@@ -106,7 +114,7 @@ class Editor {
     clearTimeout(this.countdown);
     if (sheet.closed) return;
     const body = step ? codeHtml(saved, step, this.busy) : formHtml(saved, edits, this.options.reason, this.drafted);
-    renew(sheet.body, html`${body}${error && errorLine(error)}`);
+    renew(sheet.body, html`${body}${error && errorBox(error)}`);
     for (const name of ['nick', 'about', 'code'] as const) {
       const field = this.field(name);
       if (field && field.value !== edits[name]) field.value = edits[name];
@@ -122,7 +130,7 @@ class Editor {
   }
 
   private focus(name: string): void {
-    setTimeout(() => offerFocus(this.field(name)), FOCUS_MS);
+    setTimeout(() => focusUnlessTyping(this.field(name)), FOCUS_MS);
   }
 
   private tell(error: string): void {
@@ -155,7 +163,7 @@ class Editor {
     this.draw();
     if (this.step) return;
     clearTimeout(this.draftTimer);
-    this.draftTimer = setTimeout(() => keepDraft(this.uid, this.edits, this.saved), DRAFT_MS);
+    this.draftTimer = setTimeout(() => saveProfileDraft(this.uid, this.edits, this.saved), DRAFT_MS);
   }
 
   private choose(change: () => void): void {
@@ -164,7 +172,7 @@ class Editor {
     this.draw();
   }
 
-  private leaveStep(then: (changes: Changes) => unknown): void {
+  private leaveStep(then: (changes: ProfileChanges) => unknown): void {
     const changes = this.step?.changes;
     this.step = null;
     this.edits.code = '';
@@ -178,13 +186,13 @@ class Editor {
     this.tell('');
     // Another tab may have signed in someone else, whose profile this isn't.
     const asked = server.user()?.id === this.uid ? work() : Promise.reject(cancelled());
-    const error = await asked.then(() => '', failureText);
+    const error = await asked.then(() => '', getProfileErrorText);
     this.busy = false;
     if (error && this.sheet.closed) toast(error, 'err');
     else this.tell(error);
   }
 
-  private send(changes: Changes): Promise<void> {
+  private send(changes: ProfileChanges): Promise<void> {
     this.switchSent ||= 'depositShow' in changes;
     return this.run(async () => {
       const answer = await server.saveProfile<ProfileRecord & Partial<CodeAnswer>>(changes);
@@ -194,9 +202,9 @@ class Editor {
     });
   }
 
-  private finish(sent: Changes, profile: ProfileRecord): void {
+  private finish(sent: ProfileChanges, profile: ProfileRecord): void {
     clearTimeout(this.draftTimer);
-    dropDraft();
+    deleteProfileDraft();
     depositSeen(profile);
     this.sheet.close();
     toast(savedText(this.saved, sent, profile), 'ok');
@@ -208,14 +216,14 @@ class Editor {
     const image = this.busy ? null : await pickPhoto();
     if (!image || this.sheet.closed) return;
     await this.run(async () => {
-      this.saved = await underOverlay(() => server.uploadAvatar<ProfileRecord>(image));
+      this.saved = await withLoadingOverlay(() => server.uploadAvatar<ProfileRecord>(image));
       toast(T('Фото обновлено'), 'ok');
     });
   }
 }
 
 export function editSheet(options: EditorOptions = {}): Sheet | undefined {
-  if (turnsGuestAway()) return undefined;
+  if (redirectGuestToSignIn()) return undefined;
   const uid = server.user()?.id ?? '';
   let editor: Editor | undefined;
   const sheet = openSheet({
@@ -229,7 +237,7 @@ export function editSheet(options: EditorOptions = {}): Sheet | undefined {
       depositSeen(saved);
       editor = new Editor(sheet, uid, saved, options);
     },
-    (error: unknown) => renew(sheet.body, warning(server.errorText(error))),
+    (error: unknown) => renew(sheet.body, warningBox(server.errorText(error))),
   );
   return sheet;
 }

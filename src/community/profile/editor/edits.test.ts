@@ -3,12 +3,12 @@ import { expect, test } from 'vitest';
 import { state } from '../../../app/state';
 import type { LiveView } from '../../../diary/types';
 import type { ProfileRecord } from '../../rules/records';
-import { keepDraft, takeDraft } from './draft';
-import { changesOf, chooseSticker, type Edits, editsOf } from './edits';
+import { saveProfileDraft, loadProfileDraft } from './draft';
+import { changesOf, chooseSticker, type ProfileEdits, createProfileEdits } from './edits';
 
 const SAVED: ProfileRecord = { nick: 'Ida', about: 'Holds', tickers: ['BTC'], glow: 'gold', depositShow: false };
 
-test.each<[string, ProfileRecord, Partial<Edits>, number | null, object]>([
+test.each<[string, ProfileRecord, Partial<ProfileEdits>, number | null, object]>([
   ['nothing but spaces', {}, { nick: ' Ida ', about: 'Holds\n' }, 5, {}],
   ['a name and a look', {}, { nick: 'Max', badge: 'owl', glow: null }, 5, { nick: 'Max', badge: 'owl', glow: null }],
   ['a look below zero', { stats: { rating: -1 } }, { badge: 'owl', glow: null }, 5, {}],
@@ -18,7 +18,11 @@ test.each<[string, ProfileRecord, Partial<Edits>, number | null, object]>([
 ])('what is sent for %s', (_, differing, edited, usd, sent) => {
   const saved = { ...SAVED, ...differing };
   state.live = usd === null ? null : ({ usd } as LiveView);
-  expect(changesOf({ ...editsOf(saved), ...edited }, saved)).toEqual({ about: 'Holds', tickers: ['BTC'], ...sent });
+  expect(changesOf({ ...createProfileEdits(saved), ...edited }, saved)).toEqual({
+    about: 'Holds',
+    tickers: ['BTC'],
+    ...sent,
+  });
 });
 
 test.each([
@@ -27,15 +31,15 @@ test.each([
   ['neon', null, null],
   ['gold', null, 'gold'],
 ])('the highlight %s beside the sticker %s becomes %s', (glow, badge, left) => {
-  const edits = editsOf({ badge: 'sprout', glow });
+  const edits = createProfileEdits({ badge: 'sprout', glow });
   chooseSticker(edits, badge);
   expect(edits.glow).toBe(left);
 });
 
 test('a draft returns to its own account only, and never with a new name in place of a locked one', () => {
   const words = { nick: 'Max', about: 'Holds', tickers: ['BTC'] };
-  keepDraft('ida', words, SAVED);
-  expect([takeDraft('eve', SAVED), takeDraft('ida', SAVED)]).toEqual([null, words]);
-  expect(takeDraft('ida', { ...SAVED, nickChangeAfter: '2030-01-01' })).toBeNull();
-  expect(takeDraft('ida', SAVED)).toBeNull();
+  saveProfileDraft('ida', words, SAVED);
+  expect([loadProfileDraft('eve', SAVED), loadProfileDraft('ida', SAVED)]).toEqual([null, words]);
+  expect(loadProfileDraft('ida', { ...SAVED, nickChangeAfter: '2030-01-01' })).toBeNull();
+  expect(loadProfileDraft('ida', SAVED)).toBeNull();
 });

@@ -1,8 +1,8 @@
 /** The editor's section in which the sticker and the highlight are chosen, under a preview of both. */
-import { remark } from '../../../account/sheets/pieces';
+import { hintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { avatar } from '../../people/avatar';
 import { fxHtml, negFxHtml } from '../../people/effects';
@@ -12,24 +12,31 @@ import { levelSticker, sticker } from '../../people/sticker';
 import { type Badge, BADGES, type Glow, GLOWS, rankOf, special } from '../../rules/look';
 import { level, LEVELS, ratingOf } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
-import { rankSign } from '../pieces';
-import type { Edits } from './edits';
+import { renderRankIcon } from '../pieces';
+import type { ProfileEdits } from './edits';
 import './look-picker.css';
 
 /** Why a sticker can't be chosen yet; empty for one that can. */
-export function whyShut(badge: string, rating: number): string {
+export function getStickerLockReason(badge: string, rating: number): string {
   const [from, name] = LEVELS[rankOf(badge)] ?? [];
   if (!name || !from || rating >= from) return '';
   return T('Откроется на звании «{l}» — ещё {n} рейтинга', { l: T(name), n: num(from - rating, 0) });
 }
 
 /** The empty key is "none". */
-function choice(what: 'badge' | 'glow', key: string, edits: Edits, label: string, face: Part, more?: Markup): Markup {
+function choice(
+  what: 'badge' | 'glow',
+  key: string,
+  edits: ProfileEdits,
+  label: string,
+  face: MarkupPart,
+  more?: Markup,
+): Markup {
   const chosen = (edits[what] ?? '') === key;
   return html`<button type="button" data-${what}="${key}" aria-pressed="${String(chosen)}" aria-label="${label}" ${more ?? html`title="${label}"`}>${face}</button>`;
 }
 
-function rankSticker([key, , name]: Badge, edits: Edits, rating: number): Markup {
+function rankSticker([key, , name]: Badge, edits: ProfileEdits, rating: number): Markup {
   const [from = 0, rank = ''] = LEVELS[rankOf(key)] ?? [];
   const shut = rating < from;
   const under = shut ? num(from, 0) : T(rank);
@@ -38,16 +45,16 @@ function rankSticker([key, , name]: Badge, edits: Edits, rating: number): Markup
   return choice('badge', key, edits, `${T(name)} · ${under}`, face, more);
 }
 
-function swatch([key, , , name, ofRank]: Glow, edits: Edits): Markup {
+function swatch([key, , , name, ofRank]: Glow, edits: ProfileEdits): Markup {
   const more = html`title="${T(name)}" ${ofRank && !special(edits.badge) && 'disabled'}`;
   return choice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, more);
 }
 
-function group(label: Part, cls: string, choices: Part, note?: string): Markup {
-  return html`<div class="pv-part" role="group"><h4 class="pv-label">${label}</h4>${note && remark(note)}<div class="look-choices ${cls}">${choices}</div></div>`;
+function group(label: MarkupPart, cls: string, choices: MarkupPart, note?: string): Markup {
+  return html`<div class="pv-part" role="group"><h4 class="pv-label">${label}</h4>${note && hintParagraph(note)}<div class="look-choices ${cls}">${choices}</div></div>`;
 }
 
-function choices(edits: Edits, rating: number): Markup[] {
+function choices(edits: ProfileEdits, rating: number): Markup[] {
   const cross = icon('close');
   const [name, under] = [T('Без стикера'), T('Нет')];
   const face = html`${cross}<small>${under}</small>`;
@@ -74,16 +81,16 @@ function choices(edits: Edits, rating: number): Markup[] {
   ];
 }
 
-function preview(effect: Markup | null, photo: Markup, name: Part, under: string): Markup {
+function preview(effect: Markup | null, photo: Markup, name: MarkupPart, under: string): Markup {
   return html`<div class="look-preview ${effect && 'pv-stage'}"><div class="look-effect">${effect}</div>${photo}
     <div class="stretch"><p class="pv-name">${name}</p><small>${under}</small></div></div>`;
 }
 
-function section(beside: Markup, body: Part): Markup {
+function section(beside: Markup, body: MarkupPart): Markup {
   return html`<section class="pv-stack look-section"><header><h3 class="title">${T('Оформление профиля')}</h3>${beside}</header>${body}</section>`;
 }
 
-export function lookSection(saved: ProfileRecord, edits: Edits): Markup {
+export function renderLookPicker(saved: ProfileRecord, edits: ProfileEdits): Markup {
   const rating = ratingOf(saved);
   const rank = level(rating);
   const [name, l] = [edits.nick.trim() || saved.nick || T('Ваше имя'), T(rank.name)];
@@ -92,10 +99,10 @@ export function lookSection(saved: ProfileRecord, edits: Edits): Markup {
       'Пока рейтинг ниже нуля, профиль показывает знак звания «{l}» и его анимацию — их нельзя сменить. Стикеры и подсветка вернутся, когда рейтинг снова станет выше нуля.',
       { l },
     );
-    const marked = [nameHtml(name, null, 'ell'), rankSign(rank)];
+    const marked = [nameHtml(name, null, 'ell'), renderRankIcon(rank)];
     return section(html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: num(rating, 0) })}</span>`, [
       preview(negFxHtml(rank), avatar(saved.avatar, name, 52), marked, T('Звание «{l}»', { l })),
-      remark(note),
+      hintParagraph(note),
     ]);
   }
   const effect = special(edits.badge) ? fxHtml(edits.badge) : null;

@@ -1,22 +1,22 @@
 /** What the editor asks before a save, and tells after it. */
-import { codeOf } from '../../../account/failure';
+import { getRequestErrorCode } from '../../../account/server-error';
 import { server } from '../../../account/server';
 import { T } from '../../../foundation/i18n';
 import type { ProfileRecord } from '../../rules/records';
-import type { Changes } from './edits';
+import type { ProfileChanges } from './edits';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 /** A failure without a code has its own words, as that of a photo has. */
-export function failureText(error: unknown): string {
-  return (!codeOf(error) && error instanceof Error && error.message) || server.errorText(error);
+export function getProfileErrorText(error: unknown): string {
+  return (!getRequestErrorCode(error) && error instanceof Error && error.message) || server.errorText(error);
 }
 
-export function savedText(before: ProfileRecord, sent: Changes, { nick: n = '' }: ProfileRecord): string {
+export function savedText(before: ProfileRecord, sent: ProfileChanges, { nick: n = '' }: ProfileRecord): string {
   if (!before.nick) return T('Профиль создан: {n}', { n });
   return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
 }
 
-export function agreesToName(n: string): Promise<boolean> {
+export function confirmNameChange(n: string): Promise<boolean> {
   const text = T('Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.');
   return askToConfirm(T('Имя «{n}»', { n }), text, T('Сохранить'));
 }

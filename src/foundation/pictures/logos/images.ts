@@ -1,7 +1,7 @@
-import { companyLogo, companyOf } from '../companies';
+import { getCompanyLogoId, getTokenizedStockTicker } from '../stock-tokens';
 import { HOSTS } from '../../network/hosts';
-import { isBad, searched } from './memory';
-import { isBase } from './search';
+import { isBrokenImage, getCachedLogoId } from './cache';
+import { isCoinTicker } from './search';
 import { html, type Markup } from '../../text/markup';
 import { QZ } from '../../qz';
 
@@ -35,25 +35,25 @@ export function isLogoId(id: string | null | undefined): id is string {
   return typeof id === 'string' && /^[\w./-]{1,120}$/.test(id) && !id.includes('..');
 }
 
-export function tvImage(id: string): string {
+export function getTradingViewLogoUrl(id: string): string {
   return `${TV}${id}.svg`;
 }
 
 /** "GOLD(XAUT)" shows what it stands for. */
-export function coinAlias(base: string): string {
+export function resolveCoinAlias(base: string): string {
   return /^GOLD\((.+)\)$/.exec(base)?.[1] ?? base;
 }
 
-export function coinBase({ ticker, id, sym, source }: LogoAsset): string {
+export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
   const ofPair = sym ? (QZ.ex?.baseOf(source ?? 'mexc', sym) ?? sym.replace(/USDT$/, '')) : '';
-  return coinAlias((ofPair || ticker || id || '').toUpperCase());
+  return resolveCoinAlias((ofPair || ticker || id || '').toUpperCase());
 }
 
 /** TradingView's image once it was found, then the icons of two coin sites. */
-export function coinImages(base: string): string[] {
-  const id = searched(`c:${base}`);
+export function getCoinLogoUrls(base: string): string[] {
+  const id = getCachedLogoId(`c:${base}`);
   const name = base.toLowerCase();
-  return [...(isLogoId(id) ? [tvImage(id)] : []), `${OKX}${name}.png`, `${COINCAP}${name}@2x.png`];
+  return [...(isLogoId(id) ? [getTradingViewLogoUrl(id)] : []), `${OKX}${name}.png`, `${COINCAP}${name}@2x.png`];
 }
 
 function isTvPriced({ source, tv }: LogoAsset): boolean {
@@ -66,27 +66,27 @@ function nameOf({ ticker, id }: LogoAsset): string {
 
 function candidates(asset: LogoAsset): string[] {
   if (asset.kind === 'manual') return [];
-  if (isLogoId(asset.logo)) return [tvImage(asset.logo)];
+  if (isLogoId(asset.logo)) return [getTradingViewLogoUrl(asset.logo)];
   if (isTvPriced(asset)) return [];
-  const company = companyOf(asset.ticker);
-  const id = company === null ? FLAGS.get(nameOf(asset)) : companyLogo(company);
-  if (id) return [tvImage(id)];
-  const base = coinBase(asset);
-  return company === null && isBase(base) ? coinImages(base) : [];
+  const company = getTokenizedStockTicker(asset.ticker);
+  const id = company === null ? FLAGS.get(nameOf(asset)) : getCompanyLogoId(company);
+  if (id) return [getTradingViewLogoUrl(id)];
+  const base = getCoinTicker(asset);
+  return company === null && isCoinTicker(base) ? getCoinLogoUrls(base) : [];
 }
 
 /** The images that may show an asset, best first. */
 export function urls(asset: LogoAsset | null | undefined): string[] {
-  return asset ? candidates(asset).filter((address) => !isBad(address)) : [];
+  return asset ? candidates(asset).filter((address) => !isBrokenImage(address)) : [];
 }
 
 /** A coin without a picture is worth a search. */
-export function isCoin(asset: LogoAsset): boolean {
+export function canSearchCoinLogo(asset: LogoAsset): boolean {
   return (
     asset.kind !== 'manual' &&
     !asset.logo &&
     !isTvPriced(asset) &&
-    companyOf(asset.ticker) === null &&
+    getTokenizedStockTicker(asset.ticker) === null &&
     !FLAGS.has(nameOf(asset))
   );
 }

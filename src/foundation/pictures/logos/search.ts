@@ -1,8 +1,8 @@
-import { keepSearch, searched } from './memory';
+import { cacheLogoId, getCachedLogoId } from './cache';
 import { QZ } from '../../qz';
 
 /** What the logos need of an answer of TradingView's symbol search. */
-export interface FoundSymbol {
+export interface SymbolSearchResult {
   tv: string;
   symbol: string;
   logo: string | null;
@@ -27,11 +27,11 @@ function pump(): void {
   }
 }
 
-async function search(key: string, text: string, matches: (found: FoundSymbol) => boolean): Promise<void> {
+async function search(key: string, text: string, matches: (found: SymbolSearchResult) => boolean): Promise<void> {
   try {
     const list = (await QZ.tv?.search(text)) ?? [];
     const logo = list.find((found) => found.logo && matches(found))?.logo ?? '';
-    keepSearch(key, logo);
+    cacheLogoId(key, logo);
     if (!logo) return;
     QZ.emit('logos:quotes');
     if (key.startsWith('c:')) QZ.emit('logos');
@@ -43,8 +43,8 @@ async function search(key: string, text: string, matches: (found: FoundSymbol) =
 }
 
 /** The logo id known for a key; empty while it is being searched, and then an event has the screens drawn again. */
-export function tvLogo(key: string, text: string, matches: (found: FoundSymbol) => boolean): string {
-  const known = searched(key);
+export function tvLogo(key: string, text: string, matches: (found: SymbolSearchResult) => boolean): string {
+  const known = getCachedLogoId(key);
   if (known !== undefined) return known;
   if (!busy.has(key) && QZ.tv) {
     busy.add(key);
@@ -54,13 +54,13 @@ export function tvLogo(key: string, text: string, matches: (found: FoundSymbol) 
   return '';
 }
 
-export function isBase(base: string): boolean {
+export function isCoinTicker(base: string): boolean {
   return /^[A-Z0-9]{2,12}$/.test(base);
 }
 
 /** TradingView's logo id of a coin. */
 export function cryptoResolve(base: string): string {
-  if (!isBase(base)) return '';
+  if (!isCoinTicker(base)) return '';
   const pair = `${base}USDT`;
   return tvLogo(
     `c:${base}`,

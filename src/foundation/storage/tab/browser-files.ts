@@ -6,30 +6,31 @@
  * is written in one transaction: a switch of portfolios or a restore outlives a kill whole or not at all. `settled`
  * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
  */
-import type { Change } from '../database';
-import type { Found } from '../disk';
-import { DIARY, isNote, isSmall, MARKET } from '../keys';
+import type { RecordChange } from '../database';
+import type { DiskContents } from '../disk';
+import { DIARY_FILE, isChangeNote, isFrequentlyWritten, MARKET_FILE } from '../keys';
 import { TabMessenger, type FileChanges } from './tab-messenger';
 import type { LeaderElection } from './leader-election';
 import type { DiskPort, FilesPort, TabsPort } from './ports';
-import { SteadyDisk } from './steady-disk';
+import { ReconnectingDisk } from './reconnecting-disk';
 import { changesOf, type Checkpoint, Checkpoints } from './checkpoints';
 import { Transactions } from './transactions';
-import { isNewNote, lastingNotes, PendingChanges } from './pending-changes';
+import { isAddedNote, getUndeletedNotes, PendingChanges } from './pending-changes';
 import { WriteNumbers } from './write-numbers';
 
 export interface BrowserFilesListener {
   /** Another tab has changed a file, which is here now. */
   onFileChanged(name: string, text: string | null): void;
   /** The disk was read: what others told too late may stand in its files only. */
-  readAnew(): void;
+  onDiskReread(): void;
   /** One wrote the diary's file just before this tab could: it is to be followed, and then written anew. */
-  overtaken(): unknown;
+  onWriteConflict(): unknown;
   /** Whether these files may be refused, since what the disk holds says the same. */
-  mayRefuse(names: readonly string[], disk: FilesPort): boolean;
+  canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean;
 }
 
-const isOfOpenDiary = ([name, text]: Change): boolean => isSmall(name) || name === DIARY || text === null;
+const isOfOpenDiary = ([name, text]: RecordChange): boolean =>
+  isFrequentlyWritten(name) || name === DIARY_FILE || text === null;
 
 export class BrowserFiles implements FilesPort {
   private readonly files = new Map<string, string>();
@@ -44,14 +45,14 @@ export class BrowserFiles implements FilesPort {
     },
     readOne: () => this.disk.now.readOne,
     knowledge: () => ({
-      notes: this.names().filter((name) => isNote(name) && !this.waiting.has(name)),
+      notes: this.names().filter((name) => isChangeNote(name) && !this.waiting.has(name)),
       upon: this.numbers.lastDone,
     }),
     knowsNote: (name) => this.files.has(name) || this.gone.has(name),
     hasReadSince: (number) => this.numbers.isBeforeRead(number),
-    catchUp: () => this.caughtUp(),
+    catchUp: () => this.catchUpWithDisk(),
   });
-  private readonly disk: SteadyDisk;
+  private readonly disk: ReconnectingDisk;
   private readonly transactions: Transactions;
   /** Files that were found in an older place: the first write of a tab that leads takes them along. */
   private unwritten: string[] = [];
@@ -69,9 +70,9 @@ export class BrowserFiles implements FilesPort {
 
   private listener: BrowserFilesListener = {
     onFileChanged() {},
-    readAnew() {},
-    overtaken() {},
-    mayRefuse: () => false,
+    onDiskReread() {},
+    onWriteConflict() {},
+    canDropRefusedFiles: () => false,
   };
 
   constructor(
@@ -79,7 +80,7 @@ export class BrowserFiles implements FilesPort {
     private readonly lead: LeaderElection,
   ) {
     const { numbers, waiting } = this;
-    const disk = (this.disk = new SteadyDisk(port, {
+    const disk = (this.disk = new ReconnectingDisk(port, {
       read: () => this.readDisk(),
       closed: () => waiting.forgetDisk(),
       unread: () => void (this.unwritten = this.names()),
@@ -90,12 +91,12 @@ export class BrowserFiles implements FilesPort {
   async open(tabs: TabsPort, listener: BrowserFilesListener): Promise<void> {
     this.listener = listener;
     this.messenger.open(tabs);
-    tabs.whenLeft(() => {
+    tabs.onPageHide(() => {
       this.closing = true;
       // What another page left to this one it passes on.
-      this.addUnwritten((name) => isNote(name) && this.files.has(name));
+      this.addUnwritten((name) => isChangeNote(name) && this.files.has(name));
       this.keepLastNotes();
-      if (!this.isSettled())
+      if (!this.isEverythingWritten())
         this.messenger.tell(this.waiting.all, this.lead.isLeader() ? this.numbers.latest : null, true);
     });
     await this.disk.open();
@@ -121,57 +122,57 @@ export class BrowserFiles implements FilesPort {
   }
 
   /** A file that was deleted just now makes room, also when the rest of the write is refused. */
-  giveUp(name: string): void {
+  prioritizeDeletion(name: string): void {
     this.unwanted.add(name);
   }
 
-  takeIn(next: Checkpoint): void {
+  scheduleCheckpoint(next: Checkpoint): void {
     this.takeIns.add(next, this.read(next.name));
     void this.plan();
   }
 
   /** The open diary with its notes, for the day on which the database is found damaged. */
-  keepCopy(text: string): void {
-    if (this.takeIns.areDone && this.waiting.all.every(([name]) => isSmall(name)))
-      this.disk.now.keepCopy?.(text, this.numbers.lastDone);
+  saveLocalCopy(text: string): void {
+    if (this.takeIns.areDone && this.waiting.all.every(([name]) => isFrequentlyWritten(name)))
+      this.disk.now.saveLocalCopy?.(text, this.numbers.lastDone);
   }
 
-  isSettled(): boolean {
+  isEverythingWritten(): boolean {
     return this.waiting.isEmpty && this.takeIns.areDone;
   }
 
   /** Of what isn't on the disk yet something is the person's, and not only the market's. */
-  hasEntries(): boolean {
-    return this.waiting.all.some(([name]) => name !== MARKET);
+  hasUnsavedEntries(): boolean {
+    return this.waiting.all.some(([name]) => name !== MARKET_FILE);
   }
 
   /** Whether everything that was changed so far is on the disk. What was refused before is tried again. */
-  async settled(): Promise<boolean> {
+  async waitUntilWritten(): Promise<boolean> {
     const changed = this.waiting.all;
-    if (this.isSettled()) return true;
+    if (this.isEverythingWritten()) return true;
     if (!this.waiting.isUnderWay) void this.plan();
     const { last } = this;
     await Promise.all(this.running);
-    return (await last) && (!this.waiting.hasAny(changed) || this.settled());
+    return (await last) && (!this.waiting.hasAny(changed) || this.waitUntilWritten());
   }
 
   /** This tab leads now: what pages that closed have left unwritten is its own to write. */
-  adopt(): void {
+  writeLeftoverChanges(): void {
     if (this.unwritten.length > 0) void this.plan();
   }
 
   /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
-  async caughtUp(): Promise<void> {
-    await this.disk.opening?.then(() => this.disk.readAnew());
+  async catchUpWithDisk(): Promise<void> {
+    await this.disk.opening?.then(() => this.disk.rereadFiles());
   }
 
   /** What another tab leads with now stands on the disk. This one's entries stay, for they are notes. */
   async stepDown(): Promise<void> {
     await this.disk.opening;
-    this.waiting.drop((change) => !isNewNote(change));
+    this.waiting.drop((change) => !isAddedNote(change));
     this.waiting.forgetDisk();
     // A disk that can't be read just now mustn't keep this tab from ever writing again.
-    await this.caughtUp();
+    await this.catchUpWithDisk();
   }
 
   private addUnwritten(isWanted: (name: string) => boolean = () => true): void {
@@ -182,7 +183,7 @@ export class BrowserFiles implements FilesPort {
     if (text === null) this.files.delete(name);
     else this.files.set(name, text);
     if (text !== null) this.gone.delete(name);
-    else if (isNote(name)) this.gone.add(name);
+    else if (isChangeNote(name)) this.gone.add(name);
   }
 
   private change(name: string, text: string | null): void {
@@ -197,7 +198,7 @@ export class BrowserFiles implements FilesPort {
    * such a file takes away is needed then.
    */
   private keepLastNotes(): void {
-    this.disk.now.keepNotes?.(this.waiting.all.filter(isNewNote));
+    this.disk.now.savePendingNotes?.(this.waiting.all.filter(isAddedNote));
   }
 
   private take({ changes, number, lastWords }: FileChanges): void {
@@ -210,13 +211,14 @@ export class BrowserFiles implements FilesPort {
       if (!this.lead.hasLocks() && (!isNext || this.waiting.hasFiles)) return void this.followOvertaker();
     }
     // They were written together: nobody may act on some of them before all are here.
-    const isNews = ([name, text]: Change): boolean => (text === null || !this.gone.has(name)) && (!old || isNote(name));
+    const isNews = ([name, text]: RecordChange): boolean =>
+      (text === null || !this.gone.has(name)) && (!old || isChangeNote(name));
     const news = changes.filter(isNews);
     for (const [name, text] of news) this.hold(name, text);
     for (const [name, text] of news) this.listener.onFileChanged(name, text);
     if (!lastWords) return;
     // The one who said it is gone: whoever leads sees to it that the disk has it.
-    this.unwritten.push(...news.filter(isNewNote).map(([name]) => name));
+    this.unwritten.push(...news.filter(isAddedNote).map(([name]) => name));
     void this.plan();
   }
 
@@ -229,13 +231,13 @@ export class BrowserFiles implements FilesPort {
    * Notes that a page told as it closed, and that no disk took: they stand in this tab alone. Once somebody has written files
    * that it doesn't know of, one of these may have taken them in.
    */
-  private onlyHeard({ files, number }: Found): string[] {
-    const isMissing = (name: string): boolean => isNote(name) && this.files.has(name) && !files.has(name);
+  private onlyHeard({ files, number }: DiskContents): string[] {
+    const isMissing = (name: string): boolean => isChangeNote(name) && this.files.has(name) && !files.has(name);
     return this.numbers.isKnown(number) ? this.unwritten.filter(isMissing) : [];
   }
 
   private async readDisk(): Promise<void> {
-    await this.messenger.whileReading(async () => {
+    await this.messenger.holdMessagesDuring(async () => {
       const found = await this.disk.now.read();
       if (!this.following && this.isOvertaken(found.number)) {
         void this.followOvertaker();
@@ -248,10 +250,10 @@ export class BrowserFiles implements FilesPort {
       const changes = [...new Set([...this.names(), ...found.files.keys()])]
         .toSorted()
         .filter((name) => found.files.has(name) || !onlyHere.includes(name))
-        .map((name): Change => [name, found.files.get(name) ?? null])
+        .map((name): RecordChange => [name, found.files.get(name) ?? null])
         .filter(([name, text]) => !this.waiting.has(name) && text !== this.read(name));
       this.take({ changes, number: null });
-      this.listener.readAnew();
+      this.listener.onDiskReread();
     });
   }
 
@@ -281,22 +283,23 @@ export class BrowserFiles implements FilesPort {
 
     // Without locks a tab that has just lost the lead may still have files to write, and must not write over the new one's.
     const mayWriteFiles = leads || !this.lead.hasLocks();
-    const number = mayWriteFiles && changes.some(([name]) => !isSmall(name)) ? this.transactions.nextNumber() : null;
+    const number =
+      mayWriteFiles && changes.some(([name]) => !isFrequentlyWritten(name)) ? this.transactions.nextNumber() : null;
     this.waiting.begun(waiting);
     if (this.closing) this.messenger.tell(waiting, number, true);
     const ok = await this.transactions.writeAll(changes, number);
     this.takeIns.end(takeIns);
     this.waiting.ended(waiting);
     if (ok === null) return this.followOvertaker();
-    if (!ok && mayReopen && (await this.disk.reopened())) return this.plan(false);
+    if (!ok && mayReopen && (await this.disk.reopenIfClosed())) return this.plan(false);
     if (!ok && takeIns.length > 0) return this.waiting.isEmpty || this.plan();
     if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
     for (const takeIn of takeIns) this.tookIn(takeIn);
     this.messenger.tell(changes, number);
     // A note that was refused before says nothing any more once a file has taken it in.
-    const gone = new Set(changes.flatMap(([name, text]) => (isNote(name) && text === null ? name : [])));
+    const gone = new Set(changes.flatMap(([name, text]) => (isChangeNote(name) && text === null ? name : [])));
     this.waiting.drop((change) => waiting.includes(change) || gone.has(change[0]));
-    if (this.isSettled()) this.unwanted.clear();
+    if (this.isEverythingWritten()) this.unwanted.clear();
     return true;
   }
 
@@ -309,8 +312,10 @@ export class BrowserFiles implements FilesPort {
   }
 
   /** An entry rests on its note, which fits where a whole file doesn't. True when nothing is lost. */
-  private async notesFit(refused: readonly Change[]): Promise<boolean> {
-    const notes = lastingNotes(refused).filter(([name]) => this.files.has(name) && !this.takeIns.takeAway(name));
+  private async notesFit(refused: readonly RecordChange[]): Promise<boolean> {
+    const notes = getUndeletedNotes(refused).filter(
+      ([name]) => this.files.has(name) && !this.takeIns.isNoteBeingMerged(name),
+    );
     if (notes.length > 0 && (await this.transactions.write(notes, null))) {
       this.messenger.tell(notes, null);
       this.waiting.drop((change) => notes.includes(change));
@@ -321,8 +326,8 @@ export class BrowserFiles implements FilesPort {
   /** What was refused is taken back, when the disk says the same without it: a portfolio was opened and left again. */
   private tookBack(): boolean {
     const refused = [...new Set(this.waiting.all.map(([name]) => name))];
-    const disk = this.transactions.areDone ? this.waiting.diskBeside(this) : null;
-    if (!disk || !this.listener.mayRefuse(refused, disk)) return false;
+    const disk = this.transactions.areDone ? this.waiting.getFilesOnDisk(this) : null;
+    if (!disk || !this.listener.canDropRefusedFiles(refused, disk)) return false;
     for (const name of refused) this.hold(name, disk.read(name));
     this.waiting.drop(() => true);
     this.waiting.forgetDisk();
@@ -331,7 +336,7 @@ export class BrowserFiles implements FilesPort {
 
   /** Deletes what the person has given up. False when that can't help. */
   private async madeRoom(): Promise<boolean> {
-    const gone = [...this.unwanted].filter((name) => !this.files.has(name)).map((name): Change => [name, null]);
+    const gone = [...this.unwanted].filter((name) => !this.files.has(name)).map((name): RecordChange => [name, null]);
     this.unwanted.clear();
     return gone.length > 0 && Boolean(await this.transactions.write(gone, null));
   }
@@ -345,9 +350,9 @@ export class BrowserFiles implements FilesPort {
   /** False when portfolios were to change places: nothing of that was written. */
   private async follow(): Promise<boolean> {
     const followed = this.waiting.all.every(isOfOpenDiary);
-    await this.lead.without(() => this.stepDown());
+    await this.lead.suspendLeadershipDuring(() => this.stepDown());
     this.following = null;
-    this.listener.overtaken();
-    return (this.isSettled() || (await this.plan())) && followed;
+    this.listener.onWriteConflict();
+    return (this.isEverythingWritten() || (await this.plan())) && followed;
   }
 }

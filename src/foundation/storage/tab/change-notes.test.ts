@@ -1,12 +1,12 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Doc } from '../ports';
+import type { DiaryDocument } from '../diary-port';
 import type { ChangeNotes } from './change-notes';
-import { notesIn, ownerOf } from './notes-fixture';
+import { createTestNotes, ownerOf } from './notes-fixture';
 
 const files = new Map<string, string>();
 
-const makeNotes = (): ChangeNotes => notesIn(files, { ownerOf, filed: (doc) => doc });
+const makeNotes = (): ChangeNotes => createTestNotes(files, { ownerOf, filed: (doc) => doc });
 
 const DAYS = ['2026-01-01', '2026-01-02'].map((d) => ({ d, fx: 1 }));
 const FILE = JSON.stringify({ settings: { theme: 'dark', paper: { cash: 1000, pos: {}, fills: [] } }, days: DAYS });
@@ -15,8 +15,8 @@ const bought = (coin: string, cash: number) => ({ cash, pos: { [coin]: { qty: 1 
 
 function openTab() {
   const notes = makeNotes();
-  const doc = JSON.parse(FILE) as Doc;
-  notes.remember(doc);
+  const doc = JSON.parse(FILE) as DiaryDocument;
+  notes.applyNotesOnLoad(doc);
   return {
     settings: doc.settings,
     /** What a dollar cost on each day. */
@@ -29,7 +29,7 @@ function openTab() {
       Object.assign(doc.settings, settings);
       notes.tell(doc);
     },
-    hear: () => notes.hearAll(doc),
+    hear: () => notes.applyAllNotes(doc),
   };
 }
 
@@ -107,7 +107,7 @@ const inOrder = (list: unknown[]): unknown[] =>
   list.toSorted((a, b) => JSON.stringify(a).localeCompare(JSON.stringify(b)));
 
 /** As a file holds it. The order of keys says nothing, nor does that of the days: the diary sorts them. */
-function filed(doc: Doc, sortsAll = false): unknown {
+function filed(doc: DiaryDocument, sortsAll = false): unknown {
   const plain = (one: unknown, sorts: boolean): unknown => {
     if (Array.isArray(one))
       return (sorts ? inOrder : (list: unknown[]) => list)(one.map((inner) => plain(inner, sorts)));
@@ -123,19 +123,19 @@ test('the file and the notes written since make the diary as it was left, once o
       files.clear();
       const notes = makeNotes();
       const file = JSON.stringify(first);
-      const doc = JSON.parse(file) as Doc;
-      notes.remember(doc);
+      const doc = JSON.parse(file) as DiaryDocument;
+      notes.applyNotesOnLoad(doc);
       for (const next of versions) {
         for (const key of Object.keys(doc)) if (!(key in next)) Reflect.deleteProperty(doc, key);
         Object.assign(doc, next);
         // What no note can say is written with the whole file.
         fc.pre(notes.tell(doc));
       }
-      const again = JSON.parse(file) as Doc;
-      notes.remember(again);
+      const again = JSON.parse(file) as DiaryDocument;
+      notes.applyNotesOnLoad(again);
       expect(filed(again)).toEqual(filed(doc));
       // After a cut the file may hold some notes already.
-      notes.remember(again);
+      notes.applyNotesOnLoad(again);
       expect(filed(again, true)).toEqual(filed(doc, true));
     }),
     { numRuns: 1000 },

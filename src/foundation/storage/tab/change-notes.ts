@@ -10,15 +10,15 @@
  */
 import { uid } from '../../helpers';
 import { MINUTE } from '../../time/durations';
-import { isRecord, recordOr } from '../../untrusted';
-import type { Change } from '../database';
-import { fileOf, isNote, NOTE } from '../keys';
+import { isRecord, recordOrEmpty } from '../../type-guards';
+import type { RecordChange } from '../database';
+import { getPortfolioFileName, isChangeNote, CHANGE_NOTE_PREFIX } from '../keys';
 import { parseJson } from '../parse-json';
-import { applied, changesBetween, isPatch, type Patch } from '../patch';
-import { type DiaryPort, type Doc, idOf, type Owner } from '../ports';
-import { LaterAccount, takeAccountWhole } from './demo-account';
+import { applyPatch, createPatch, isPatch, type Patch } from '../patch';
+import { type DiaryPort, type DiaryDocument, idOf, type DataOwner } from '../diary-port';
+import { LatestDemoAccount, includeWholeDemoAccount } from './demo-account';
 import { SharedSnapshot } from './shared-snapshot';
-import { changesOwnedBy } from './changes-owned-by';
+import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { FilesPort } from './ports';
 
 interface Note {
@@ -42,7 +42,7 @@ const GATHERED = { notes: 30, letters: 300_000 } as const;
 const TOO_MUCH = { notes: 200, letters: 3_000_000 } as const;
 
 /** A list stays a list and the settings a record, whatever a note says. */
-function fits(patch: Patch, doc: Doc): boolean {
+function fits(patch: Patch, doc: DiaryDocument): boolean {
   if (!('entries' in patch)) return false;
   return patch.entries.every(([key, change]) => {
     if (key === 'settings') return change !== null && 'entries' in change;
@@ -52,7 +52,7 @@ function fits(patch: Patch, doc: Doc): boolean {
 }
 
 /** Null for whatever is no note: that is skipped, and taken away with the others. */
-function noteOf(text: string | null, doc: Doc): Note | null {
+function noteOf(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
   const whole = isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && fits(note.patch, doc);
   return whole ? (note as Note) : null;
@@ -60,15 +60,15 @@ function noteOf(text: string | null, doc: Doc): Note | null {
 
 const textOf = (note: Note): string => JSON.stringify(note);
 
-const momentOf = (key: string): number => Number.parseInt(key.slice(NOTE.length), 36) || 0;
+const momentOf = (key: string): number => Number.parseInt(key.slice(CHANGE_NOTE_PREFIX.length), 36) || 0;
 
 /** The forms of its lists and records, all of them empty. */
-function blank(doc: Doc): Doc {
+function blank(doc: DiaryDocument): DiaryDocument {
   const empty = Object.entries(doc).map(([key, value]) => [
     key,
     Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value,
   ]);
-  return Object.fromEntries(empty) as Doc;
+  return Object.fromEntries(empty) as DiaryDocument;
 }
 
 export class ChangeNotes {
@@ -77,12 +77,12 @@ export class ChangeNotes {
   private readonly made = new Set<string>();
   /** Whose each note is. */
   private readonly owners = new Map<string, { text: string | null; pf: string | null }>();
-  private readonly account = new LaterAccount();
+  private readonly account = new LatestDemoAccount();
 
   constructor(private readonly ports: NotesPorts) {}
 
   private keys(): string[] {
-    return this.ports.files.names().filter(isNote).toSorted();
+    return this.ports.files.names().filter(isChangeNote).toSorted();
   }
 
   /** Null for what is no note. */
@@ -90,7 +90,7 @@ export class ChangeNotes {
     const text = this.ports.files.read(key);
     const known = this.owners.get(key);
     if (known && known.text === text) return known.pf;
-    const { pf } = recordOr(parseJson(text));
+    const { pf } = recordOrEmpty(parseJson(text));
     const owner = typeof pf === 'string' ? pf : null;
     this.owners.set(key, { text, pf: owner });
     return owner;
@@ -103,28 +103,28 @@ export class ChangeNotes {
 
   /** A new note stands behind those that are there, also when the clock was put back. */
   private nextKey(): string {
-    return `${NOTE}${Math.max(Date.now(), momentOf(this.keys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
+    return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), momentOf(this.keys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
   }
 
   /** What the next change is measured by: the portfolio that was open at the last one. */
-  private knownOf(doc: Doc): SharedSnapshot {
+  private knownOf(doc: DiaryDocument): SharedSnapshot {
     return (this.known ??= new SharedSnapshot(blank(doc), this.ports.diary()));
   }
 
   /** What belongs to the app every tab has, whichever portfolio it shows. */
   private appWide(patch: Patch | null): Patch | null {
-    return changesOwnedBy(patch, this.ports.diary(), 'app', 'now');
+    return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
   }
 
   /** What of a note concerns the portfolio. */
-  private partFor(doc: Doc, text: string | null): Patch | null {
+  private partFor(doc: DiaryDocument, text: string | null): Patch | null {
     const note = noteOf(text, doc);
     if (!note) return null;
     return note.pf === idOf(doc) ? note.patch : this.appWide(note.patch);
   }
 
   /** What a note that is made now changes in the open diary. */
-  private take(key: string, text: string | null, doc: Doc): Patch | null {
+  private take(key: string, text: string | null, doc: DiaryDocument): Patch | null {
     this.made.add(key);
     const patch = this.partFor(doc, text);
     if (patch) this.account.keep(key, patch);
@@ -132,44 +132,44 @@ export class ChangeNotes {
   }
 
   /** Makes a noted change in the open diary. False when it says nothing new there. */
-  hear(key: string, text: string | null, doc: Doc): boolean {
+  applyNote(key: string, text: string | null, doc: DiaryDocument): boolean {
     const patch = this.made.has(key) ? null : this.take(key, text, doc);
     if (!patch) return false;
     // One that was told late takes nothing back that was noted after it.
     const later = this.keys().filter((other) => other > key && this.made.has(other));
     const patches = later.flatMap((other) => this.partFor(doc, this.ports.files.read(other)) ?? []);
-    this.knownOf(doc).takeOn(doc, patch, patches);
+    this.knownOf(doc).applyRemotePatch(doc, patch, patches);
     return true;
   }
 
   /** Makes the changes of every note that is still there. */
-  hearAll(doc: Doc): boolean {
+  applyAllNotes(doc: DiaryDocument): boolean {
     return this.keys()
-      .map((key) => this.hear(key, this.ports.files.read(key), doc))
+      .map((key) => this.applyNote(key, this.ports.files.read(key), doc))
       .includes(true);
   }
 
   /** The diary as its file holds it takes on the notes; so the disk and the other tabs know it. */
-  remember(doc: Doc): void {
+  applyNotesOnLoad(doc: DiaryDocument): void {
     for (const key of this.keys()) {
       const patch = this.take(key, this.ports.files.read(key), doc);
       if (!patch) continue;
-      applied(doc, patch);
+      applyPatch(doc, patch);
       doc.updatedAt = Math.max(doc.updatedAt || 0, momentOf(key));
     }
     this.known = new SharedSnapshot(doc, this.ports.diary());
   }
 
   /** A sum of portfolios is made anew from its members whenever it opens; its file holds their names only. */
-  private isSum(doc: Doc): boolean {
+  private isSum(doc: DiaryDocument): boolean {
     return this.ports.diary().filed(doc) !== doc;
   }
 
   /** A portfolio's file with all that was noted since it was written. */
-  withNotes(file: Doc): Doc {
+  withNotes(file: DiaryDocument): DiaryDocument {
     for (const key of this.keys()) {
       const later = this.partFor(file, this.ports.files.read(key));
-      if (later) applied(file, later);
+      if (later) applyPatch(file, later);
     }
     return file;
   }
@@ -178,16 +178,16 @@ export class ChangeNotes {
    * Takes over what another tab changed in a file: of the portfolio that is open here, if it is its own, and of the app's
    * part, if it is the main one. A closed portfolio's holds that as it was when it closed.
    */
-  hearFile(theirs: Doc | null, doc: Doc, isMain = false): boolean {
+  mergeFile(theirs: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
     const before = this.knownOf(doc);
     const pf = idOf(doc);
     if (!theirs || before.pf !== pf) return false;
-    const owners: Owner[] = isMain ? ['app'] : [];
+    const owners: DataOwner[] = isMain ? ['app'] : [];
     if (idOf(theirs) === pf && !this.isSum(doc)) owners.push('portfolio');
-    const patch = changesOwnedBy(before.changesIn(this.withNotes(theirs)), this.ports.diary(), ...owners);
+    const patch = filterPatchByOwner(before.createPatchTo(this.withNotes(theirs)), this.ports.diary(), ...owners);
     if (!patch) return false;
-    takeAccountWhole(patch, theirs.settings);
-    before.takeOn(doc, patch);
+    includeWholeDemoAccount(patch, theirs.settings);
+    before.applyRemotePatch(doc, patch);
     return true;
   }
 
@@ -195,41 +195,41 @@ export class ChangeNotes {
    * A leader that closed just now may have written after this tab took over with the file as it found it:
    * what the late one says beyond that holds as well.
    */
-  hearLate(found: string | null, late: string, doc: Doc): boolean {
-    const [before, theirs] = [parseJson<Doc>(found), parseJson<Doc>(late)];
+  mergeLateFile(found: string | null, late: string, doc: DiaryDocument): boolean {
+    const [before, theirs] = [parseJson<DiaryDocument>(found), parseJson<DiaryDocument>(late)];
     const pf = idOf(doc);
     if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || this.isSum(doc)) return false;
-    const patch = changesOwnedBy(changesBetween(before, theirs), this.ports.diary(), 'portfolio', 'app');
-    if (patch) this.knownOf(doc).takeOn(doc, patch);
+    const patch = filterPatchByOwner(createPatch(before, theirs), this.ports.diary(), 'portfolio', 'app');
+    if (patch) this.knownOf(doc).applyRemotePatch(doc, patch);
     return patch !== null;
   }
 
   /** Notes what changed in the open diary since the last time. False when a note can't say it: the file itself must. */
-  tell(doc: Doc): boolean {
+  tell(doc: DiaryDocument): boolean {
     const before = this.knownOf(doc);
     const pf = idOf(doc);
     const switched = before.pf !== pf;
-    const difference = before.changesIn(doc);
+    const difference = before.createPatchTo(doc);
     // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
     const patch = switched ? this.appWide(difference) : difference;
     if (switched) this.known = new SharedSnapshot(doc, this.ports.diary());
     if (patch) {
-      takeAccountWhole(patch, doc.settings);
+      includeWholeDemoAccount(patch, doc.settings);
       this.write(pf, patch);
     }
     const sayable = !patch || fits(patch, before.form);
-    if (!switched) before.learn(doc, patch);
+    if (!switched) before.updateSnapshot(doc, patch);
     return sayable;
   }
 
   /** What changed in the app's part is a note of its own. */
   private write(pf: string, patch: Patch): void {
     const diary = this.ports.diary();
-    const isOfPortfolio = changesOwnedBy(patch, diary, 'portfolio') !== null;
+    const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
     const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
       ? [
-          [pf, changesOwnedBy(patch, diary, 'portfolio', 'now')],
-          [APP, changesOwnedBy(patch, diary, 'app')],
+          [pf, filterPatchByOwner(patch, diary, 'portfolio', 'now')],
+          [APP, filterPatchByOwner(patch, diary, 'app')],
         ]
       : [[APP, patch]];
     for (const [pf, patch] of notes) {
@@ -242,7 +242,7 @@ export class ChangeNotes {
   }
 
   /** Whether there are enough notes for the file to take them in when nobody waits, or so many that it must now. */
-  gathered(): 'few' | 'many' | 'too many' {
+  getNoteBacklog(): 'few' | 'many' | 'too many' {
     const keys = this.keys();
     const letters = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
     const over = (most: typeof GATHERED | typeof TOO_MUCH): boolean =>
@@ -255,7 +255,7 @@ export class ChangeNotes {
    * tabs may write the file one over the other. So each note stays until every tab has long made it: whichever file is
    * the last one, the notes beside it say what it lacks.
    */
-  heldBy(open: Doc): string[] {
+  getNotesCoveredByFile(open: DiaryDocument): string[] {
     const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
     return this.keysOf(idOf(open), APP, null).filter((key) => this.made.has(key) && isHeardByAll(key));
   }
@@ -263,15 +263,15 @@ export class ChangeNotes {
   /** Those of the main file's portfolio: all others have a file of their own. */
   private keysOfMain(): string[] {
     const { files } = this.ports;
-    return this.keys().filter((key) => files.read(fileOf(this.ownerOf(key) ?? '')) === null);
+    return this.keys().filter((key) => files.read(getPortfolioFileName(this.ownerOf(key) ?? '')) === null);
   }
 
-  ofMain(): string[] {
+  getMainFileNotes(): string[] {
     return this.keysOfMain().flatMap((key) => this.ports.files.read(key) ?? []);
   }
 
   /** The main file doesn't open: the diary that takes its place has nothing to do with its notes. */
-  beginAnew(): void {
+  discardMainFileNotes(): void {
     this.keysOfMain().forEach((key) => this.ports.files.delete(key));
     this.known = null;
   }
@@ -281,7 +281,7 @@ export class ChangeNotes {
   }
 
   /** The portfolios besides the open one that have notes. */
-  others(open: Doc): string[] {
+  others(open: DiaryDocument): string[] {
     const owners = new Set(this.keys().map((key) => this.ownerOf(key)));
     return [...owners].filter((pf) => pf !== null && pf !== APP && pf !== idOf(open)) as string[];
   }
@@ -290,10 +290,10 @@ export class ChangeNotes {
    * What becomes of this portfolio's notes when its file holds them all. Those of an earlier version also say what belongs
    * to the app: that stays a note.
    */
-  taken(pf: string, open: Doc): Change[] {
+  getNotesCleanup(pf: string, open: DiaryDocument): RecordChange[] {
     return this.keysOf(pf).map((key) => {
       const note = pf === idOf(open) ? null : noteOf(this.ports.files.read(key), open);
-      const shared = note && changesOwnedBy(note.patch, this.ports.diary(), 'app');
+      const shared = note && filterPatchByOwner(note.patch, this.ports.diary(), 'app');
       return [key, shared && textOf({ pf: APP, patch: shared })];
     });
   }

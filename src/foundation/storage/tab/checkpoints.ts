@@ -2,19 +2,19 @@
  * Files that are to be written anew with all that their notes say. Until the disk has one of them nothing changes here:
  * when it is refused, all rests on the notes as before, and nobody has lost anything.
  */
-import type { Change } from '../database';
+import type { RecordChange } from '../database';
 
 export interface Checkpoint {
   name: string;
   /** Null for a portfolio that is gone. */
   text: string | null;
   /** What becomes of the notes. */
-  notes: readonly Change[];
+  notes: readonly RecordChange[];
   /** The disk has it. */
   done?(): void;
 }
 
-export const changesOf = ({ name, text, notes }: Checkpoint): Change[] => [[name, text], ...notes];
+export const changesOf = ({ name, text, notes }: Checkpoint): RecordChange[] => [[name, text], ...notes];
 
 export class Checkpoints {
   /** With the text that each of them was made from. */
@@ -26,7 +26,7 @@ export class Checkpoints {
   }
 
   /** A file that is being written holds what this note says. */
-  takeAway(note: string): boolean {
+  isNoteBeingMerged(note: string): boolean {
     return this.underWay.some(({ notes }) => notes.some(([name]) => name === note));
   }
 

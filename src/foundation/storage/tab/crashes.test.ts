@@ -1,8 +1,8 @@
 /** Pages that hang, crash, take turns and run out of room: what a person was told to be saved stays. */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Browser, Host } from './world-fixture';
-import { type Diary, emptyDiary, Window } from './window-fixture';
+import { SimulatedBrowser, SimulatedHost } from './world-fixture';
+import { type Diary, emptyDiary, SimulatedWindow } from './window-fixture';
 
 beforeEach(() => {
   for (const kind of ['warn', 'error'] as const) vi.spyOn(console, kind).mockReturnValue();
@@ -25,17 +25,21 @@ function filled(files: Map<string, string>): void {
 /** Operations and days are their portfolio's; the alerts are the app's, and stand in whichever portfolio is open. */
 type List = 'ops' | 'days' | 'alerts';
 
-const placeOf = ({ doc }: Window, list: List): string | undefined => (list === 'alerts' ? 'app' : doc?.pfId);
+const placeOf = ({ doc }: SimulatedWindow, list: List): string | undefined => (list === 'alerts' ? 'app' : doc?.pfId);
 
 /** What was confirmed, and what nobody may see again. */
 class Witness {
   readonly added = new Set<string>();
   readonly outdated = new Set<string>();
   /** Whoever still waits for an answer. */
-  readonly waiting = new Set<{ window: Window; confirmed(): void }>();
+  readonly waiting = new Set<{ window: SimulatedWindow; confirmed(): void }>();
   private versions = 0;
 
-  private async confirm(window: Window, change: (doc: Diary) => unknown, confirmed: () => void): Promise<void> {
+  private async confirm(
+    window: SimulatedWindow,
+    change: (doc: Diary) => unknown,
+    confirmed: () => void,
+  ): Promise<void> {
     if (!window.ready) return;
     const one = { window, confirmed };
     this.waiting.add(one);
@@ -43,7 +47,7 @@ class Witness {
     this.waiting.delete(one);
   }
 
-  add(window: Window, list: List = 'ops'): Promise<void> {
+  add(window: SimulatedWindow, list: List = 'ops'): Promise<void> {
     const version = ++this.versions;
     const place = placeOf(window, list);
     const id = `${list}${version}`;
@@ -51,7 +55,7 @@ class Witness {
     return this.confirm(window, add, () => this.added.add(`${place} ${id}`));
   }
 
-  change(window: Window, how: 'edit' | 'delete', list: List = 'ops'): Promise<void> {
+  change(window: SimulatedWindow, how: 'edit' | 'delete', list: List = 'ops'): Promise<void> {
     const place = placeOf(window, list);
     const one = window.doc?.[list].at(-1);
     if (!one || !this.added.has(`${place} ${one.id}`)) return Promise.resolve();
@@ -68,7 +72,7 @@ class Witness {
   }
 
   /** Whoever closes a tab has seen there what he did last, and relies on it; only a full disk has refused it aloud. */
-  close(window: Window, isFull: boolean): void {
+  close(window: SimulatedWindow, isFull: boolean): void {
     if (!window.ready) return;
     window.close();
     if (isFull) return;
@@ -79,7 +83,7 @@ class Witness {
   }
 
   /** What is lost, doubled or back. */
-  wrongIn(window: Window): string[] {
+  wrongIn(window: SimulatedWindow): string[] {
     const found = PORTFOLIOS.flatMap((pf) => {
       const doc = window.portfolio(pf);
       return doc ? [...doc.ops, ...doc.days].map(({ id, version }) => `${pf} ${id} ${version}`) : `${pf} is gone`;
@@ -114,7 +118,7 @@ const steps = (names: readonly string[]): fc.Arbitrary<Step[]> =>
 
 const step = (name: string, window: number, wait: number, pick = 0): Step => ({ name, window, pick, wait });
 
-const BY_PERSON: Record<string, (window: Window, witness: Witness, pick: number) => unknown> = {
+const BY_PERSON: Record<string, (window: SimulatedWindow, witness: Witness, pick: number) => unknown> = {
   add: (window, witness) => witness.add(window),
   edit: (window, witness) => witness.change(window, 'edit'),
   delete: (window, witness) => witness.change(window, 'delete'),
@@ -305,12 +309,12 @@ test.each([
   ];
   const history = fc.asyncProperty(steps(names), async (steps) => {
     vi.useFakeTimers().clearAllTimers();
-    const browser = new Browser(secure);
+    const browser = new SimulatedBrowser(secure);
     const witness = new Witness();
     filled(browser.files);
-    const all: Window[] = [];
-    const open = async (ms: number): Promise<Window> => {
-      const window = new Window(browser);
+    const all: SimulatedWindow[] = [];
+    const open = async (ms: number): Promise<SimulatedWindow> => {
+      const window = new SimulatedWindow(browser);
       all.push(window);
       void window.start();
       await pass(ms);
@@ -347,11 +351,11 @@ test('whatever a host fails to read or to write for a while, nothing confirmed i
   const names = [...Object.keys(BY_PERSON), 'add', 'add', 'kill', 'gives', 'gives', 'full'];
   const history = fc.asyncProperty(steps(names), async (steps) => {
     vi.useFakeTimers().clearAllTimers();
-    const host = new Host();
+    const host = new SimulatedHost();
     const witness = new Witness();
     filled(host.files);
-    const open = (): Window => {
-      const window = new Window(new Browser(), host);
+    const open = (): SimulatedWindow => {
+      const window = new SimulatedWindow(new SimulatedBrowser(), host);
       void window.start();
       return window;
     };
@@ -378,8 +382,8 @@ test('whatever a host fails to read or to write for a while, nothing confirmed i
 });
 
 /** One window, opened a while ago. */
-async function opened(browser: Browser): Promise<Window> {
-  const window = new Window(browser);
+async function opened(browser: SimulatedBrowser): Promise<SimulatedWindow> {
+  const window = new SimulatedWindow(browser);
   void window.start();
   await pass(1000);
   return window;
@@ -390,13 +394,14 @@ async function done<Answer>(work: Promise<Answer>): Promise<Answer> {
   return work;
 }
 
-const enter = (window: Window, id: string): Promise<boolean> =>
+const enter = (window: SimulatedWindow, id: string): Promise<boolean> =>
   done(window.change(({ ops }) => ops.push({ id, version: 1 })));
-const entries = (window: Window, pf: string): string[] | undefined => window.portfolio(pf)?.ops.map(({ id }) => id);
+const entries = (window: SimulatedWindow, pf: string): string[] | undefined =>
+  window.portfolio(pf)?.ops.map(({ id }) => id);
 
 test('where a note fits an entry is saved, though the whole file was refused before', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
   const window = await opened(browser);
   browser.room = 'notes';
@@ -413,7 +418,7 @@ test('where a note fits an entry is saved, though the whole file was refused bef
 
 test('a page that closes writes only what is new, and the file takes it in once the next one is at rest', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
   const file = (): string | undefined => browser.files.get('qz-diary');
   const before = file();
@@ -435,9 +440,9 @@ test('a page that closes writes only what is new, and the file takes it in once 
 
 test('what was entered last before a page closed is there, though the disk was busy with a long file', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
-  const enterAndClose = async (window: Window, id: string): Promise<void> => {
+  const enterAndClose = async (window: SimulatedWindow, id: string): Promise<void> => {
     window.tab.saves.saveNow();
     await pass(1);
     window.doc?.ops.push({ id, version: 1 });
@@ -465,7 +470,7 @@ test.each([true, false])(
   'what no disk takes stays in whichever tab is still open, until one does (with locks: %s)',
   async (secure) => {
     vi.useFakeTimers();
-    const browser = new Browser(secure);
+    const browser = new SimulatedBrowser(secure);
     filled(browser.files);
     const [one, two] = [await opened(browser), await opened(browser)];
     two.press();
@@ -489,7 +494,7 @@ test.each([true, false])(
 
 test('a portfolio that was opened, refused and closed again is still there for the other tab', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
   const [one, two] = [await opened(browser), await opened(browser)];
   const entered = enter(two, 'a');
@@ -503,7 +508,7 @@ test('a portfolio that was opened, refused and closed again is still there for t
 
 test('what was noted since a damaged file was written is put aside with it, and never gets into the new diary', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
   const before = await opened(browser);
   await enter(before, 'a');
@@ -518,7 +523,7 @@ test('what was noted since a damaged file was written is put aside with it, and 
 
 test('a damaged database that the browser threw away is filled again by whichever tab writes next', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
   // The second one leads.
   const [one, two] = [await opened(browser), await opened(browser)];
@@ -536,7 +541,7 @@ test('a damaged database that the browser threw away is filled again by whicheve
 
 test('a tab whose database the browser closed hears of a long file all the same', async () => {
   vi.useFakeTimers();
-  const browser = new Browser();
+  const browser = new SimulatedBrowser();
   filled(browser.files);
   const [one, two] = [await opened(browser), await opened(browser)];
   await enter(two, 'x'.repeat(60_000));
@@ -546,12 +551,12 @@ test('a tab whose database the browser closed hears of a long file all the same'
     await pass(CALM);
   }
   expect(browser.files.get('qz-diary')?.length).toBeGreaterThan(60_000);
-  expect(one.tab.shelf.read('qz-diary')).toHaveLength(browser.files.get('qz-diary')?.length ?? 0);
+  expect(one.tab.browserFiles.read('qz-diary')).toHaveLength(browser.files.get('qz-diary')?.length ?? 0);
 });
 
 test.each([true, false])('a copy brings back what was deleted just before (with locks: %s)', async (secure) => {
   vi.useFakeTimers();
-  const browser = new Browser(secure);
+  const browser = new SimulatedBrowser(secure);
   filled(browser.files);
   const window = await opened(browser);
   await enter(window, 'a');

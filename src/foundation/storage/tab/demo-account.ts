@@ -19,13 +19,13 @@ function settingsOf(patch: Patch | null): Entries {
 }
 
 /** Where the patch changes something inside the account, it now brings the whole one of these settings. */
-export function takeAccountWhole(patch: Patch | null, settings: { [ACCOUNT]?: unknown }): void {
+export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUNT]?: unknown }): void {
   const entry = settingsOf(patch).find(([name]) => name === ACCOUNT);
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT] };
 }
 
 /** The note whose account stands in the open diary, and when it came. */
-export class LaterAccount {
+export class LatestDemoAccount {
   private newest: { key: string; at: number } | null = null;
 
   /** The patch of a note loses its account when that of a later note is here already. */

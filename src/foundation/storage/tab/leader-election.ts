@@ -8,7 +8,7 @@ import { LeaderRequests } from './leader-requests';
 
 export interface LeaderCallbacks {
   /** Completes when this tab sees all that the leader before it has written. */
-  caughtUp(): Promise<void>;
+  catchUpWithLeader(): Promise<void>;
   /** This tab leads from now on. False when it can't. */
   becomeLeader(): boolean;
   /** Another tab is to lead: everything must be written first. False keeps the lead here. */
@@ -35,7 +35,7 @@ export class LeaderElection {
   private known: () => void = () => {};
 
   private turns: LeaderCallbacks = {
-    caughtUp: () => Promise.resolve(),
+    catchUpWithLeader: () => Promise.resolve(),
     becomeLeader: () => true,
     prepareHandover: () => Promise.resolve(true),
     stepDown: () => Promise.resolve(),
@@ -54,7 +54,7 @@ export class LeaderElection {
   }
 
   /** What this tab knows is too old to lead with until the work is done. */
-  async without(work: () => Promise<void>): Promise<void> {
+  async suspendLeadershipDuring(work: () => Promise<void>): Promise<void> {
     this.away = true;
     await work().finally(() => (this.away = false));
   }
@@ -80,10 +80,10 @@ export class LeaderElection {
   }
 
   private async takeOver(): Promise<void> {
-    if (this.wishes.letPass()) return;
-    await this.wishes.granted();
-    await this.turns.caughtUp();
-    if (!this.wishes.letPass()) await this.hold();
+    if (this.wishes.yieldToLaterRequest()) return;
+    await this.wishes.waitUntilGranted();
+    await this.turns.catchUpWithLeader();
+    if (!this.wishes.yieldToLaterRequest()) await this.hold();
   }
 
   private async queue(locks: Pick<LockManager, 'request'>): Promise<never> {
@@ -98,7 +98,7 @@ export class LeaderElection {
     if (!ready && this.hasLocks()) return;
     this.leading = false;
     if (!ready) {
-      await this.without(() => this.turns.stepDown());
+      await this.suspendLeadershipDuring(() => this.turns.stepDown());
       // The person may have acted here again meanwhile.
       if (this.leading) this.take();
     }
@@ -120,7 +120,7 @@ export class LeaderElection {
     this.turns = turns;
     this.leading = false;
     this.call = this.tabs.channel<string>('jovimar-tabs', (wish) => void this.makeWay(wish));
-    this.tabs.whenUsed(() => this.ask());
+    this.tabs.onUserActivity(() => this.ask());
     this.tabs.visibility.follow(
       () => this.leading,
       () => this.ask(),

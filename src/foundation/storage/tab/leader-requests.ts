@@ -36,14 +36,14 @@ export class LeaderRequests {
   }
 
   /** Lets a tab pass whose wish came later than this one's. */
-  letPass(): boolean {
+  yieldToLaterRequest(): boolean {
     const another = this.last !== this.own;
     this.last = this.own;
     return another;
   }
 
   /** Tabs read each other's writes a moment later, and a portfolio that moves from file to file must not be seen halfway. */
-  granted(): Promise<void> {
+  waitUntilGranted(): Promise<void> {
     return new Promise((done) => {
       this.hears = () => {
         if (this.followed === this.own) done();

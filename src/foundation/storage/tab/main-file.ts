@@ -3,22 +3,22 @@
  * waits for it. In between a change rests on a note, and what the market does to the figures on a small record. A host
  * has no notes: there every change but the market's writes the file.
  */
-import { isRecord } from '../../untrusted';
-import { MOST } from '../copy';
-import type { Change } from '../database';
-import { DIARY, MARKET } from '../keys';
+import { isRecord } from '../../type-guards';
+import { MAX_LOCAL_COPY_LENGTH } from '../local-copy';
+import type { RecordChange } from '../database';
+import { DIARY_FILE, MARKET_FILE } from '../keys';
 import { parseJson } from '../parse-json';
-import { type DiaryPort, type Doc, idOf } from '../ports';
-import { type Read, readMain } from './first-read';
+import { type DiaryPort, type DiaryDocument, idOf } from '../diary-port';
+import { type MainFileContent, readMainFile } from './read-main-file';
 import type { LeaderElection } from './leader-election';
 import type { ChangeNotes } from './change-notes';
 import type { FilesPort, HostPort } from './ports';
-import type { Portfolios } from './portfolios';
+import type { ClosedPortfolioFiles } from './closed-portfolio-files';
 import type { BrowserFiles } from './browser-files';
 import type { UnreadableFile } from './unreadable-file';
 
 /** What is to be written: the market's values, the person's changes, or also the file as a whole. */
-export type Extent = 'market' | 'changes' | 'whole';
+export type WriteScope = 'market' | 'changes' | 'whole';
 
 interface MarketRecord {
   pf: string;
@@ -32,7 +32,7 @@ interface Needs {
   files: FilesPort;
   lead: LeaderElection;
   notes: ChangeNotes;
-  portfolios: Portfolios;
+  portfolios: ClosedPortfolioFiles;
   shelf: BrowserFiles;
   unread: UnreadableFile;
 }
@@ -41,14 +41,14 @@ export class MainFile {
   /** Whose the file is, and its text as this tab read or wrote it. */
   private known: { pf: string; text: string } | null = null;
   /** The document that was open when the file was read or written. What took its place since is no change of it. */
-  private doc: Doc | null = null;
+  private doc: DiaryDocument | null = null;
   /** A host has the market's record beside the file: by it a start knows that there is a diary to wait for. */
   private marked = false;
 
   constructor(private readonly needs: Needs) {}
 
   /** The file holds this portfolio's diary. */
-  know(pf: string, text: string): void {
+  setKnownContent(pf: string, text: string): void {
     // A host's file changes through this page alone: its text needn't be kept.
     this.known = { pf, text: this.needs.host() ? '' : text };
   }
@@ -59,90 +59,99 @@ export class MainFile {
   }
 
   /** As long as that is so, and no other tab has written it, the open diary needn't be written whole. */
-  isOf(pf: string): boolean {
-    return this.known?.pf === pf && (this.needs.host() !== null || this.needs.files.read(DIARY) === this.known.text);
+  isCurrentFileOf(pf: string): boolean {
+    return (
+      this.known?.pf === pf && (this.needs.host() !== null || this.needs.files.read(DIARY_FILE) === this.known.text)
+    );
   }
 
   /** This text with the notes beside it is the open diary. */
-  restsOn(open: Doc, text: string): void {
-    this.know(idOf(open), text);
+  restsOn(open: DiaryDocument, text: string): void {
+    this.setKnownContent(idOf(open), text);
     this.doc = open;
   }
 
-  load({ text, doc }: Read = readMain(this.needs.files)): Doc | null {
+  load({ text, doc }: MainFileContent = readMainFile(this.needs.files)): DiaryDocument | null {
     const { host, notes, unread } = this.needs;
     this.forget();
     unread.start(text, doc !== null);
     if (text !== null && doc === null) console.error('The file holds no diary');
     if (text === null || doc === null) return null;
     this.restsOn(doc, text);
-    if (!host()) notes.remember(doc);
-    this.takeMarket(doc);
+    if (!host()) notes.applyNotesOnLoad(doc);
+    this.applyMarketRecord(doc);
     return doc;
   }
 
   /** What the market did since the file was written. */
-  takeMarket(doc: Doc): void {
+  applyMarketRecord(doc: DiaryDocument): void {
     const { diary, files } = this.needs;
-    const record = parseJson<Partial<MarketRecord>>(files.read(MARKET));
-    if (record?.pf === idOf(doc) && isRecord(record.market)) diary().takeMarket(doc, record.market, Number(record.at));
+    const record = parseJson<Partial<MarketRecord>>(files.read(MARKET_FILE));
+    if (record?.pf === idOf(doc) && isRecord(record.market))
+      diary().mergeMarketData(doc, record.market, Number(record.at));
   }
 
-  write(open: Doc, wanted: Extent): boolean {
+  write(open: DiaryDocument, wanted: WriteScope): boolean {
     const { diary, host, lead, notes, portfolios, unread } = this.needs;
-    if (!unread.mayWriteOver()) return false;
+    if (!unread.canOverwrite()) return false;
     const doc = diary().filed(open);
-    const stands = this.isOf(idOf(doc)) && this.doc === open;
+    const stands = this.isCurrentFileOf(idOf(doc)) && this.doc === open;
     if (host()) return stands && wanted === 'market' ? this.writeMarket(doc) : this.writeInHost(open, doc);
 
     const noted = wanted === 'market' || notes.tell(doc);
     if (!lead.isLeader()) return true;
-    portfolios.takeInNotes(doc);
-    if (!stands || !noted) return this.writeWhole(open);
-    if (wanted === 'whole' || notes.gathered() === 'too many') this.takeNotesIn(doc);
+    portfolios.mergeNotesIntoFiles(doc);
+    if (!stands || !noted) return this.writeWholeFile(open);
+    if (wanted === 'whole' || notes.getNoteBacklog() === 'too many') this.takeNotesIn(doc);
     return wanted !== 'market' || this.writeMarket(doc);
   }
 
   /** At once, whatever the notes say. */
-  writeWhole(open: Doc): boolean {
+  writeWholeFile(open: DiaryDocument): boolean {
     const { diary, files, host, notes, unread } = this.needs;
     const doc = diary().filed(open);
     const text = JSON.stringify(doc);
-    if (!files.write(DIARY, text)) return false;
-    unread.writtenOver();
-    if (!host()) notes.heldBy(doc).forEach((key) => files.delete(key));
+    if (!files.write(DIARY_FILE, text)) return false;
+    unread.markOverwritten();
+    if (!host()) notes.getNotesCoveredByFile(doc).forEach((key) => files.delete(key));
     this.restsOn(open, text);
     return true;
   }
 
   /** The file holds all that the notes say, once the disk has it. */
-  private takeNotesIn(doc: Doc): void {
+  private takeNotesIn(doc: DiaryDocument): void {
     const text = JSON.stringify(doc);
     const done = (): void => {
-      this.needs.unread.writtenOver();
-      this.know(idOf(doc), text);
+      this.needs.unread.markOverwritten();
+      this.setKnownContent(idOf(doc), text);
     };
-    const notes = this.needs.notes.heldBy(doc).map((key): Change => [key, null]);
-    this.needs.shelf.takeIn({ name: DIARY, text, notes, done });
+    const notes = this.needs.notes.getNotesCoveredByFile(doc).map((key): RecordChange => [key, null]);
+    this.needs.shelf.scheduleCheckpoint({ name: DIARY_FILE, text, notes, done });
   }
 
   /** The copy beside the database takes the notes in at once, where the diary is short enough to have one. */
-  keepCopy(open: Doc): void {
+  saveLocalCopy(open: DiaryDocument): void {
     const { diary, host, lead, notes, shelf } = this.needs;
     const doc = diary().filed(open);
-    const isShort = this.known !== null && this.known.text.length < MOST;
-    if (!host() && lead.isLeader() && isShort && this.isOf(idOf(doc)) && notes.heldBy(doc).length > 0)
-      shelf.keepCopy(JSON.stringify(doc));
+    const isShort = this.known !== null && this.known.text.length < MAX_LOCAL_COPY_LENGTH;
+    if (
+      !host() &&
+      lead.isLeader() &&
+      isShort &&
+      this.isCurrentFileOf(idOf(doc)) &&
+      notes.getNotesCoveredByFile(doc).length > 0
+    )
+      shelf.saveLocalCopy(JSON.stringify(doc));
   }
 
-  private writeMarket(doc: Doc): boolean {
+  private writeMarket(doc: DiaryDocument): boolean {
     const { diary, files } = this.needs;
     const record: MarketRecord = { pf: idOf(doc), at: Date.now(), market: diary().market(doc) };
-    return files.write(MARKET, JSON.stringify(record));
+    return files.write(MARKET_FILE, JSON.stringify(record));
   }
 
-  private writeInHost(open: Doc, doc: Doc): boolean {
-    const written = this.writeWhole(open);
+  private writeInHost(open: DiaryDocument, doc: DiaryDocument): boolean {
+    const written = this.writeWholeFile(open);
     if (written && !this.marked) this.marked = this.writeMarket(doc);
     return written;
   }

@@ -1,4 +1,4 @@
-import type { DiaryPort, Owner } from '../ports';
+import type { DiaryPort, DataOwner } from '../diary-port';
 import { ChangeNotes } from './change-notes';
 import type { FilesPort } from './ports';
 
@@ -11,12 +11,12 @@ function filesIn(texts: Map<string, string>): FilesPort {
   };
 }
 
-const OWNERS: Record<string, Owner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
+const OWNERS: Record<string, DataOwner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
 
 /** Of a diary as a test has it. */
-export const ownerOf = (field: string): Owner => OWNERS[field] ?? 'portfolio';
+export const ownerOf = (field: string): DataOwner => OWNERS[field] ?? 'portfolio';
 
 /** The notes of a tab that has just started. */
-export function notesIn(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): ChangeNotes {
+export function createTestNotes(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): ChangeNotes {
   return new ChangeNotes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
 }

@@ -1,20 +1,20 @@
 /** Changes of the diary's files in their order, until the disk has them. */
-import type { Change } from '../database';
-import { isNote } from '../keys';
+import type { RecordChange } from '../database';
+import { isChangeNote } from '../keys';
 import type { FilesPort } from './ports';
 
-export const isNewNote = ([name, text]: Change): boolean => isNote(name) && text !== null;
+export const isAddedNote = ([name, text]: RecordChange): boolean => isChangeNote(name) && text !== null;
 
 /** New notes that aren't taken away again. */
-export function lastingNotes(changes: readonly Change[]): Change[] {
+export function getUndeletedNotes(changes: readonly RecordChange[]): RecordChange[] {
   const last = new Map(changes);
-  return changes.filter((change) => isNewNote(change) && last.get(change[0]) !== null);
+  return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
 }
 
 export class PendingChanges {
-  private changes: Change[] = [];
+  private changes: RecordChange[] = [];
   /** Those of them that a transaction holds now. */
-  private readonly underWay = new Set<Change>();
+  private readonly underWay = new Set<RecordChange>();
   /** What the disk still holds of these files: one that is put back as it was needs no room. */
   private readonly onDisk = new Map<string, string | null>();
 
@@ -23,10 +23,10 @@ export class PendingChanges {
   }
 
   get hasFiles(): boolean {
-    return this.changes.some(([name]) => !isNote(name));
+    return this.changes.some(([name]) => !isChangeNote(name));
   }
 
-  hasAny(changes: readonly Change[]): boolean {
+  hasAny(changes: readonly RecordChange[]): boolean {
     return this.changes.some((change) => changes.includes(change));
   }
 
@@ -34,7 +34,7 @@ export class PendingChanges {
     return this.changes.every((change) => this.underWay.has(change));
   }
 
-  get all(): readonly Change[] {
+  get all(): readonly RecordChange[] {
     return this.changes;
   }
 
@@ -43,11 +43,11 @@ export class PendingChanges {
   }
 
   /** `before`: what the disk holds, when that is known. */
-  add(change: Change, before?: string | null): void {
+  add(change: RecordChange, before?: string | null): void {
     const [name] = change;
     if (before !== undefined && !this.has(name)) this.onDisk.set(name, before);
     // The other tabs need every note, and of a file its last text.
-    if (!isNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
+    if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
     this.changes.push(change);
   }
 
@@ -55,33 +55,33 @@ export class PendingChanges {
    * The transaction before this one may still fail, so its files are written again. A new note stands for itself, and may
    * be in a file that is being written: it mustn't come back.
    */
-  next(withFiles: boolean): Change[] {
-    return this.changes.filter((change) => !this.underWay.has(change) || (withFiles && !isNewNote(change)));
+  next(withFiles: boolean): RecordChange[] {
+    return this.changes.filter((change) => !this.underWay.has(change) || (withFiles && !isAddedNote(change)));
   }
 
   /** Without what the disk holds anyway. `alone`: nothing else is being written. */
-  needed(changes: readonly Change[], alone: boolean): Change[] {
+  needed(changes: readonly RecordChange[], alone: boolean): RecordChange[] {
     return [...new Map(changes)].filter(([name, text]) => !alone || text !== this.onDisk.get(name));
   }
 
-  begun(changes: readonly Change[]): void {
+  begun(changes: readonly RecordChange[]): void {
     for (const change of changes) this.underWay.add(change);
   }
 
-  ended(changes: readonly Change[]): void {
+  ended(changes: readonly RecordChange[]): void {
     for (const change of changes) this.underWay.delete(change);
   }
 
-  written(changes: readonly Change[]): void {
+  written(changes: readonly RecordChange[]): void {
     for (const [name] of changes) this.onDisk.delete(name);
   }
 
-  drop(dropped: (change: Change) => boolean): void {
+  drop(dropped: (change: RecordChange) => boolean): void {
     this.changes = this.changes.filter((change) => !dropped(change));
   }
 
   /** The files as the disk has them, to be read only; null when that isn't known. */
-  diskBeside(files: FilesPort): FilesPort | null {
+  getFilesOnDisk(files: FilesPort): FilesPort | null {
     if (!this.changes.every(([name]) => this.onDisk.has(name))) return null;
     const read = (name: string): string | null => (this.has(name) ? (this.onDisk.get(name) ?? null) : files.read(name));
     const names = (): string[] =>

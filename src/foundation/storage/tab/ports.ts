@@ -3,7 +3,7 @@
  * tabs that hang, crash and run out of room.
  */
 import type { Disk } from '../disk';
-import type { DiaryPort } from '../ports';
+import type { DiaryPort } from '../diary-port';
 
 /** Files that are read and changed at once. */
 export interface FilesPort {
@@ -33,42 +33,42 @@ export interface TabsPort {
   /** Told after all that was written before it. */
   lastWord: { say(text: string): void; hear(act: (text: string) => void): void };
   /** The person does something in this tab. */
-  whenUsed(act: () => void): void;
-  whenLeft(act: () => void): void;
+  onUserActivity(act: () => void): void;
+  onPageHide(act: () => void): void;
   /** A hidden tab offers its lead. */
   visibility: { offerIfHidden(leads: boolean): void; follow(leads: () => boolean, ask: () => void): void };
 }
 
 export interface DiskPort {
   /** Until another one is open. */
-  small: Disk;
+  initialDisk: Disk;
   open(): Promise<Disk>;
   /** Of the last write that is remembered beside the database. */
-  lastNumber(): number;
+  getLastWriteNumber(): number;
 }
 
-export interface PersonPort {
+export interface UserMessagesPort {
   /** Behind the splash nobody sees a message. */
-  looks(): boolean;
-  tellUnsaved(): void;
+  canSeeMessages(): boolean;
+  showSaveError(): void;
   /** `partly`: the rest of the file opens. */
-  tellDamaged(name: string, text: string, partly: boolean): void;
+  reportDamagedFile(name: string, text: string, partly: boolean): void;
 }
 
 export interface PagePort {
   reload(): void;
-  reloads(): boolean;
+  isReloading(): boolean;
   /** The open diary is another one than the screen shows. */
-  diaryFollowed(): void;
-  fileChanged(name: string): void;
+  onDiarySynced(): void;
+  onRecordChanged(name: string): void;
 }
 
-export interface Ports {
+export interface TabStoragePorts {
   diary(): DiaryPort;
   /** Null in a browser. */
   host(): HostPort | null;
   tabs: TabsPort;
   disk: DiskPort;
-  person: PersonPort;
+  person: UserMessagesPort;
   page: PagePort;
 }

@@ -2,9 +2,9 @@
  * What the other tabs know of the open diary, and the disk from its file and the notes: every change is measured
  * by it. Closed days are most of a long diary and never changed in place, so of them it keeps the records themselves.
  */
-import { isRecord, listOr, recordOr } from '../../untrusted';
-import { applied, changesBetween, type Patch } from '../patch';
-import { type DiaryPort, type Doc, idOf } from '../ports';
+import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../type-guards';
+import { applyPatch, createPatch, type Patch } from '../patch';
+import { type DiaryPort, type DiaryDocument, idOf } from '../diary-port';
 
 type Loose = Record<string, unknown>;
 type Entry = [key: string, patch: Patch | null];
@@ -33,7 +33,7 @@ const daysIn = (doc: object): unknown => Reflect.get(doc, DAYS);
 function byDate(days: readonly unknown[]): Map<string, unknown> | null {
   const dates = new Map<string, unknown>();
   for (const day of days) {
-    const { d } = recordOr(day);
+    const { d } = recordOrEmpty(day);
     if (typeof d !== 'string' || dates.has(d)) return null;
     dates.set(d, day);
   }
@@ -50,18 +50,18 @@ function dayChanges(days: readonly unknown[], list: unknown): Patch | null {
   for (const [d, record] of now) {
     const known = before.get(d);
     if (known === undefined) patch.add.push({ record });
-    else if (known !== record && changesBetween(known, record)) patch.inside.push([d, { to: record }]);
+    else if (known !== record && createPatch(known, record)) patch.inside.push([d, { to: record }]);
   }
   return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
 }
 
 /** Takes on a patch of the days. What it says of the inside of one makes a new record. */
 function withDays(days: readonly unknown[], patch: Patch | null): readonly unknown[] {
-  if (patch && 'to' in patch) return listOr(patch.to).slice();
+  if (patch && 'to' in patch) return arrayOrEmpty(patch.to).slice();
   if (!patch || !('by' in patch)) return days;
   const changed = new Set(patch.inside.map(([d]) => d));
-  const own = days.map((day) => (changed.has(String(recordOr(day)[patch.by])) ? copied(day) : day));
-  return listOr(applied(own, patch));
+  const own = days.map((day) => (changed.has(String(recordOrEmpty(day)[patch.by])) ? copied(day) : day));
+  return arrayOrEmpty(applyPatch(own, patch));
 }
 
 export class SharedSnapshot {
@@ -71,52 +71,52 @@ export class SharedSnapshot {
   readonly pf: string;
 
   constructor(
-    doc: Doc,
+    doc: DiaryDocument,
     private readonly diary: Pick<DiaryPort, 'ownerOf'>,
   ) {
     this.pf = idOf(doc);
     this.rest = copied(this.restOf(doc));
-    this.days = listOr(daysIn(doc)).slice();
+    this.days = arrayOrEmpty(daysIn(doc)).slice();
   }
 
   /** Its lists and records, as they are known. */
-  get form(): Doc {
-    return { ...this.rest, [DAYS]: [] } as unknown as Doc;
+  get form(): DiaryDocument {
+    return { ...this.rest, [DAYS]: [] } as unknown as DiaryDocument;
   }
 
   /** What the market and the clock write every tab keeps by itself. */
-  private restOf(doc: Doc): Loose {
+  private restOf(doc: DiaryDocument): Loose {
     const isKept = (field: string): boolean => field !== DAYS && this.diary.ownerOf(field) !== 'now';
     return Object.fromEntries(Object.entries(doc).filter(([field]) => isKept(field)));
   }
 
   /** What is different in this version of the diary; null when nothing is. */
-  changesIn(doc: Doc): Patch | null {
-    const entries = entriesOf(changesBetween(this.rest, this.restOf(doc)));
+  createPatchTo(doc: DiaryDocument): Patch | null {
+    const entries = entriesOf(createPatch(this.rest, this.restOf(doc)));
     const days = dayChanges(this.days, daysIn(doc));
     if (days) entries.push([DAYS, days]);
     return entries.length > 0 ? { entries } : null;
   }
 
   /** These changes of the diary, which were found in it just now, are known from now on. */
-  learn(doc: Doc, patch: Patch | null): void {
-    if (patch) applied(this.rest, copied(withoutDays(patch)));
-    this.days = listOr(daysIn(doc)).slice();
+  updateSnapshot(doc: DiaryDocument, patch: Patch | null): void {
+    if (patch) applyPatch(this.rest, copied(withoutDays(patch)));
+    this.days = arrayOrEmpty(daysIn(doc)).slice();
   }
 
   /**
    * Makes a change of another tab's in the open diary. What is changed there and wasn't told yet stays to be told. `later`:
    * changes that are made already and hold over this one.
    */
-  takeOn(doc: Doc, patch: Patch, later: readonly Patch[] = []): void {
+  applyRemotePatch(doc: DiaryDocument, patch: Patch, later: readonly Patch[] = []): void {
     const before = later.length > 0 ? copied(this.rest) : null;
-    for (const one of [patch, ...later]) applied(this.rest, copied(withoutDays(one)));
-    const rest = before ? changesBetween(before, this.rest) : withoutDays(patch);
-    if (rest) applied(doc, copied(rest));
+    for (const one of [patch, ...later]) applyPatch(this.rest, copied(withoutDays(one)));
+    const rest = before ? createPatch(before, this.rest) : withoutDays(patch);
+    if (rest) applyPatch(doc, copied(rest));
 
     const known = [patch, ...later].reduce((days, one) => withDays(days, daysOf(one)), this.days);
     const days = before ? dayChanges(this.days, known) : daysOf(patch);
     this.days = known;
-    if (days) Reflect.set(doc, DAYS, withDays(listOr(daysIn(doc)), days));
+    if (days) Reflect.set(doc, DAYS, withDays(arrayOrEmpty(daysIn(doc)), days));
   }
 }

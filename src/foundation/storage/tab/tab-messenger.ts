@@ -1,11 +1,11 @@
 /** What the tabs of a browser tell each other of the diary's files. */
-import type { Change } from '../database';
-import { isNote, isSmall } from '../keys';
+import type { RecordChange } from '../database';
+import { isChangeNote, isFrequentlyWritten } from '../keys';
 import type { TabsPort } from './ports';
-import { isNewNote } from './pending-changes';
+import { isAddedNote } from './pending-changes';
 
 export interface FileChanges {
-  changes: Change[];
+  changes: RecordChange[];
   /** Files that changed as well and are too long to be passed on: whoever hears of them reads them from the disk. */
   names?: string[];
   /** The notes that lay on the disk before, as the one who made these changes knows. */
@@ -35,13 +35,13 @@ interface Reader {
 /** In letters. */
 const LONG = 50_000;
 
-const isLong = ([name, text]: Change): boolean => !isNote(name) && (text?.length ?? 0) > LONG;
+const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > LONG;
 
 const hasFiles = ({ changes, names = [] }: FileChanges): boolean =>
-  names.length > 0 || changes.some(([name]) => !isSmall(name));
+  names.length > 0 || changes.some(([name]) => !isFrequentlyWritten(name));
 
 export class TabMessenger {
-  private readonly told = new WeakSet<Change>();
+  private readonly told = new WeakSet<RecordChange>();
   private say: (news: FileChanges) => void = () => {};
   /** How many readings of the disk are under way. What other tabs tell meanwhile comes after what is found there. */
   private readings = 0;
@@ -57,12 +57,12 @@ export class TabMessenger {
   }
 
   /** Each change is told once. */
-  tell(changes: readonly Change[], number: number | null, lastWords = false): void {
+  tell(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
     const untold = changes.filter((change) => !this.told.has(change));
     for (const change of untold) this.told.add(change);
     // Every note counts, but of a file only its last text.
     const last = new Map(untold);
-    const news = untold.filter(([name, text]) => isNote(name) || last.get(name) === text);
+    const news = untold.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
     const long = this.reader.readOne() ? news.filter(isLong) : [];
     this.say({
       changes: news.filter((change) => !long.includes(change)),
@@ -73,7 +73,7 @@ export class TabMessenger {
     });
   }
 
-  async whileReading(read: () => Promise<unknown>): Promise<void> {
+  async holdMessagesDuring(read: () => Promise<unknown>): Promise<void> {
     this.readings++;
     try {
       await read();
@@ -90,9 +90,9 @@ export class TabMessenger {
       if (this.isStrange(news)) {
         // All that has arrived by now is on the disk.
         this.heard = this.heard.filter(({ lastWords }) => lastWords);
-        void this.whileReading(() => this.reader.catchUp());
-      } else if (news.lastWords && hasFiles(news)) void this.whileReading(() => this.takeLast(news));
-      else if (news.names?.length) void this.whileReading(() => this.takeLong(news));
+        void this.holdMessagesDuring(() => this.reader.catchUp());
+      } else if (news.lastWords && hasFiles(news)) void this.holdMessagesDuring(() => this.takeLast(news));
+      else if (news.names?.length) void this.holdMessagesDuring(() => this.takeLong(news));
       // Of small records alone the page has written no files.
       else this.reader.take(news.lastWords ? { ...news, number: null } : news);
     }
@@ -104,21 +104,23 @@ export class TabMessenger {
    */
   private isStrange({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;
-    const told = changes.filter(isNewNote).map(([name]) => name);
-    const before = [...notes, ...changes.map(([name]) => name).filter(isNote)].filter((name) => !told.includes(name));
+    const told = changes.filter(isAddedNote).map(([name]) => name);
+    const before = [...notes, ...changes.map(([name]) => name).filter(isChangeNote)].filter(
+      (name) => !told.includes(name),
+    );
     return !(this.reader.hasReadSince(upon) ? told : before).every((name) => this.reader.knowsNote(name));
   }
 
   /** Of a page that closes the disk may have dropped the files, and what became of notes with them. Each new note holds. */
   private async takeLast({ changes }: FileChanges): Promise<void> {
     await this.reader.catchUp();
-    this.reader.take({ changes: changes.filter(isNewNote), number: null, lastWords: true });
+    this.reader.take({ changes: changes.filter(isAddedNote), number: null, lastWords: true });
   }
 
   private async takeLong({ names = [], changes, number }: FileChanges): Promise<void> {
     try {
       const texts = await Promise.all(
-        names.map(async (name): Promise<Change> => [name, (await this.reader.readOne()?.(name)) ?? null]),
+        names.map(async (name): Promise<RecordChange> => [name, (await this.reader.readOne()?.(name)) ?? null]),
       );
       // What is gone again by now was told in a message of its own.
       this.reader.take({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });

@@ -1,9 +1,9 @@
 /** A person's window: the storage of one tab, and a diary that is only as rich as the storage has to know. */
 import { parseJson } from '../parse-json';
-import type { DiaryPort, Doc } from '../ports';
-import { type Browser, type Host, Page, SHORT } from './world-fixture';
+import type { DiaryPort, DiaryDocument } from '../diary-port';
+import { type SimulatedBrowser, type SimulatedHost, SimulatedPage, MAX_NOTE_LENGTH } from './world-fixture';
 import { ownerOf } from './notes-fixture';
-import type { HostPort, Ports } from './ports';
+import type { HostPort, TabStoragePorts } from './ports';
 import { TabStorage } from './tab';
 
 interface Entry {
@@ -30,15 +30,15 @@ export interface Diary {
 const LONG_ONE = { pf: 'p1', letters: 60_000 } as const;
 
 export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
-  const long = 'x'.repeat(pfId === LONG_ONE.pf ? LONG_ONE.letters : SHORT);
+  const long = 'x'.repeat(pfId === LONG_ONE.pf ? LONG_ONE.letters : MAX_NOTE_LENGTH);
   return { pfId, updatedAt: 0, settings: {}, ops, days: [], alerts: [], live: null, long };
 }
 
 /** Behind a port a diary is one of the app's. */
-const asDoc = (diary: Diary | null): Doc | null => diary as unknown as Doc | null;
+const asDoc = (diary: Diary | null): DiaryDocument | null => diary as unknown as DiaryDocument | null;
 
-export class Window {
-  readonly page = new Page();
+export class SimulatedWindow {
+  readonly page = new SimulatedPage();
   readonly tab: TabStorage;
   doc: Diary | null = null;
   /** Damaged files that were put aside. */
@@ -46,40 +46,44 @@ export class Window {
   private readonly act: { used?: () => void; left?: () => void } = {};
 
   constructor(
-    private readonly browser: Browser,
-    host?: Host,
+    private readonly browser: SimulatedBrowser,
+    host?: SimulatedHost,
   ) {
     this.tab = new TabStorage(this.ports(host?.of(this.page) ?? null));
   }
 
-  private ports(host: HostPort | null): Ports {
+  private ports(host: HostPort | null): TabStoragePorts {
     const { browser, page } = this;
     const diary: Partial<DiaryPort> = {
       get: () => asDoc(this.doc),
-      followed() {},
+      recalculateDocument() {},
       filed: (doc) => doc,
       stamp() {},
-      opened: () => this.list(),
+      onPortfolioOpened: () => this.list(),
       ownerOf,
       market: () => ({}),
-      takeMarket() {},
+      mergeMarketData() {},
       changed() {},
     };
     return {
       diary: () => diary as DiaryPort,
       host: () => host,
       tabs: browser.tabs(page, this.act),
-      disk: { small: browser.disk(page), open: async () => browser.disk(page), lastNumber: () => browser.lastNumber() },
+      disk: {
+        initialDisk: browser.disk(page),
+        open: async () => browser.disk(page),
+        getLastWriteNumber: () => browser.lastNumber(),
+      },
       person: {
-        looks: () => true,
-        tellUnsaved() {},
-        tellDamaged: (_, text) => void this.aside.push(text),
+        canSeeMessages: () => true,
+        showSaveError() {},
+        reportDamagedFile: (_, text) => void this.aside.push(text),
       },
       page: {
         reload: () => this.kill(),
-        reloads: () => !page.alive,
-        diaryFollowed() {},
-        fileChanged() {},
+        isReloading: () => !page.alive,
+        onDiarySynced() {},
+        onRecordChanged() {},
       },
     };
   }
@@ -103,12 +107,12 @@ export class Window {
   async change(make: (doc: Diary) => unknown): Promise<boolean> {
     make(this.doc as Diary);
     this.tab.saves.save();
-    return this.tab.saves.written();
+    return this.tab.saves.flushToDisk();
   }
 
   /** As the app does when it is hidden. */
   hide(): void {
-    this.tab.saves.leave();
+    this.tab.saves.saveOnPageHide();
   }
 
   /** The person closes it. What the disk hasn't taken by then it drops. */
@@ -152,14 +156,14 @@ export class Window {
     this.putInPlace(opening);
     this.list();
     portfolios.delete(`pf-${opening.pfId}`);
-    return saves.written();
+    return saves.flushToDisk();
   }
 
   /** In the order in which the portfolios change places. */
   switchTo(pf: string): boolean {
     const { portfolios, saves } = this.tab;
     const closing = this.doc;
-    if (!closing || closing.pfId === pf || !this.tab.lead.isLeader() || !saves.flush()) return false;
+    if (!closing || closing.pfId === pf || !this.tab.leaderElection.isLeader() || !saves.flush()) return false;
     const opening = this.portfolio(pf);
     if (!opening || !portfolios.write(`pf-${closing.pfId}`, JSON.stringify(closing))) return false;
     opening.alerts = closing.alerts;
@@ -172,6 +176,6 @@ export class Window {
   /** When there is no room for that, the one before is open again. */
   async open(pf: string): Promise<void> {
     const before = this.doc?.pfId ?? '';
-    if (this.switchTo(pf) && !(await this.tab.saves.written()) && this.doc?.pfId === pf) this.switchTo(before);
+    if (this.switchTo(pf) && !(await this.tab.saves.flushToDisk()) && this.doc?.pfId === pf) this.switchTo(before);
   }
 }

@@ -1,22 +1,23 @@
 /** A browser's disk and the pages that share it, and a native host, without either. Time is Vitest's. */
-import { type Change, WriteConflict } from '../database';
+import { type RecordChange, WriteConflict } from '../database';
 import type { Disk } from '../disk';
 import type { HostPort, TabsPort } from './ports';
 
 const DISK_MS = 5;
 const MESSAGE_MS = 1;
 /** In letters: a note is shorter, a diary's file is longer. */
-export const SHORT = 700;
+export const MAX_NOTE_LENGTH = 700;
 
 /** What still fits onto a disk. */
 type Room = 'all' | 'notes' | 'nothing';
 
-const fits = (letters: number, room: Room): boolean => letters <= { all: Infinity, notes: SHORT, nothing: 0 }[room];
+const fits = (letters: number, room: Room): boolean =>
+  letters <= { all: Infinity, notes: MAX_NOTE_LENGTH, nothing: 0 }[room];
 
 type Hear = (news: unknown) => void;
 
 /** What happens to a page waits while it hangs, and never happens once it is closed. */
-export class Page {
+export class SimulatedPage {
   alive = true;
   private late: (() => void)[] | null = null;
 
@@ -42,8 +43,8 @@ export class Page {
 }
 
 class Locks {
-  private held: { page: Page; free(): void } | null = null;
-  private queue: { page: Page; run(): void }[] = [];
+  private held: { page: SimulatedPage; free(): void } | null = null;
+  private queue: { page: SimulatedPage; run(): void }[] = [];
 
   next(): void {
     if (this.held?.page.alive) return;
@@ -55,7 +56,7 @@ class Locks {
     next.page.happens(next.run);
   }
 
-  of(page: Page): Pick<LockManager, 'request'> {
+  of(page: SimulatedPage): Pick<LockManager, 'request'> {
     const request = (_: string, ...rest: unknown[]): Promise<unknown> => {
       const work = rest.at(-1) as (lock: object | null) => unknown;
       if (rest.length > 1 && this.held) return Promise.resolve(work(null));
@@ -75,7 +76,7 @@ class Locks {
   }
 }
 
-export class Browser {
+export class SimulatedBrowser {
   files = new Map<string, string>();
   room: Room = 'all';
   /** Notes that closing pages have kept beside the database. */
@@ -87,18 +88,18 @@ export class Browser {
   private closings = 0;
   private last = Promise.resolve();
   private readonly locks = new Locks();
-  private ears: { page: Page; name: string; hear: Hear }[] = [];
+  private ears: { page: SimulatedPage; name: string; hear: Hear }[] = [];
 
   /** `secure`: the pages have locks. */
   constructor(private readonly secure = true) {}
 
-  close(page: Page): void {
+  close(page: SimulatedPage): void {
     page.alive = false;
     this.ears = this.ears.filter((one) => one.page !== page);
     this.locks.next();
   }
 
-  private tell(from: Page, name: string, news: unknown): void {
+  private tell(from: SimulatedPage, name: string, news: unknown): void {
     if (!from.alive) return;
     const text = JSON.stringify(news);
     setTimeout(() => {
@@ -107,7 +108,7 @@ export class Browser {
     }, MESSAGE_MS);
   }
 
-  tabs(page: Page, act: { used?: () => void; left?: () => void }): TabsPort {
+  tabs(page: SimulatedPage, act: { used?: () => void; left?: () => void }): TabsPort {
     const listen = (name: string, hear: Hear): void => void this.ears.push({ page, name, hear });
     return {
       locks: () => (this.secure ? this.locks.of(page) : undefined),
@@ -119,8 +120,8 @@ export class Browser {
         say: (text) => this.tell(page, 'last word', text),
         hear: (act) => listen('last word', (text) => act(String(text))),
       },
-      whenUsed: (run) => (act.used = run),
-      whenLeft: (run) => (act.left = run),
+      onUserActivity: (run) => (act.used = run),
+      onPageHide: (run) => (act.left = run),
       visibility: { offerIfHidden() {}, follow() {} },
     };
   }
@@ -134,7 +135,7 @@ export class Browser {
   }
 
   /** One after another, and none of a page that was killed meanwhile. */
-  private transaction<Answer>(page: Page, work: () => Answer): Promise<Answer> {
+  private transaction<Answer>(page: SimulatedPage, work: () => Answer): Promise<Answer> {
     return new Promise((done, fail) => {
       this.last = this.last.then(async () => {
         await new Promise((pass) => setTimeout(pass, DISK_MS));
@@ -149,7 +150,7 @@ export class Browser {
     });
   }
 
-  private put(changes: readonly Change[]): void {
+  private put(changes: readonly RecordChange[]): void {
     const letters = changes.reduce(
       (sum, [name, text]) => sum + (text === this.files.get(name) ? 0 : (text ?? '').length),
       0,
@@ -161,7 +162,7 @@ export class Browser {
     }
   }
 
-  disk(page: Page): Disk {
+  disk(page: SimulatedPage): Disk {
     let opened = this.closings;
     const transaction = <Answer>(work: () => Answer): Promise<Answer> => {
       const begunIn = opened;
@@ -187,7 +188,7 @@ export class Browser {
           this.number = number ?? this.number;
           this.remembered = Math.max(this.remembered, this.number);
         }),
-      keepNotes: (notes) => {
+      savePendingNotes: (notes) => {
         if (this.room !== 'nothing') for (const [name, text] of notes) this.beside.set(name, text ?? '');
       },
       reopen: () => {
@@ -203,7 +204,7 @@ export class Browser {
   }
 }
 
-export class Host {
+export class SimulatedHost {
   readonly files = new Map<string, string>();
   room: Room = 'all';
   gives: 'all' | 'half' | 'nothing' = 'all';
@@ -215,7 +216,7 @@ export class Host {
   }
 
   /** A page that was killed reads and writes nothing any more. */
-  of(page: Page): HostPort {
+  of(page: SimulatedPage): HostPort {
     const write = (name: string, text: string): boolean =>
       page.alive && fits(text.length, this.room) && Boolean(this.files.set(name, text));
     return {

@@ -45,7 +45,7 @@ export class WriteNumbers {
   }
 
   /** Whether a write is known now, however late that is asked. */
-  knowledge(): (number: number) => boolean {
+  snapshotKnownNumbers(): (number: number) => boolean {
     const known = new Set(this.known);
     return (number) => known.has(number);
   }

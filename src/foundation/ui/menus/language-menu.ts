@@ -1,13 +1,13 @@
-import { el, finePointer, haptic } from '../elements';
+import { el, hasFinePointer, haptic } from '../elements';
 import { i18n, T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { displayName } from '../../text/display-names';
 import { loadChineseFont } from '../../text/fonts';
-import { forSearch, withCapital } from '../../text/letter-case';
+import { normalizeForSearch, capitalizeFirstLetter } from '../../text/letter-case';
 import { html, type Markup } from '../../text/markup';
-import { leaveTo, neighbour, openMenu, placeUnder } from './menus';
+import { closeMenuAndRestoreFocus, getAdjacentItem, openMenu, positionBelowAnchor } from './menus';
 
-export interface LanguageName {
+export interface LanguageOption {
   code: string;
   /** In the language itself. */
   name: string;
@@ -17,21 +17,21 @@ export interface LanguageName {
   key: string;
 }
 
-function langNames(): LanguageName[] {
+function langNames(): LanguageOption[] {
   const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
   return i18n.LANGS.map(([code, name]) => {
     const other = displayName(locale, 'language', code);
-    const here = withCapital(other, i18n.lang);
+    const here = capitalizeFirstLetter(other, i18n.lang);
     return {
       code,
       name,
       here: here && here.toLowerCase() !== name.toLowerCase() ? here : null,
-      key: forSearch([code, name, other, displayName('en', 'language', code)].join(' ')),
+      key: normalizeForSearch([code, name, other, displayName('en', 'language', code)].join(' ')),
     };
   });
 }
 
-function option(language: LanguageName, active: string): Markup {
+function option(language: LanguageOption, active: string): Markup {
   const on = language.code === active;
   return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${language.code}">
     <span class="lang-code">${language.code.toUpperCase()}</span>
@@ -51,15 +51,15 @@ export function langMenu(anchor: HTMLElement, active: string, onPick: (code: str
   const choose = (row: HTMLElement | undefined): void => {
     if (!row || !menu) return;
     haptic();
-    leaveTo(anchor, menu.element, menu.close);
+    closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
     const code = row.dataset['v'] ?? active;
     if (code !== active) onPick(code);
   };
   const onKey = (event: KeyboardEvent): void => {
     const searching = event.target === search;
     if (event.key === 'Enter' && searching) choose(shown()[0]);
-    else if (event.key === 'ArrowDown') neighbour(shown(), 1)?.focus();
-    else if (event.key === 'ArrowUp') (searching ? search : (neighbour(shown(), -1) ?? search)).focus();
+    else if (event.key === 'ArrowDown') getAdjacentItem(shown(), 1)?.focus();
+    else if (event.key === 'ArrowUp') (searching ? search : (getAdjacentItem(shown(), -1) ?? search)).focus();
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -79,18 +79,18 @@ export function langMenu(anchor: HTMLElement, active: string, onPick: (code: str
   const none = element.querySelector<HTMLElement>('.lang-none');
   element.style.width = `${Math.max(280, anchor.offsetWidth)}px`;
   if (list) list.style.maxHeight = `${Math.max(180, Math.min(380, window.innerHeight - 140))}px`;
-  placeUnder(element, anchor);
+  positionBelowAnchor(element, anchor);
   const current = element.querySelector<HTMLElement>('.vm-item.on');
   if (list && current) list.scrollTop = Math.max(0, current.offsetTop - list.offsetTop - 60);
 
   search.addEventListener('input', () => {
-    const query = forSearch(search.value.trim());
+    const query = normalizeForSearch(search.value.trim());
     for (const [i, row] of rows().entries()) row.hidden = !(names[i]?.key.includes(query) ?? true);
     if (none) none.hidden = shown().length > 0;
   });
   element.addEventListener('click', (event) => {
     choose((event.target as Element).closest<HTMLElement>('.vm-item') ?? undefined);
   });
-  if (finePointer()) setTimeout(() => search.focus({ preventScroll: true }));
+  if (hasFinePointer()) setTimeout(() => search.focus({ preventScroll: true }));
   return element;
 }

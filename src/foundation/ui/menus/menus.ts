@@ -1,5 +1,5 @@
-import { el, haptic, topInset } from '../elements';
-import { popDone, popGate, popSet } from './floating';
+import { el, haptic, getTopInset } from '../elements';
+import { popDone, popGate, popSet } from './popover';
 import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
 import './menus.css';
@@ -11,11 +11,11 @@ const EDGE = 8;
 const GAP = 4;
 
 /** Under the anchor; over it when only there is room. */
-export function placeUnder(menu: HTMLElement, anchor: Pick<Element, 'getBoundingClientRect'>): void {
+export function positionBelowAnchor(menu: HTMLElement, anchor: Pick<Element, 'getBoundingClientRect'>): void {
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
   const left = Math.max(EDGE, Math.min(from.left, window.innerWidth - EDGE - width));
-  const highest = EDGE + topInset();
+  const highest = EDGE + getTopInset();
   let top = from.bottom + GAP;
   if (top + height > window.innerHeight - EDGE) {
     const over = from.top - height - GAP;
@@ -25,7 +25,7 @@ export function placeUnder(menu: HTMLElement, anchor: Pick<Element, 'getBounding
   menu.style.top = `${top}px`;
 }
 
-export interface OpenMenu {
+export interface MenuHandle {
   element: HTMLElement;
   close(): void;
 }
@@ -46,7 +46,7 @@ function nameOf(anchor: HTMLElement): string {
 }
 
 /** Null when the press only closed the list that was open on this anchor. */
-export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null {
+export function openMenu(anchor: HTMLElement, shape: MenuShape): MenuHandle | null {
   if (!popGate(anchor)) return null;
   const element = el(
     html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox" aria-label="${nameOf(anchor)}">${shape.content}</div>`,
@@ -70,8 +70,8 @@ export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null
     if (event.key === 'Escape') {
       event.preventDefault();
       event.stopPropagation();
-      leaveTo(anchor, element, close);
-    } else if (event.key === 'Tab') leaveTo(anchor, element, close);
+      closeMenuAndRestoreFocus(anchor, element, close);
+    } else if (event.key === 'Tab') closeMenuAndRestoreFocus(anchor, element, close);
     else shape.onKey(event, close);
   };
 
@@ -85,14 +85,14 @@ export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null
 }
 
 /** Closes the list; whoever was in it with the keyboard finds himself at the anchor again. */
-export function leaveTo(anchor: HTMLElement, menu: Element, close: () => void): void {
+export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, close: () => void): void {
   const inside = menu.contains(document.activeElement);
   close();
   if (inside) anchor.focus({ preventScroll: true });
 }
 
 /** Arrow keys walk over the items; gives the item to go to, or null at the end. */
-export function neighbour(items: readonly HTMLElement[], step: number): HTMLElement | null {
+export function getAdjacentItem(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
 }
@@ -100,9 +100,9 @@ export function neighbour(items: readonly HTMLElement[], step: number): HTMLElem
 export function walk(event: KeyboardEvent, items: HTMLElement[]): void {
   const to =
     event.key === 'ArrowDown'
-      ? neighbour(items, 1)
+      ? getAdjacentItem(items, 1)
       : event.key === 'ArrowUp'
-        ? neighbour(items, -1)
+        ? getAdjacentItem(items, -1)
         : event.key === 'Home'
           ? items[0]
           : event.key === 'End'
@@ -114,7 +114,7 @@ export function walk(event: KeyboardEvent, items: HTMLElement[]): void {
   to?.focus();
 }
 
-export interface ItemMenu {
+export interface ItemMenuOptions {
   items: readonly MenuItem[];
   value: string;
   onPick: (value: string) => void;
@@ -125,7 +125,7 @@ export interface ItemMenu {
 }
 
 /** The labels are shown as they stand. */
-export function itemMenu(anchor: HTMLElement, given: ItemMenu): HTMLElement | null {
+export function openItemMenu(anchor: HTMLElement, given: ItemMenuOptions): HTMLElement | null {
   const item = ([value, label]: MenuItem): Markup => {
     const on = value === given.value;
     return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${value}">${label}</button>`;
@@ -143,12 +143,12 @@ export function itemMenu(anchor: HTMLElement, given: ItemMenu): HTMLElement | nu
     },
   });
   if (!menu) return null;
-  placeUnder(menu.element, given.box ?? anchor);
+  positionBelowAnchor(menu.element, given.box ?? anchor);
   menu.element.addEventListener('click', (event) => {
     const chosen = (event.target as Element).closest<HTMLElement>('.vm-item');
     if (!chosen) return;
     haptic();
-    leaveTo(anchor, menu.element, menu.close);
+    closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
     given.onPick(chosen.dataset['v'] ?? '');
   });
   if (!given.keepFocus)
@@ -164,7 +164,7 @@ export function menu(
   onPick: (value: string) => void,
   cls = '',
 ): HTMLElement | null {
-  return itemMenu(anchor, {
+  return openItemMenu(anchor, {
     items: items.map(([key, label]) => [key, T(label)] as const),
     value: value ?? '',
     onPick,

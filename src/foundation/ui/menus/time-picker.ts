@@ -1,7 +1,7 @@
-import { el, finePointer, haptic, topInset } from '../elements';
+import { el, hasFinePointer, haptic, getTopInset } from '../elements';
 import { pad } from '../../helpers';
 import { html, type Markup } from '../../text/markup';
-import { boxOf, tellChange } from './selects';
+import { getFieldBox, dispatchChangeEvents } from './custom-selects';
 
 interface Picker {
   field: HTMLInputElement;
@@ -10,7 +10,7 @@ interface Picker {
 
 let open: Picker | null = null;
 
-export function timePopOpen(): boolean {
+export function isTimePickerOpen(): boolean {
   return open !== null;
 }
 
@@ -33,7 +33,7 @@ function place(element: HTMLElement, box: Element): void {
   const high = window.innerHeight || 800;
   const wide = window.innerWidth || 1200;
   const top = from.bottom + 4;
-  element.style.top = `${top + 230 > high ? Math.max(8 + topInset(), from.top - 234) : top}px`;
+  element.style.top = `${top + 230 > high ? Math.max(8 + getTopInset(), from.top - 234) : top}px`;
   element.style.left = `${Math.max(8, Math.min(from.left, wide - 168))}px`;
 }
 
@@ -44,7 +44,7 @@ function timeOf(field: HTMLInputElement): [hour?: string, minute?: string] {
 
 function write(field: HTMLInputElement, hour: string, minute: string): void {
   field.value = `${hour}:${minute}`;
-  tellChange(field);
+  dispatchChangeEvents(field);
 }
 
 function choose(field: HTMLInputElement, element: HTMLElement, cell: HTMLElement): void {
@@ -68,7 +68,7 @@ export function timePop(field: HTMLInputElement): void {
     html`<div class="time-pop" aria-hidden="true">${column('h', 24, hour)}${column('m', 60, minute)}</div>`,
   );
   document.body.append(element);
-  place(element, boxOf(field));
+  place(element, getFieldBox(field));
   for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
     const list = cell.parentElement;
     if (list) list.scrollTop = cell.offsetTop - (list.clientHeight - cell.offsetHeight) / 2;
@@ -82,10 +82,10 @@ export function timePop(field: HTMLInputElement): void {
 }
 
 /** Two columns of hours and minutes for every time field of a computer; typing works as ever. */
-export function watchTimeFields(): void {
+export function installTimePicker(): void {
   document.addEventListener('click', (event) => {
     const field = event.target instanceof Element ? event.target.closest<HTMLInputElement>('input[type="time"]') : null;
-    if (field && !field.disabled && !field.readOnly && finePointer()) timePop(field);
+    if (field && !field.disabled && !field.readOnly && hasFinePointer()) timePop(field);
   });
   document.addEventListener(
     'mousedown',

@@ -21,7 +21,7 @@ let navigatedAt = -Infinity;
 let hidden = false;
 const costs = new Map<string, number>();
 
-export function stampScroll(): void {
+export function recordScrollTime(): void {
   scrolledAt = performance.now();
 }
 

@@ -1,5 +1,5 @@
-import { stampScroll } from './frames';
-import { sparkTipHide } from '../tips/spark-tips';
+import { recordScrollTime } from './frames';
+import { sparkTipHide } from '../tips/sparkline-tooltips';
 
 let marked: Element | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -20,16 +20,16 @@ function markSheet(scrolled: EventTarget | null): void {
   timer = setTimeout(unmark, 220);
 }
 
-export function watchScroll(): void {
+export function trackScrolling(): void {
   const quietly = { capture: true, passive: true };
   document.addEventListener(
     'scroll',
     (event) => {
-      stampScroll();
+      recordScrollTime();
       sparkTipHide();
       markSheet(event.target);
     },
     quietly,
   );
-  document.addEventListener('touchmove', stampScroll, quietly);
+  document.addEventListener('touchmove', recordScrollTime, quietly);
 }

@@ -1,5 +1,5 @@
 import { clamp } from '../../helpers';
-import { finePointer, topInset } from '../elements';
+import { hasFinePointer, getTopInset } from '../elements';
 
 const HELD = 'button, input, select, a, textarea';
 
@@ -14,7 +14,7 @@ export function draggable(sheet: HTMLElement): void {
     const height = window.innerHeight || 800;
     const low = height / 2 - 40;
     // Its head, with the cross, stays in reach.
-    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - topInset());
+    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - getTopInset());
     at.x = clamp(x, -wide, wide);
     at.y = clamp(y, -high, low);
     sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
@@ -26,7 +26,7 @@ export function draggable(sheet: HTMLElement): void {
   }).observe(sheet);
 
   head.addEventListener('pointerdown', (down) => {
-    if (down.button !== 0 || down.pointerType === 'touch' || window.innerWidth < 980 || !finePointer()) return;
+    if (down.button !== 0 || down.pointerType === 'touch' || window.innerWidth < 980 || !hasFinePointer()) return;
     if (down.target instanceof Element && down.target.closest(HELD)) return;
     try {
       head.setPointerCapture(down.pointerId);

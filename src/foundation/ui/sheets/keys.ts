@@ -1,8 +1,8 @@
-import { popOpen } from '../menus/floating';
-import { keepFocusIn } from '../focus';
+import { isPopoverOpen } from '../menus/popover';
+import { trapFocus } from '../focus';
 import { native } from '../../native';
 import { QZ } from '../../qz';
-import { closeTopSheet, topSheet } from './stack';
+import { closeTopSheet, getTopSheet } from './stack';
 import type { Sheet } from './sheets';
 
 const OWN_ENTER = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
@@ -39,7 +39,7 @@ function plainEnter(event: KeyboardEvent): boolean {
 }
 
 function pressMain(event: KeyboardEvent, sheet: Sheet): void {
-  if (!plainEnter(event) || popOpen()) return;
+  if (!plainEnter(event) || isPopoverOpen()) return;
   const target = event.target instanceof Element && event.target !== document.body ? event.target : null;
   if (target) {
     if (!sheet.el.contains(target) || target.closest(OWN_ENTER)) return;
@@ -56,19 +56,19 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
 
 /** On Windows the shell answers Escape for the whole page; elsewhere only a sheet does. */
 function goBack(event: KeyboardEvent): void {
-  if (native.desktop || popOpen()) return;
+  if (native.desktop || isPopoverOpen()) return;
   event.preventDefault();
   if (QZ.onBack) QZ.onBack();
   else closeTopSheet();
 }
 
 /** In the bubbling phase: a sheet's own handler may claim a key first. */
-export function watchSheetKeys(): void {
+export function installSheetShortcuts(): void {
   document.addEventListener('keydown', (event) => {
-    const sheet = topSheet();
+    const sheet = getTopSheet();
     if (!sheet || event.defaultPrevented) return;
     if (event.key === 'Enter') pressMain(event, sheet);
     else if (event.key === 'Escape') goBack(event);
-    else if (event.key === 'Tab' && !sheet.modeless && !popOpen()) keepFocusIn(sheet.el, event);
+    else if (event.key === 'Tab' && !sheet.modeless && !isPopoverOpen()) trapFocus(sheet.el, event);
   });
 }

@@ -1,17 +1,17 @@
 import { el, haptic } from '../elements';
-import { closePop, closePopOf } from '../menus/floating';
-import { giveFocusBack, scrollByKeys, takeFocus } from '../focus';
+import { closePop, closePopoverAnchoredIn } from '../menus/popover';
+import { restoreFocus, makeKeyboardScrollable, focusDialog } from '../focus';
 import { T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { html, Markup, setInnerHtml } from '../../text/markup';
 import { draggable } from './drag';
-import { enter, leave, openSheets, sheetDims } from './stack';
+import { enter, removeFromSheetStack, getOpenSheets, sheetDims } from './stack';
 import { skLive } from '../motion/shimmer';
 import { closeTimePop } from '../menus/time-picker';
 import { wakeThemes } from '../motion/wake-themes';
 import './sheets.css';
 
-export type SheetPress = (sheet: Sheet, button: HTMLButtonElement) => void;
+export type SheetButtonHandler = (sheet: Sheet, button: HTMLButtonElement) => void;
 
 export interface SheetButton {
   text: string;
@@ -19,21 +19,21 @@ export interface SheetButton {
   cls?: string;
   icon?: string;
   id?: string;
-  onClick?: SheetPress;
+  onClick?: SheetButtonHandler;
 }
 
-export interface HeadAction {
+export interface SheetHeaderAction {
   icon: string;
   label: string;
   id?: string;
-  onClick?: SheetPress;
+  onClick?: SheetButtonHandler;
 }
 
 export interface SheetOptions {
   title?: string;
   body?: Markup | Element;
   cls?: string;
-  headActions?: readonly HeadAction[];
+  headActions?: readonly SheetHeaderAction[];
   buttons?: readonly SheetButton[];
   /** The foot's buttons stand one over the other, the first at the bottom, under the thumb. */
   stack?: boolean;
@@ -54,7 +54,7 @@ export interface Sheet {
   readonly foot: HTMLElement;
   closed: boolean;
   /** When it came up, on the clock of events. */
-  readonly cameAt: number;
+  readonly openedAt: number;
   readonly live: boolean;
   readonly modeless: boolean;
   readonly title: string;
@@ -96,7 +96,7 @@ function layerClasses(options: SheetOptions): string[] {
   return marks.filter(([, on]) => on).map(([name]) => name);
 }
 
-function press(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetPress): void {
+function press(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetButtonHandler): void {
   button.addEventListener('click', () => {
     if (sheet.closed) return;
     haptic();
@@ -104,7 +104,7 @@ function press(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetPress): v
   });
 }
 
-function headButton(action: HeadAction): HTMLButtonElement {
+function headButton(action: SheetHeaderAction): HTMLButtonElement {
   return el(html`<button type="button" class="icon-btn" ${action.id ? html`id="${action.id}"` : ''}
     aria-label="${action.label}" title="${action.label}">${icon(action.icon)}</button>`);
 }
@@ -118,7 +118,7 @@ function footButton(button: SheetButton): HTMLButtonElement {
 /** A second tap on the button that opened a sheet replaces the sheet instead of piling a copy on it. */
 function closeSame(title: string, cls: string, src: string | null): void {
   if (!title || src === null) return;
-  const same = openSheets().filter((open) => open.title === title && open.cls === cls && open.src === src);
+  const same = getOpenSheets().filter((open) => open.title === title && open.cls === cls && open.src === src);
   for (const open of same) open.close();
 }
 
@@ -148,7 +148,7 @@ export function openSheet(options: SheetOptions): Sheet {
     body: bodyElement,
     foot,
     closed: false,
-    cameAt: performance.now(),
+    openedAt: performance.now(),
     title,
     cls,
     src,
@@ -157,8 +157,8 @@ export function openSheet(options: SheetOptions): Sheet {
     close(silent = false) {
       if (handle.closed) return;
       handle.closed = true;
-      leave(handle);
-      closePopOf(element);
+      removeFromSheetStack(handle);
+      closePopoverAnchoredIn(element);
       closeTimePop();
       // Nothing of it answers any more, and its backdrop lies over the page until it has faded.
       element.inert = true;
@@ -166,7 +166,7 @@ export function openSheet(options: SheetOptions): Sheet {
         leaving.classList.remove('show');
         setTimeout(() => leaving.remove(), LEAVING_MS);
       }
-      giveFocusBack(element, opener);
+      restoreFocus(element, opener);
       if (!sheetDims()) wakeThemes();
       if (!silent) options.onClose?.();
     },
@@ -192,11 +192,11 @@ export function openSheet(options: SheetOptions): Sheet {
   draggable(element);
   document.body.append(veil, element);
   enter(handle);
-  if (!handle.modeless) takeFocus(element);
+  if (!handle.modeless) focusDialog(element);
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
       if (handle.closed) return;
-      scrollByKeys(bodyElement);
+      makeKeyboardScrollable(bodyElement);
       veil.classList.add('show');
       element.classList.add('show');
     }),

@@ -16,11 +16,11 @@ export function changedAt(): number {
 }
 
 /** What lies under the lock screen is inert, and no key reaches it. */
-export function topSheet(): Sheet | null {
+export function getTopSheet(): Sheet | null {
   return stack.findLast((sheet) => !sheet.el.inert) ?? null;
 }
 
-export function openSheets(): readonly Sheet[] {
+export function getOpenSheets(): readonly Sheet[] {
   return stack;
 }
 
@@ -29,7 +29,7 @@ export function enter(sheet: Sheet): void {
   noteChange();
 }
 
-export function leave(sheet: Sheet): void {
+export function removeFromSheetStack(sheet: Sheet): void {
   const at = stack.indexOf(sheet);
   if (at >= 0) stack.splice(at, 1);
   noteChange();
@@ -45,7 +45,7 @@ export function sheetDims(): boolean {
 }
 
 export function closeTopSheet(): boolean {
-  const sheet = topSheet();
+  const sheet = getTopSheet();
   sheet?.close();
   return sheet !== null;
 }

@@ -2,14 +2,14 @@
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { renameOrToast } from '../../../forms/category/rename';
-import { nameOfLabel } from '../../../forms/category/rename-all';
-import { colorField } from '../../../forms/fields/color-field';
+import { resolveCategoryLabel } from '../../../forms/category/rename-categories';
+import { renderColorField } from '../../../forms/fields/color-field';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { afterMoving, tickedRow, tickRow } from './pick';
+import { recategorizeAndSave, findClickedChoiceRow, choiceRow } from './coin-category';
 import { haptic, $$, $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
@@ -28,7 +28,7 @@ function catCoins(): Asset[] {
 function coinsSection(name: string): Markup {
   const home = api.homeCat();
   const rows = catCoins().map(({ id, ticker, cat }) =>
-    tickRow('checkbox', id, cat === name, ticker, cat !== name && T('сейчас в «{c}»', { c: T(cat) })),
+    choiceRow('checkbox', id, cat === name, ticker, cat !== name && T('сейчас в «{c}»', { c: T(cat) })),
   );
   const note =
     name === home
@@ -43,7 +43,7 @@ function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
   const category = engine.category(old);
   // Another tab has renamed or deleted it.
   if (!category) return sheet.close();
-  const name = nameOfLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
+  const name = resolveCategoryLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
   if (!name) return toast(T('Укажите название'), 'err');
   // First, so that a name which is taken changes nothing.
   if (renameOrToast(old, name) === null) return;
@@ -54,7 +54,7 @@ function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
     else if (ticks.has(coin.id) && coin.cat === name && home) coin.cat = engine.ensureCategory(home).name;
   }
   sheet.close();
-  afterMoving(T('Категория сохранена'));
+  recategorizeAndSave(T('Категория сохранена'));
 }
 
 export function catSheet(name: string): Sheet | undefined {
@@ -71,7 +71,7 @@ export function catSheet(name: string): Sheet | undefined {
   const sheet = openSheet({
     title: T('Категория «{c}»', { c: T(name) }),
     body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span><span class="in"><input autocomplete="off" value="${T(name)}"></span></label>
-      ${colorField(color, color)}${fund ? html`<p class="hint">${T('Фонд — доллары и стейблкоины счёта.')}</p>` : coinsSection(name)}</div>`,
+      ${renderColorField(color, color)}${fund ? html`<p class="hint">${T('Фонд — доллары и стейблкоины счёта.')}</p>` : coinsSection(name)}</div>`,
     buttons: [
       ...(fund || name === api.homeCat() ? [] : [remove]),
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (self) => save(self, name, choices) },
@@ -81,7 +81,7 @@ export function catSheet(name: string): Sheet | undefined {
     choices.color = (event.target as HTMLElement).dataset['color'] ?? choices.color;
     for (const swatch of $$('[data-color]', sheet.body))
       swatch.setAttribute('aria-pressed', String(swatch.dataset['color'] === choices.color));
-    const row = tickedRow(event);
+    const row = findClickedChoiceRow(event);
     if (!row) return;
     const id = row.dataset['tick'] ?? '';
     const on = row.getAttribute('aria-checked') !== 'true';

@@ -1,17 +1,17 @@
 /** How a key of each exchange is got, and the fields that it has. */
-import { steps } from '../../../account/sheets/pieces';
+import { steps } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import type { KeyFields } from '../../vault/keys';
-import { textField, verdict } from './pieces';
+import { textField, inputVerdict } from './pieces';
 
 /** The exchange is found by the key's form. */
-export const AUTO = 'auto';
+export const AUTO_DETECT = 'auto';
 
 const HELP: Readonly<Record<string, readonly string[]>> = {
-  [AUTO]: [
+  [AUTO_DETECT]: [
     'Создайте на бирже API-ключ только для чтения («Read»): на OKX — профиль → «API», для Binance — в кабинете брокера → «API» → «New API key».',
     'Право вывода не включайте — ключ с ним приложение не примет. Торговля тоже не нужна.',
     'Вставьте сюда API Key и Secret Key (у OKX — ещё кодовую фразу). Биржу приложение узнает по самому ключу: у OKX он с дефисами, у Binance — 64 буквы и цифры.',
@@ -39,8 +39,8 @@ export function help(ex: string): Markup {
 
 function seemsToBe(typed: KeyFields): Markup {
   const { ex, why } = api.detect(typed);
-  if (ex) return verdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
-  return verdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
+  if (ex) return inputVerdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
+  return inputVerdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
 }
 
 function siteField(chosen: string): Markup {
@@ -50,12 +50,12 @@ function siteField(chosen: string): Markup {
   return html`<label class="field"><span class="field-l">${T('Сайт OKX')}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
 }
 
-export function keyFields(ex: string, typed: KeyFields): Part {
+export function keyFields(ex: string, typed: KeyFields): MarkupPart {
   const sample = ex === 'okx' ? 'xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx' : `${'x'.repeat(32)}…`;
-  const placeholder = ex === AUTO ? T('Вставьте ключ — биржа определится сама') : sample;
-  const hint = ex === AUTO && T('только для OKX');
+  const placeholder = ex === AUTO_DETECT ? T('Вставьте ключ — биржа определится сама') : sample;
+  const hint = ex === AUTO_DETECT && T('только для OKX');
   return [
-    textField({ name: 'key', label: 'API Key', placeholder }, ex === AUTO && seemsToBe(typed)),
+    textField({ name: 'key', label: 'API Key', placeholder }, ex === AUTO_DETECT && seemsToBe(typed)),
     textField({ name: 'secret', label: 'Secret Key', masked: true }),
     ex !== 'binance' && textField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
     ex === 'okx' && siteField(typed.host ?? ''),

@@ -1,22 +1,22 @@
 /** The sheet through which a key goes into the vault: for a new portfolio, or for the open one. */
-import { Form } from '../../../account/sheets/form';
-import { aside, lead } from '../../../account/sheets/pieces';
-import { saveChange } from '../../../app/save';
+import { FormSheet } from '../../../account/sheets/form-sheet';
+import { infoNote, leadParagraph } from '../../../account/sheets/form-parts';
+import { saveImmediately } from '../../../app/save';
 import { engine } from '../../../diary/engine';
-import type { ApiLink } from '../../../diary/types';
+import type { AccountLink } from '../../../diary/types';
 import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import type { Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { unserved } from '../../sync/read';
+import { createUnsupportedError } from '../../sync/read-account';
 import type { KeyFields } from '../../vault/keys';
-import { shortDay } from '../card/card';
-import { isWritten } from '../card/reading';
-import { type Accepted, attempt, type Candidate } from './attempt';
-import { firstReading, makePortfolio, type NewLinked } from './first-reading';
-import { AUTO, help, keyFields } from './key-fields';
-import { forgetUnused, stillOpen } from './links-here';
+import { formatShortDate } from '../card/link-card';
+import { isSyncSaved } from '../card/user-sync';
+import { type AcceptedKey, attempt, type KeyCandidate } from './try-key';
+import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-portfolio';
+import { AUTO_DETECT, help, keyFields } from './key-fields';
+import { forgetUnused, trackOpenLink } from './device-links';
 import { choiceField } from './pieces';
 import { showAlert } from '../../../foundation/ui/sheets/dialogs';
 import { haptic } from '../../../foundation/ui/elements';
@@ -27,58 +27,61 @@ import { toast } from '../../../foundation/ui/toasts';
 const WARNING = { after: 2800, stays: 5200 };
 
 /** The key to try, or what is wrong with it. Where the exchange was chosen, the vault judges the fields. */
-function candidateOf(shown: string, { key, secret, pass, host }: KeyFields): Candidate | string {
-  const ex = shown === AUTO ? api.detect({ key, secret, pass }).ex : shown;
+function candidateOf(shown: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
+  const ex = shown === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : shown;
   if (!ex) return key ? T('Не удалось определить биржу по ключу. Выберите её вверху вручную.') : T('Введите API Key');
   if (ex !== 'okx') return { ex, fields: { key, secret } };
-  if (shown !== AUTO) return { ex, fields: { key, secret, pass, host } };
+  if (shown !== AUTO_DETECT) return { ex, fields: { key, secret, pass, host } };
   if (!pass) return T('Похоже на ключ OKX — введите его кодовую фразу (Passphrase)');
   return { ex, fields: { key, secret, pass }, sites: api.OKX_HOSTS };
 }
 
-export async function replaceKey(of: ApiLink | null, { key, acct }: Accepted): Promise<boolean> {
+export async function replaceKey(of: AccountLink | null, { key, acct }: AcceptedKey): Promise<boolean> {
   if (!of) return false;
   const old = api.keyFor(of);
   Object.assign(of, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: of.acct || acct });
-  if ((await saveChange(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
+  if ((await saveImmediately(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
   return true;
 }
 
-function newPortfolio(wanted: NewLinked, { key: { ex, hint, pub }, acct }: Accepted): Promise<boolean> {
+function newPortfolio(wanted: NewLinkedPortfolio, { key: { ex, hint, pub }, acct }: AcceptedKey): Promise<boolean> {
   const done = T('Портфель «{n}» подключён к {ex}', { n: wanted.name, ex: api.exName(ex) });
-  return makePortfolio(wanted, { ex, hint, pub, acct }, done);
+  return createLinkedPortfolio(wanted, { ex, hint, pub, acct }, done);
 }
 
-async function readAccount({ warn }: Accepted): Promise<void> {
+async function readAccount({ warn }: AcceptedKey): Promise<void> {
   if (warn) setTimeout(() => toast(warn, '', WARNING.stays), WARNING.after);
-  const result = await firstReading();
+  const result = await runFirstSync();
   const from = api.link()?.from;
-  if (result?.history && isWritten(result) && from)
-    toast(T('История счёта загружена с {d}', { d: shortDay(from) }), 'ok', 3600);
+  if (result?.history && isSyncSaved(result) && from)
+    toast(T('История счёта загружена с {d}', { d: formatShortDate(from) }), 'ok', 3600);
 }
 
-function opening(of: ApiLink | null, shown: string): Markup {
+function opening(of: AccountLink | null, shown: string): Markup {
   const n = T(engine.get()?.settings.portfolioName ?? '');
-  if (of) return lead(T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(of.ex) }));
+  if (of)
+    return leadParagraph(
+      T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(of.ex) }),
+    );
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
   return choiceField(
     T('Биржа или брокер'),
-    chips([[AUTO, T('Определить по ключу'), 'search'], ...exchanges], shown, 'mode'),
+    chips([[AUTO_DETECT, T('Определить по ключу'), 'search'], ...exchanges], shown, 'mode'),
   );
 }
 
 /** `use` answers whether a portfolio has taken the key. */
-function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boolean>): Sheet {
-  let shown = of?.ex ?? AUTO;
+function keySheet(of: AccountLink | null, use: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
+  let shown = of?.ex ?? AUTO_DETECT;
   let host = api.OKX_HOSTS[0];
-  const typed = (form: Form): KeyFields => ({
+  const typed = (form: FormSheet): KeyFields => ({
     key: form.value('key').trim(),
     secret: form.value('secret').trim(),
     pass: form.value('pass'),
     host,
   });
 
-  async function tryKey(candidate: Candidate): Promise<void> {
+  async function tryKey(candidate: KeyCandidate): Promise<void> {
     const accepted = await attempt({ ...candidate, acct: of?.acct });
     const calledOff = form.sheet.closed;
     form.sheet.close();
@@ -86,7 +89,7 @@ function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boole
     else accepted.forget();
   }
 
-  const form = new Form({
+  const form = new FormSheet({
     title: of ? T('Ключ {ex}', { ex: api.exName(of.ex) }) : T('Новый API-портфель'),
     button: { icon: 'check' },
     label: ({ busy }) => (busy ? T('Проверяем ключ…') : T('Подключить')),
@@ -94,7 +97,7 @@ function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boole
       opening(of, shown),
       help(shown),
       keyFields(shown, typed(self)),
-      aside(
+      infoNote(
         'shield',
         T(
           'Ключ хранится только на этом устройстве, зашифрованный системой. Ни сервер приложения, ни облачная копия его не получают: запросы подписываются на устройстве и идут прямо на биржу. Разрешено только чтение — ордера, переводы и вывод запрещены в самом приложении.',
@@ -105,17 +108,17 @@ function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boole
     clicks: {
       mode(self, { dataset }) {
         haptic();
-        shown = dataset['mode'] ?? AUTO;
+        shown = dataset['mode'] ?? AUTO_DETECT;
         for (const name of ['key', 'secret', 'pass']) self.fill(name, '');
-        self.refuses('');
+        self.showProblem('');
       },
     },
     press(self) {
       const candidate = candidateOf(shown, typed(self));
-      return typeof candidate === 'string' ? self.refuses(candidate) : self.run(() => tryKey(candidate));
+      return typeof candidate === 'string' ? self.showProblem(candidate) : self.run(() => tryKey(candidate));
     },
   });
-  form.sheet.body.addEventListener('input', () => shown === AUTO && form.draw());
+  form.sheet.body.addEventListener('input', () => shown === AUTO_DETECT && form.draw());
   form.sheet.body.addEventListener('change', ({ target }) => {
     if (target instanceof HTMLSelectElement) host = target.value;
   });
@@ -127,7 +130,7 @@ function refuse(why: string): null {
   return null;
 }
 
-export function connect(wanted: NewLinked | { relink: true }): Sheet | null {
+export function connect(wanted: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())
     return refuse(
       T(
@@ -136,7 +139,7 @@ export function connect(wanted: NewLinked | { relink: true }): Sheet | null {
     );
   if (!('relink' in wanted)) return keySheet(null, (accepted) => newPortfolio(wanted, accepted));
   const of = api.link();
-  const linkNow = stillOpen();
-  if (of && api.retired(of.ex)) return refuse(unserved(of).message);
+  const linkNow = trackOpenLink();
+  if (of && api.retired(of.ex)) return refuse(createUnsupportedError(of).message);
   return of && keySheet(of, (accepted) => replaceKey(linkNow(), accepted));
 }

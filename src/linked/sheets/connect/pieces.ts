@@ -1,5 +1,5 @@
 /** What the sheet of a key and that of an address share. */
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 
 interface TextField {
   name: string;
@@ -9,13 +9,13 @@ interface TextField {
   masked?: boolean;
 }
 
-export function textField({ name, label, hint, placeholder, masked }: TextField, under?: Part): Markup {
+export function textField({ name, label, hint, placeholder, masked }: TextField, under?: MarkupPart): Markup {
   return html`<label class="field"><span class="field-l">${label}${hint && html`<small class="hint">${hint}</small>`}</span>
     <span class="in"><input data-f="${name}" type="${masked ? 'password' : 'text'}" placeholder="${placeholder}" autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false"></span>${under}</label>`;
 }
 
 /** What the typed text seems to be. An empty line takes no room. */
-export function verdict(text = '', good = false): Markup {
+export function inputVerdict(text = '', good = false): Markup {
   return html`<span class="api-verdict ${good ? 'pos' : 'neg'}" role="status">${text}</span>`;
 }
 

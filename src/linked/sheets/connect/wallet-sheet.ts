@@ -1,16 +1,16 @@
 /** A new portfolio by a public address. The address is read first, so a mistyped one leaves nothing behind. */
-import { Form } from '../../../account/sheets/form';
-import { aside, remark } from '../../../account/sheets/pieces';
-import type { ApiLink } from '../../../diary/types';
+import { FormSheet } from '../../../account/sheets/form-sheet';
+import { infoNote, hintParagraph } from '../../../account/sheets/form-parts';
+import type { AccountLink } from '../../../diary/types';
 import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { chainName, CHAINS, detect, norm, short, valid } from '../../link/chains';
 import { snapshot } from '../../wallet/snapshot';
-import { firstReading, makePortfolio, type NewLinked } from './first-reading';
-import { linksHere } from './links-here';
-import { choiceField, textField, verdict } from './pieces';
+import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-portfolio';
+import { listDeviceLinks } from './device-links';
+import { choiceField, textField, inputVerdict } from './pieces';
 import { looksSecret } from './secret';
 import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
@@ -19,22 +19,24 @@ const SECRET = 'Это похоже на сид-фразу или приватн
 
 /** `chosen` is empty while the network is left to the address. */
 function seemsToBe(typed: string, chosen: string): Markup {
-  if (!norm(typed)) return verdict();
-  if (looksSecret(typed)) return verdict(T(SECRET));
+  if (!norm(typed)) return inputVerdict();
+  if (looksSecret(typed)) return inputVerdict(T(SECRET));
   const chain = chosen || detect(typed);
-  if (!chain) return verdict(T('Не похоже на адрес кошелька'));
+  if (!chain) return inputVerdict(T('Не похоже на адрес кошелька'));
   const c = chainName(chain);
-  return valid(chain, typed) ? verdict(T('Адрес сети {c}', { c }), true) : verdict(T('Это не адрес сети {c}', { c }));
+  return valid(chain, typed)
+    ? inputVerdict(T('Адрес сети {c}', { c }), true)
+    : inputVerdict(T('Это не адрес сети {c}', { c }));
 }
 
 /** The capitals of an EVM address are only its check sum. */
 function isFollowed(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
-  return linksHere().links.some((of) => of.chain === chain && plain(of.addr) === plain(address));
+  return listDeviceLinks().links.some((of) => of.chain === chain && plain(of.addr) === plain(address));
 }
 
 /** The link to make, or what is wrong with the address. */
-function linkOf(typed: string, chosen: string): ApiLink | string {
+function linkOf(typed: string, chosen: string): AccountLink | string {
   const [addr, chain] = [norm(typed), chosen || detect(typed)];
   if (looksSecret(typed)) return T(SECRET);
   if (!addr) return T('Введите адрес кошелька');
@@ -45,7 +47,7 @@ function linkOf(typed: string, chosen: string): ApiLink | string {
     : { ex: 'wallet', chain, addr, hint: short(addr) };
 }
 
-function body(typed: string, chosen: string): Part {
+function body(typed: string, chosen: string): MarkupPart {
   const networks = CHAINS.map(({ id, name }) => [id, name] as const);
   const why = T(
     'Адрес кошелька открыт всем — по нему видно баланс, но нельзя ничего перевести. Никогда не вводите сид-фразу (12–24 слова) или приватный ключ: их не просит ни одно приложение для учёта.',
@@ -56,8 +58,8 @@ function body(typed: string, chosen: string): Part {
       seemsToBe(typed, chosen),
     ),
     choiceField(T('Сеть'), chips([['', T('Определить по адресу'), 'search'], ...networks], chosen, 'mode')),
-    aside('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
-    remark(
+    infoNote('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
+    hintParagraph(
       T(
         'Bitcoin и Litecoin — баланс и вся история адреса. Ethereum и сети EVM (BNB Chain, Polygon, Arbitrum, Base, Optimism), Tron, Solana, TON — баланс монеты сети и известных токенов (USDT, USDC…), изменения записываются с момента подключения.',
       ),
@@ -65,17 +67,17 @@ function body(typed: string, chosen: string): Part {
   ];
 }
 
-async function follow(sheet: Sheet, wanted: NewLinked, of: ApiLink): Promise<void> {
+async function follow(sheet: Sheet, wanted: NewLinkedPortfolio, of: AccountLink): Promise<void> {
   await snapshot(of, Date.now());
   if (sheet.closed) return;
   sheet.close();
   const done = T('Портфель «{n}» следит за адресом {a}', { n: wanted.name, a: short(of.addr) });
-  if (await makePortfolio(wanted, of, done)) await firstReading();
+  if (await createLinkedPortfolio(wanted, of, done)) await runFirstSync();
 }
 
-export function walletSheet(wanted: NewLinked): Sheet {
+export function walletSheet(wanted: NewLinkedPortfolio): Sheet {
   let chosen = '';
-  const form = new Form({
+  const form = new FormSheet({
     title: T('Портфель по адресу кошелька'),
     button: { icon: 'check' },
     label: ({ busy }) => (busy ? T('Читаем адрес…') : T('Подключить')),
@@ -85,14 +87,14 @@ export function walletSheet(wanted: NewLinked): Sheet {
       mode(self, { dataset }) {
         haptic();
         chosen = dataset['mode'] ?? '';
-        self.refuses('');
+        self.showProblem('');
       },
     },
     press(self) {
       const of = linkOf(self.value('addr'), chosen);
-      return typeof of === 'string' ? self.refuses(of) : self.run(() => follow(self.sheet, wanted, of));
+      return typeof of === 'string' ? self.showProblem(of) : self.run(() => follow(self.sheet, wanted, of));
     },
   });
-  form.sheet.body.addEventListener('input', () => form.refuses(''));
+  form.sheet.body.addEventListener('input', () => form.showProblem(''));
   return form.sheet;
 }

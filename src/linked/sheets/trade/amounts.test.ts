@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../../foundation/i18n';
-import { allOf, amountText, numIn } from './amounts';
+import { formatWholeHolding, formatDecimalText, numIn } from './amounts';
 
 test.each([
   ['ru', '65 000,5', '65000.5'],
@@ -27,13 +27,13 @@ test.each([
   [987_654_321.999_99, '987654321.9999'],
   [2e13, '20000000000000'],
   [-1e-12, '0'],
-])('all of %s is "%s", never more than is held', (held, text) => expect(allOf(held)).toBe(text));
+])('all of %s is "%s", never more than is held', (held, text) => expect(formatWholeHolding(held)).toBe(text));
 
 test('an open order is read in the language of its reader', () => {
   onTestFinished(() => void i18n.set('ru'));
   const shown = ['de', 'en'].map((lang) => {
     i18n.set(lang);
-    return ['1.234', '109500.500', '2.000', '30'].map(amountText);
+    return ['1.234', '109500.500', '2.000', '30'].map(formatDecimalText);
   });
   expect(shown).toEqual([
     ['1,234', '109500,5', '2', '30'],

@@ -1,14 +1,14 @@
 /** The coins in Earn and staking, each with its way back to the spot account. */
-import { aside } from '../../../account/sheets/pieces';
+import { infoNote } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import type { EarnPosition } from '../../orders/lists';
-import { ofThisPortfolio, tradeIntro } from './intro';
-import { Listing } from './listing';
-import { mayBeDone, tradeDone } from './outcome';
+import { closeOnPortfolioChange, tradeIntro } from './intro';
+import { LoadableList } from './loadable-list';
+import { isPossiblyExecuted, tradeDone } from './outcome';
 import { haptic } from '../../../foundation/ui/elements';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -21,7 +21,7 @@ const nameOf = ({ req }: EarnPosition): string => JSON.stringify(req);
 function positionsSheet(ex: string): Sheet {
   const sheet = openSheet({ title: T('Earn и стейкинг · {ex}', { ex }), cls: 'au-sheet' });
   const underWay = new Set<string>();
-  const positions = new Listing(api.earnList, draw);
+  const positions = new LoadableList(api.earnList, draw);
 
   function row(position: EarnPosition, place: number): Markup {
     const { amt, ccy, title, note, can } = position;
@@ -36,7 +36,7 @@ function positionsSheet(ex: string): Sheet {
     );
     renew(
       sheet.body,
-      html`<div class="au-stack">${positions.markup(T('В Earn и стейкинге ничего нет'), row)}${aside('shield', note)}</div>`,
+      html`<div class="au-stack">${positions.markup(T('В Earn и стейкинге ничего нет'), row)}${infoNote('shield', note)}</div>`,
     );
   }
 
@@ -47,7 +47,7 @@ function positionsSheet(ex: string): Sheet {
     const outcome = await tradeDone(position.req, T('Вывод отправлен'));
     underWay.delete(nameOf(position));
     draw();
-    if (mayBeDone(outcome)) setTimeout(() => sheet.closed || positions.load(), LISTED_MS);
+    if (isPossiblyExecuted(outcome)) setTimeout(() => sheet.closed || positions.load(), LISTED_MS);
   }
 
   sheet.body.addEventListener('click', (event) => {
@@ -61,7 +61,7 @@ function positionsSheet(ex: string): Sheet {
 
 export function earnSheet(): Sheet | null {
   const of = api.link();
-  if (of && api.tradeOn(of)) return ofThisPortfolio(positionsSheet(api.exName(of.ex)));
+  if (of && api.tradeOn(of)) return closeOnPortfolioChange(positionsSheet(api.exName(of.ex)));
   tradeIntro();
   return null;
 }

@@ -1,6 +1,6 @@
 /** Trading is off until the person allows it: for one key, on this device. */
-import { Form } from '../../../account/sheets/form';
-import { heading, lead } from '../../../account/sheets/pieces';
+import { FormSheet } from '../../../account/sheets/form-sheet';
+import { heading, leadParagraph } from '../../../account/sheets/form-parts';
 import { on } from '../../../foundation/bus';
 import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
@@ -8,10 +8,10 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { refresh } from '../card/card';
+import { refresh } from '../card/link-card';
 import { showAlert } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
-import { loading } from '../../../foundation/ui/loading';
+import { loading } from '../../../foundation/ui/loading-overlay';
 
 const PROTECTS = [
   'Ключ хранится только на этом устройстве, в защищённом хранилище системы. Страница приложения, сервер и облачная копия его не получают.',
@@ -36,7 +36,7 @@ export function tradeSafeHtml(): Markup {
 }
 
 /** Requests go to the open portfolio's account, so a sheet doesn't outlive its portfolio. */
-export function ofThisPortfolio(sheet: Sheet): Sheet {
+export function closeOnPortfolioChange(sheet: Sheet): Sheet {
   const stop = on('portfolio:changed', () => {
     stop();
     sheet.close();
@@ -68,11 +68,11 @@ export function tradeIntro(): Sheet | null {
     'Приложение сможет отправлять с ключом {h} ({ex}) заявки спотового рынка, отменять их и выводить монеты из Earn и стейкинга.',
     { h: of.hint ?? '', ex: api.exName(of.ex) },
   );
-  const form = new Form({
+  const form = new FormSheet({
     title,
     button: { icon: 'zap' },
     label: () => T('Разрешить торговлю'),
-    body: () => html`${lead(what)}${tradeSafeHtml()}
+    body: () => html`${leadParagraph(what)}${tradeSafeHtml()}
       <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
     blocked: () => !agreed,
     explain: errorMessage,
@@ -84,5 +84,5 @@ export function tradeIntro(): Sheet | null {
     agreed = (target as HTMLInputElement).checked;
     form.draw();
   });
-  return ofThisPortfolio(form.sheet);
+  return closeOnPortfolioChange(form.sheet);
 }

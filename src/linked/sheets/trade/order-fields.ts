@@ -1,46 +1,51 @@
 /** The markup of the order sheet. A choice carries its part of the draft and its value, as "side:buy". */
 import { engine } from '../../../diary/engine';
-import type { ApiLink } from '../../../diary/types';
+import type { AccountLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { num, priceDec } from '../../../foundation/text/numbers';
-import { withOwnMark } from '../../../foundation/text/typed-numbers';
+import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/lists';
-import { allOf, amountText } from './amounts';
-import { asksSum, type Draft } from './order';
+import { formatWholeHolding, formatDecimalText } from './amounts';
+import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
 import { chips, seg } from '../../../foundation/ui/choices';
 
 const CHIPS = 12;
 
 const named = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
-export function heldCoins(of: ApiLink): string[] {
+export function listHeldCoins(of: AccountLink): string[] {
   const units = engine.qtyNow();
   return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
     api?.ex === of.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
   );
 }
 
-export function have(of: ApiLink, code: string): number {
+export function have(of: AccountLink, code: string): number {
   const own = engine.get()?.assets.find(({ api }) => api?.ex === of.ex && api.code === code);
   const id = own?.id ?? (STABLE.has(code) ? code : '');
   return engine.qtyNow()[id] ?? 0;
 }
 
-function choice(draft: Draft, part: keyof Draft, offered: readonly (readonly [string, string])[], draw = seg): Markup {
+function choice(
+  draft: SpotOrderDraft,
+  part: keyof SpotOrderDraft,
+  offered: readonly (readonly [string, string])[],
+  draw = seg,
+): Markup {
   const items = offered.map(([value, label]) => [`${part}:${value}`, label] as const);
   return draw(items, `${part}:${draft[part]}`, 'mode');
 }
 
-function amountField(name: string, label: string, beside?: Part): Markup {
+function amountField(name: string, label: string, beside?: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}${beside}</span>
-    <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" data-sure placeholder="${withOwnMark('0.00')}" autocomplete="off"></span></div>`;
+    <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" data-sure placeholder="${localizeDecimalMark('0.00')}" autocomplete="off"></span></div>`;
 }
 
-function balance(of: ApiLink, { code: c, quote: q }: Draft, price: number | undefined): string {
+function balance(of: AccountLink, { code: c, quote: q }: SpotOrderDraft, price: number | undefined): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(allOf(have(of, c))), 8),
+    a: num(Number(formatWholeHolding(have(of, c))), 8),
     c,
     b: num(have(of, q), 2),
     q,
@@ -50,8 +55,8 @@ function balance(of: ApiLink, { code: c, quote: q }: Draft, price: number | unde
     : held;
 }
 
-export function orderFields(of: ApiLink, draft: Draft, price: number | undefined): Markup {
-  const coins = named(heldCoins(of).slice(0, CHIPS));
+export function orderFields(of: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
+  const coins = named(listHeldCoins(of).slice(0, CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
   const quotes = choice(draft, 'quote', named(STABLE));
@@ -68,12 +73,12 @@ export function orderFields(of: ApiLink, draft: Draft, price: number | undefined
       <div class="field"><span class="field-l">${T('За что')}</span>${quotes}</div></div>
     ${coins.length > 0 && html`<div class="api-choice">${choice(draft, 'code', coins, chips)}</div>`}
     <div class="api-pair api-kinds">${sides}${types}</div>
-    <div class="api-pair">${amountField('amount', asksSum(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
+    <div class="api-pair">${amountField('amount', isAmountInQuoteCurrency(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
       ${draft.type === 'limit' && amountField('px', T('Цена, {q}', { q }))}</div>
     <p class="api-balance">${balance(of, draft, price)}</p>`;
 }
 
 export function orderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
-  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${amountText(qty)}</b> · ${inst}${px && ` · ${amountText(px)}`}</span>
+  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${formatDecimalText(qty)}</b> · ${inst}${px && ` · ${formatDecimalText(px)}`}</span>
     <button type="button" class="btn sm" data-au="cancel" data-inst="${inst}" data-order="${id}">${T('Отменить')}</button></li>`;
 }

@@ -1,41 +1,41 @@
 /** Buying and selling on the spot market, and the orders that wait. One request at a time. */
-import { Form } from '../../../account/sheets/form';
-import { aside, heading } from '../../../account/sheets/pieces';
-import type { ApiLink } from '../../../diary/types';
+import { FormSheet } from '../../../account/sheets/form-sheet';
+import { infoNote, heading } from '../../../account/sheets/form-parts';
+import type { AccountLink } from '../../../diary/types';
 import { on } from '../../../foundation/bus';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { withOwnMark } from '../../../foundation/text/typed-numbers';
+import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
-import { allOf } from './amounts';
-import { ofThisPortfolio, tradeIntro } from './intro';
-import { Listing } from './listing';
-import { asksSum, type Draft, orderOf } from './order';
-import { have, heldCoins, orderFields, orderRow } from './order-fields';
-import { mayBeDone, tradeDone } from './outcome';
+import { formatWholeHolding } from './amounts';
+import { closeOnPortfolioChange, tradeIntro } from './intro';
+import { LoadableList } from './loadable-list';
+import { isAmountInQuoteCurrency, type SpotOrderDraft, createOrderRequest } from './order-request';
+import { have, listHeldCoins, orderFields, orderRow } from './order-fields';
+import { isPossiblyExecuted, tradeDone } from './outcome';
 import { haptic } from '../../../foundation/ui/elements';
 
 /** The exchange's list of orders follows a moment later. */
 const LISTED_MS = { order: 1200, cancel: 800 };
 
 /** Of the amount: one stablecoin is worth the other. */
-const unitOf = (draft: Draft): string => (asksSum(draft) ? '$' : draft.code);
+const unitOf = (draft: SpotOrderDraft): string => (isAmountInQuoteCurrency(draft) ? '$' : draft.code);
 
 class OrderSheet {
-  readonly form: Form;
-  private readonly draft: Draft;
+  readonly form: FormSheet;
+  private readonly draft: SpotOrderDraft;
   private readonly prices = new Map<string, number>();
   /** What was typed as money, and as each coin: a thousand coins to sell are no thousand dollars to spend. */
   private readonly amounts = new Map<string, string>();
-  private readonly orders = new Listing(api.openOrders, () => this.form.draw());
+  private readonly orders = new LoadableList(api.openOrders, () => this.form.draw());
 
-  constructor(private readonly of: ApiLink) {
-    this.draft = { code: heldCoins(of)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
-    this.form = new Form({
+  constructor(private readonly of: AccountLink) {
+    this.draft = { code: listHeldCoins(of)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
+    this.form = new FormSheet({
       title: T('Торговля · {ex}', { ex: api.exName(of.ex) }),
       button: { icon: 'zap' },
       label: () => T('Отправить заявку…'),
@@ -44,7 +44,7 @@ class OrderSheet {
       press: () => this.send(),
       clicks: {
         mode: (_, { dataset }) => this.choose(dataset['mode'] ?? ''),
-        all: (form) => form.fill('amount', withOwnMark(allOf(have(of, this.readCode())))),
+        all: (form) => form.fill('amount', localizeDecimalMark(formatWholeHolding(have(of, this.readCode())))),
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),
       },
@@ -62,7 +62,7 @@ class OrderSheet {
     const note = T(
       'Заявку вы подтвердите в системном окне — без него ничего не отправится. Рыночная заявка исполняется по текущей цене, возможно проскальзывание.',
     );
-    return html`${aside('shield', note)}
+    return html`${infoNote('shield', note)}
       <div class="api-list-head">${heading(T('Открытые заявки'))}<button type="button" class="icon-btn sm" data-au="reload" aria-label="${T('Обновить')}">${icon('refresh')}</button></div>
       <div>${this.orders.markup(T('Нет открытых заявок'), orderRow)}</div>`;
   }
@@ -80,7 +80,7 @@ class OrderSheet {
   }
 
   /** A price that was typed for another order doesn't stay. */
-  private change(chosen: Partial<Draft>): void {
+  private change(chosen: Partial<SpotOrderDraft>): void {
     const before = unitOf(this.draft);
     const { code } = Object.assign(this.draft, chosen);
     const unit = unitOf(this.draft);
@@ -88,7 +88,7 @@ class OrderSheet {
     if (unit !== before) this.form.fill('amount', this.amounts.get(unit) ?? '');
     this.form.fill('code', code);
     this.form.fill('px', '');
-    this.form.refuses('');
+    this.form.showProblem('');
     if (code) ignoreFailure(this.askPrice(code));
     void this.orders.load();
   }
@@ -105,10 +105,10 @@ class OrderSheet {
   private send(): unknown {
     const { form } = this;
     this.draft.code = this.readCode();
-    const request = orderOf(this.of, this.draft, form.value('amount'), form.value('px'));
-    if (typeof request === 'string') return form.refuses(request);
+    const request = createOrderRequest(this.of, this.draft, form.value('amount'), form.value('px'));
+    if (typeof request === 'string') return form.showProblem(request);
     return form.run(async () => {
-      if (!mayBeDone(await tradeDone(request, T('Заявка отправлена')))) return;
+      if (!isPossiblyExecuted(await tradeDone(request, T('Заявка отправлена')))) return;
       this.amounts.clear();
       form.fill('amount', '');
       this.listLater(LISTED_MS.order);
@@ -123,7 +123,7 @@ class OrderSheet {
 
 export function tradeSheet(): Sheet | null {
   const of = api.link();
-  if (of && api.tradeOn(of)) return ofThisPortfolio(new OrderSheet(of).form.sheet);
+  if (of && api.tradeOn(of)) return closeOnPortfolioChange(new OrderSheet(of).form.sheet);
   tradeIntro();
   return null;
 }

@@ -1,27 +1,27 @@
 import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { errorCode } from '../../link/errors';
+import { getLinkErrorCode } from '../../link/errors';
 import { trade, type TradeRequest } from '../../orders/trade';
 import { showAlert } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
 /** "unknown": the exchange gave no clear answer, and may have done it. */
-export type Outcome = 'sent' | 'declined' | 'refused' | 'unknown';
+export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
 
 /** Sends a request once, and tells the person what became of it. */
-export async function tradeDone(request: TradeRequest, done: string): Promise<Outcome> {
+export async function tradeDone(request: TradeRequest, done: string): Promise<TradeOutcome> {
   try {
     const result = await trade(request);
     if (result.ok) toast(result.id ? T('{a} · №{n}', { a: done, n: result.id }) : done, 'ok', 3600);
     else toast(T('Не подтверждено — ничего не отправлено'));
     return result.ok ? 'sent' : 'declined';
   } catch (error) {
-    const unknown = errorCode(error) === 'unknown';
+    const unknown = getLinkErrorCode(error) === 'unknown';
     void showAlert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), errorMessage(error));
     return unknown ? 'unknown' : 'refused';
   }
 }
 
-export function mayBeDone(outcome: Outcome): boolean {
+export function isPossiblyExecuted(outcome: TradeOutcome): boolean {
   return outcome === 'sent' || outcome === 'unknown';
 }

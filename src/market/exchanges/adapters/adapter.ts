@@ -1,7 +1,7 @@
 /** The one form of all exchanges, and how their answers are read. Nothing here knows the page. */
 import { byTime } from '../../../foundation/lists';
-import { valueAtPath } from '../../../foundation/untrusted';
-import { volume } from '../../bars/rows';
+import { valueAtPath } from '../../../foundation/type-guards';
+import { volume } from '../../bars/candle-rows';
 import type { Candle } from '../../types';
 
 /** The transport: parsed JSON, or an error with the HTTP `status`. The page routes it, the server asks itself. */
@@ -25,7 +25,7 @@ export interface ListedPair {
   at?: number | null;
 }
 
-export interface Adapter {
+export interface ExchangeAdapter {
   /** Timeframe code → the exchange's interval code. */
   iv: Intervals;
   /** Candles a request. */
@@ -37,7 +37,7 @@ export interface Adapter {
   /** How many candles back the exchange serves. */
   back?: number;
   /** How many pages of candles it may be asked for at once, where that is fewer than usual. */
-  atOnce?: number;
+  maxParallelRequests?: number;
   ticker(symbol: string): Promise<Ticker>;
   /** Where the price alone is a lighter request than the ticker. */
   price?(symbol: string): Promise<number>;
@@ -49,7 +49,7 @@ export type Intervals = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
 /** The kinds of requests, each with its time limit; prices must not come from a store. */
-export function requests(ask: FetchJson, host: string) {
+export function createExchangeRequests(ask: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
     (path: string, query: Query = {}) => {
@@ -91,7 +91,7 @@ export function lastPrice(price: unknown, dayVolume?: unknown): number | null {
 }
 
 /** The exchange has answered: nobody trades the pair there any more. */
-export class Untraded extends Error {}
+export class UntradedPairError extends Error {}
 
 /** A ticker is worth nothing without its price. */
 export function ticker(
@@ -102,7 +102,7 @@ export function ticker(
   dayVolume?: unknown,
 ): Ticker {
   const p = lastPrice(price, dayVolume);
-  if (p === null) throw new (num(dayVolume) === 0 ? Untraded : Error)(`${exchange}: ${symbol}`);
+  if (p === null) throw new (num(dayVolume) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
   return { p, open };
 }
 
@@ -117,7 +117,7 @@ export function list(exchange: string, answer: unknown): unknown[] {
  * Several exchanges refuse with HTTP 200 and a code of their own. Such a refusal is an error:
  * read as an empty list it would say that nothing was traded.
  */
-export function envelope(exchange: string, code: string, accepted: string, message: string) {
+export function createListReader(exchange: string, code: string, accepted: string, message: string) {
   return (answer: unknown, ...path: string[]): unknown[] => {
     const rows = valueAtPath(answer, ...path);
     if (Array.isArray(rows) && text(valueAtPath(answer, code)) === accepted) return rows;

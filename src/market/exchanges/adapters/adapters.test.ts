@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { makeAdapters } from './index';
+import { createExchangeAdapters } from './index';
 import type { ExchangeId } from '../exchanges';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
@@ -159,7 +159,7 @@ const CASES: Record<ExchangeId, Case> = {
 function exchange(id: ExchangeId, answer: (path: string) => unknown) {
   vi.useFakeTimers({ now: NOW });
   const asked: URL[] = [];
-  const adapters = makeAdapters(async (address) => {
+  const adapters = createExchangeAdapters(async (address) => {
     const url = new URL(address);
     asked.push(url);
     return answer(url.pathname);

@@ -1,8 +1,19 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { isOlderThan } from '../../../foundation/time/age';
 import { DAY } from '../../../foundation/time/durations';
-import { valueAtPath } from '../../../foundation/untrusted';
-import { type Adapter, type FetchJson, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
+import { valueAtPath } from '../../../foundation/type-guards';
+import {
+  type ExchangeAdapter,
+  type FetchJson,
+  candles,
+  interval,
+  list,
+  num,
+  plain,
+  createExchangeRequests,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'Binance';
 const iv = {
@@ -21,8 +32,8 @@ const iv = {
 const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
-export function binance(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.binance);
+export function binance(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.binance);
   const listed = async (query?: typeof TRADED) =>
     list(NAME, await get.list(PRICES, query)).map((row) => ({
       sym: text(valueAtPath(row, 'symbol')),

@@ -1,22 +1,22 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/type-guards';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
-  envelope,
+  createListReader,
   interval,
   lastPrice,
   num,
   plain,
-  requests,
+  createExchangeRequests,
   text,
   ticker,
 } from './adapter';
 
 const NAME = 'BingX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
-const rows = envelope(NAME, 'code', '0', 'msg');
+const rows = createListReader(NAME, 'code', '0', 'msg');
 
 function now() {
   return { timestamp: Date.now() };
@@ -34,8 +34,8 @@ function candleRow(row: unknown): ReturnType<typeof plain> {
   ];
 }
 
-export function bingx(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.bingx);
+export function bingx(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
     const data = valueAtPath(await get.candles(path, { ...query, ...now() }), 'data');

@@ -1,16 +1,16 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { DAY } from '../../../foundation/time/durations';
-import { valueAtPath } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/type-guards';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
-  envelope,
+  createListReader,
   interval,
   lastPrice,
   num,
   plain,
-  requests,
+  createExchangeRequests,
   text,
   ticker,
 } from './adapter';
@@ -26,7 +26,7 @@ const iv = {
   '1D': '1Dutc',
   '1W': '1Wutc',
 };
-const rows = envelope(NAME, 'code', '00000', 'msg');
+const rows = createListReader(NAME, 'code', '00000', 'msg');
 
 const PAGE = 1000;
 const HISTORY_PAGE = 200;
@@ -42,8 +42,8 @@ function pageOf(tf: string, recent: boolean): number {
   return Math.min(recent ? PAGE : HISTORY_PAGE, SHORT_PAGES[tf] ?? PAGE);
 }
 
-export function bitget(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.bitget);
+export function bitget(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.bitget);
   return {
     iv,
     max: PAGE,

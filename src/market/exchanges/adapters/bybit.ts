@@ -1,25 +1,25 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/type-guards';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
-  envelope,
+  createListReader,
   interval,
   lastPrice,
   num,
   plain,
-  requests,
+  createExchangeRequests,
   text,
   ticker,
 } from './adapter';
 
 const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
-const rows = envelope(NAME, 'retCode', '0', 'retMsg');
+const rows = createListReader(NAME, 'retCode', '0', 'retMsg');
 
-export function bybit(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.bybit);
+export function bybit(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.bybit);
   return {
     iv,
     max: 1000,

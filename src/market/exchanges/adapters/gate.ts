@@ -1,15 +1,15 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
-import { intervalMs } from '../../bars/intervals';
+import { valueAtPath } from '../../../foundation/type-guards';
+import { getIntervalMs } from '../../bars/intervals';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
   interval,
   lastPrice,
   list,
   num,
-  requests,
+  createExchangeRequests,
   seconds,
   text,
   ticker,
@@ -26,8 +26,8 @@ function openOf(row: unknown): number | null {
   return last === null || change === null || change <= -100 ? null : last / (1 + change / 100);
 }
 
-export function gate(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.gate);
+export function gate(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.gate);
   return {
     iv,
     max: 1000,
@@ -40,7 +40,7 @@ export function gate(ask: FetchJson): Adapter {
 
     async klines(symbol, tf, from, to) {
       const code = interval(NAME, iv, tf);
-      const oldest = Date.now() - back * (intervalMs(tf) ?? 0);
+      const oldest = Date.now() - back * (getIntervalMs(tf) ?? 0);
       if (to <= oldest) return [];
       const query = {
         currency_pair: symbol,

@@ -1,15 +1,15 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
-import { intervalMs } from '../../bars/intervals';
+import { valueAtPath } from '../../../foundation/type-guards';
+import { getIntervalMs } from '../../bars/intervals';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
-  envelope,
+  createListReader,
   interval,
   lastPrice,
   num,
-  requests,
+  createExchangeRequests,
   seconds,
   text,
   ticker,
@@ -27,10 +27,10 @@ const iv = {
   '1W': '1week',
 };
 const max = 2000;
-const rows = envelope(NAME, 'status', 'ok', 'err-msg');
+const rows = createListReader(NAME, 'status', 'ok', 'err-msg');
 
-export function htx(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.htx);
+export function htx(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.htx);
   return {
     iv,
     max,
@@ -49,7 +49,7 @@ export function htx(ask: FetchJson): Adapter {
 
     async klines(symbol, tf, from, to) {
       const period = interval(NAME, iv, tf);
-      const age = Math.ceil((Date.now() - from) / (intervalMs(tf) ?? 1));
+      const age = Math.ceil((Date.now() - from) / (getIntervalMs(tf) ?? 1));
       const size = Math.max(1, Math.min(max, age + 2));
       const answer = rows(await get.candles('/market/history/kline', { symbol, period, size }), 'data');
       return candles(

@@ -1,5 +1,5 @@
 import type { ExchangeId } from '../exchanges';
-import type { Adapter, FetchJson } from './adapter';
+import type { ExchangeAdapter, FetchJson } from './adapter';
 import { binance } from './binance';
 import { bingx } from './bingx';
 import { bitget } from './bitget';
@@ -11,7 +11,7 @@ import { mexc } from './mexc';
 import { okx } from './okx';
 
 /** All nine exchanges over one transport: the page's router or the server's own client. */
-export function makeAdapters(ask: FetchJson): Readonly<Record<ExchangeId, Adapter>> {
+export function createExchangeAdapters(ask: FetchJson): Readonly<Record<ExchangeId, ExchangeAdapter>> {
   return {
     mexc: mexc(ask),
     binance: binance(ask),

@@ -1,14 +1,14 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/type-guards';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
-  envelope,
+  createListReader,
   interval,
   lastPrice,
   num,
-  requests,
+  createExchangeRequests,
   seconds,
   text,
   ticker,
@@ -25,7 +25,7 @@ const iv = {
   '1D': '1day',
   '1W': '1week',
 };
-const rows = envelope(NAME, 'code', '200000', 'msg');
+const rows = createListReader(NAME, 'code', '200000', 'msg');
 
 /** The exchange tells how far the price moved, not where it stood. */
 function openOf(row: unknown): number | null {
@@ -34,8 +34,8 @@ function openOf(row: unknown): number | null {
   return last === null || change === null ? null : last - change;
 }
 
-export function kucoin(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.kucoin);
+export function kucoin(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.kucoin);
   return {
     iv,
     max: 1500,

@@ -1,17 +1,28 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
-import { type Adapter, type FetchJson, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
+import { valueAtPath } from '../../../foundation/type-guards';
+import {
+  type ExchangeAdapter,
+  type FetchJson,
+  candles,
+  interval,
+  list,
+  num,
+  plain,
+  createExchangeRequests,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'MEXC';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '60m', '4h': '4h', '1D': '1d', '1W': '1W' };
 
 export function mexc(ask: FetchJson) {
-  const get = requests(ask, HOSTS.mexc);
+  const get = createExchangeRequests(ask, HOSTS.mexc);
   return {
     iv,
     // A page holds about this many candles, whatever limit is asked.
     max: 500,
-    atOnce: 3,
+    maxParallelRequests: 3,
 
     async price(symbol) {
       const answer = await get.price('/api/v3/ticker/price', { symbol });
@@ -48,5 +59,5 @@ export function mexc(ask: FetchJson) {
       const rows = list(NAME, (await get.list('/api/v3/ticker/price')) ?? []);
       return rows.map((row) => ({ sym: text(valueAtPath(row, 'symbol')), p: num(valueAtPath(row, 'price')) }));
     },
-  } satisfies Adapter;
+  } satisfies ExchangeAdapter;
 }

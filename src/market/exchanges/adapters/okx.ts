@@ -1,25 +1,25 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/untrusted';
+import { valueAtPath } from '../../../foundation/type-guards';
 import {
-  type Adapter,
+  type ExchangeAdapter,
   type FetchJson,
   candles,
-  envelope,
+  createListReader,
   interval,
   lastPrice,
   num,
   plain,
-  requests,
+  createExchangeRequests,
   text,
   ticker,
 } from './adapter';
 
 const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
-const rows = envelope(NAME, 'code', '0', 'msg');
+const rows = createListReader(NAME, 'code', '0', 'msg');
 
-export function okx(ask: FetchJson): Adapter {
-  const get = requests(ask, HOSTS.okx);
+export function okx(ask: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(ask, HOSTS.okx);
   return {
     iv,
     max: 100,

@@ -1,6 +1,6 @@
 /** The Neva's embankment: in the sun, or under high water. */
 import { hexA } from '../../../foundation/pictures/colors';
-import type { Picture } from '../../../foundation/pictures/decode-aside';
+import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import {
   apart,
   band,
@@ -28,7 +28,7 @@ function sky(g: Surface, stops: readonly Stop[]): void {
   box(g, grad(g, 0, 0, 0, BANK, stops), 0, 0, W, BANK + 2);
 }
 
-function city(g: Surface, img: Picture): void {
+function city(g: Surface, img: DrawableImage): void {
   place(g, img, -360, 17, 0.7);
 }
 
@@ -44,7 +44,7 @@ const sunshine: Scene = (g, { img, rnd }) => {
   if (img) city(g, img);
 };
 
-function greyCity(g: Surface, img: Picture): void {
+function greyCity(g: Surface, img: DrawableImage): void {
   const filters = typeof g.filter === 'string';
   apart(g, () => {
     if (filters) g.filter = 'saturate(0.35) brightness(0.74) contrast(0.95)';

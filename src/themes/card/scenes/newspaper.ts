@@ -1,8 +1,8 @@
 /** A front page of the thirties: the golden age, or the crash. */
 import { i18n, T } from '../../../foundation/i18n';
-import type { Picture } from '../../../foundation/pictures/decode-aside';
-import { fontStack } from '../../../foundation/text/fonts';
-import { inCapitals } from '../../../foundation/text/letter-case';
+import type { DrawableImage } from '../../../foundation/pictures/decode-image';
+import { getFontStack } from '../../../foundation/text/fonts';
+import { toLocalizedUpperCase } from '../../../foundation/text/letter-case';
 import { placed } from '../../stage/brush';
 import { band, box, fill, HERO, type Random, rr, stroke, type Surface } from '../brush';
 import { type Lettering, write } from '../lettering';
@@ -11,11 +11,11 @@ import { place, type Scene } from './scene';
 const [INK, RED, GOLD] = ['#1E1812', '#8C2A1E', '#8A5E0F'];
 const SMALL_TYPE = 'rgba(30,24,18,.075)';
 const narrow = (): Pick<Lettering, 'family' | 'weight' | 'align'> => ({
-  family: fontStack('narrow'),
+  family: getFontStack('narrow'),
   weight: 700,
   align: 'center',
 });
-const shouted = (text: string): string => inCapitals(text, i18n.lang);
+const shouted = (text: string): string => toLocalizedUpperCase(text, i18n.lang);
 
 export function headlines(good: boolean): { kicker: string; headline: string; stamp: string } {
   return {
@@ -38,7 +38,7 @@ function rays(g: Surface): void {
     placed(g, 560, 120, Math.PI * (i / 35 - 1), () => box(g, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
 }
 
-function engraving(g: Surface, img: Picture, good: boolean): void {
+function engraving(g: Surface, img: DrawableImage, good: boolean): void {
   const [x, y, width] = good ? [470, 26, 190] : [290, 96, 430];
   try {
     place(g, img, x, y, width / img.width);
@@ -58,7 +58,7 @@ function headlineBlock(g: Surface, good: boolean): void {
   if (good)
     write(g, headline, x, 222, {
       ...narrow(),
-      family: fontStack('gazette'),
+      family: getFontStack('gazette'),
       weight: 'italic 700',
       size: 64,
       fit: 360,

@@ -1,5 +1,5 @@
 /** A New Year's night under a garland, or a blizzard under icicles. */
-import type { Picture } from '../../../foundation/pictures/decode-aside';
+import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import { hexA } from '../../../foundation/pictures/colors';
 import {
   addedLight,
@@ -99,7 +99,7 @@ function blizzard(g: Surface, rnd: Random): void {
   snowFlakes(g, rnd, 260, 1.6);
 }
 
-function cover(g: Surface, img: Picture): void {
+function cover(g: Surface, img: DrawableImage): void {
   const scale = Math.max(W / img.width, HERO / img.height);
   place(g, img, (W - img.width * scale) / 2, (HERO - img.height * scale) / 2, scale);
 }

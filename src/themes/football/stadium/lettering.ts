@@ -1,5 +1,5 @@
 /** What the big screen and the boards share: lit letters, and what they shout after a goal. */
-import { SANS } from '../../../foundation/text/fonts';
+import { SANS_FONT_STACK } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import type { Pen } from '../../stage/brush';
 
@@ -19,7 +19,7 @@ const SMALLEST = 4;
 /** Sets a centred type no larger than `size` in which the text fits into `width`, and answers its size. */
 export function fitFont(pen: Pen, text: string, weight: number, size: number, width: number): number {
   // Letters of a few pixels run into each other without some air.
-  const look = (px: number) => ({ font: `${weight} ${px}px ${SANS}`, letterSpacing: `${0.05 * px}px` });
+  const look = (px: number) => ({ font: `${weight} ${px}px ${SANS_FONT_STACK}`, letterSpacing: `${0.05 * px}px` });
   Object.assign(pen, look(size), { textAlign: 'center', textBaseline: 'middle' });
   const taken = pen.measureText(text).width;
   if (taken <= width) return size;

@@ -1,6 +1,6 @@
 /** The big screen over the stand: the portfolio's change for the day, or the goal. */
 import { T } from '../../../foundation/i18n';
-import { pct, shownSign } from '../../../foundation/text/numbers';
+import { pct, getFormattedNumberSign } from '../../../foundation/text/numbers';
 import { downward } from '../../scene/colours';
 import { type Pen, placed } from '../../stage/brush';
 import { type Camera, project } from '../camera';
@@ -57,7 +57,7 @@ export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean):
 export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret));
 
 /** As the figure is written: what rounds to zero is no fall. */
-const falls = (showing: Showing): boolean => !showing.shout && shownSign(screenText(showing)) < 0;
+const falls = (showing: Showing): boolean => !showing.shout && getFormattedNumberSign(screenText(showing)) < 0;
 
 function inkOf(showing: Showing): string {
   const { shout } = showing;

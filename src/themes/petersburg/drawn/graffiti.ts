@@ -1,5 +1,5 @@
 /** What is sprayed on the courtyard's walls. */
-import { fontStack } from '../../../foundation/text/fonts';
+import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import { hex, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
@@ -50,7 +50,7 @@ function graffito(pen: Pen, yard: Yard, tag: Tag, lit: number): void {
   const size = ontoWall(pen, yard, tag);
   pen.rotate((angle * Math.PI) / 180);
   Object.assign(pen, {
-    font: `${Math.round(size)}px ${fontStack('spray')}`,
+    font: `${Math.round(size)}px ${getFontStack('spray')}`,
     textAlign: 'center',
     textBaseline: 'middle',
     lineJoin: 'round',

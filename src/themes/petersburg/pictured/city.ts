@@ -1,6 +1,6 @@
 /** The city's layer: its pictures blended by the evening light, tinted by the hour and the mood, with lamps and tags. */
 import { clamp } from '../../../foundation/helpers';
-import type { Picture, Pictures } from '../../scene/album';
+import type { DrawableImage, Pictures } from '../../scene/album';
 import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../stage/brush';
 import type { Order } from '../order';
 import type { Wall } from '../pictures';
@@ -23,7 +23,7 @@ const POOL_METRES = 7;
 /** The avenue ends before the Admiralty; lamps beyond would shine through it. */
 const LAST_LAMP = -418;
 
-export function layPicture(pen: Pen, { x, y, w, h }: Spread, picture: Picture | null, alpha = 1): void {
+export function layPicture(pen: Pen, { x, y, w, h }: Spread, picture: DrawableImage | null, alpha = 1): void {
   if (!picture) return;
   pen.globalAlpha = alpha;
   pen.drawImage(picture, x, y, w, h);

@@ -1,5 +1,5 @@
 /** The tags on the yard's walls. They aren't in the pictures: a person can switch them off, and they are translated. */
-import { fontStack } from '../../../foundation/text/fonts';
+import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import type { Point } from '../../scene/projection';
 import type { Pen } from '../../stage/brush';
@@ -28,7 +28,7 @@ const TAGS = [
 
 /** Browsers shape type badly at a size of less than one, so it is set in centimetres. */
 const CM = 100;
-const sprayFont = (size: number): string => `400 ${size}px ${fontStack('spray')}`;
+const sprayFont = (size: number): string => `400 ${size}px ${getFontStack('spray')}`;
 
 /** With its text, or the browser fetches the Latin letters only. A font that fails leaves the tags in the next one. */
 export function loadSpray(): Promise<unknown> {

@@ -1,27 +1,27 @@
 /** The account's fills on their candles: a purchase under its price, a sale over it. */
-import { indexOfMoment } from '../../../charts/model/points';
-import type { Layout } from '../../../charts/model/types';
+import { findIndexAtTime } from '../../../charts/model/points';
+import type { ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
 import type { Fill } from '../../account/types';
-import type { Trader } from '../trader';
-import { candleTrades, fillTitle } from './fill-texts';
-import { inPlot } from './scale';
-import { STAMP, type Stamp, Stamps } from './stamps';
+import type { ChartTradingService } from '../trader';
+import { renderCandleFills, fillTitle } from './fill-texts';
+import { isInPlot } from './scale';
+import { FILL_MARK_SIZE, type PlacedFillMark, FillMarkCanvas } from './fill-mark-canvas';
 import { $, el, setText } from '../../../foundation/ui/elements';
 
 const MARKED = 200;
 const EDGE = 6;
 
 export class FillMarks {
-  private readonly stamps: Stamps;
+  private readonly stamps: FillMarkCanvas;
   private pop: { el: HTMLElement; life: AbortController } | null = null;
 
   constructor(
-    private readonly trader: Trader,
+    private readonly trader: ChartTradingService,
     layer: HTMLElement,
   ) {
-    this.stamps = new Stamps(layer);
+    this.stamps = new FillMarkCanvas(layer);
     const { area } = this.stamps;
     area.addEventListener('pointermove', (event) => {
       const stamp = this.stamps.at(event);
@@ -45,29 +45,32 @@ export class FillMarks {
   }
 
   /** Null takes them all away. */
-  show(layout: Layout | null): void {
+  show(layout: ChartLayout | null): void {
     if (!layout) return this.stamps.show([], { w: 0, h: 0 });
     const bars = this.trader.widget.chart.points();
     const stamps = this.fills()
       .slice(0, MARKED)
       .flatMap((fill) => {
-        const bar = indexOfMoment(bars, fill.at);
+        const bar = findIndexAtTime(bars, fill.at);
         const [x, y] = [Math.round(layout.X(bar)), Math.round(layout.Y(fill.price))];
-        const inside = bar >= 0 && inPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
-        return inside ? { fill, x: x - STAMP.w / 2, y: fill.side === 'buy' ? y + 3 : y - 3 - STAMP.h } : [];
+        const inside =
+          bar >= 0 && isInPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
+        return inside
+          ? { fill, x: x - FILL_MARK_SIZE.w / 2, y: fill.side === 'buy' ? y + 3 : y - 3 - FILL_MARK_SIZE.h }
+          : [];
       });
     this.stamps.show(stamps.toReversed(), layout);
   }
 
-  private openPop({ fill: pressed, x, y: top }: Stamp): void {
+  private openPop({ fill: pressed, x, y: top }: PlacedFillMark): void {
     this.closePop();
     const { chart } = this.trader.widget;
     const bars = chart.points();
-    const bar = indexOfMoment(bars, pressed.at);
+    const bar = findIndexAtTime(bars, pressed.at);
     const start = bars[bar]?.t;
-    const fills = this.fills().filter(({ at }) => indexOfMoment(bars, at) === bar);
+    const fills = this.fills().filter(({ at }) => findIndexAtTime(bars, at) === bar);
     if (start === undefined || fills.length === 0) return;
-    const element = el(candleTrades(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
+    const element = el(renderCandleFills(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
     chart.el.append(element);
 
     const box = chart.el.getBoundingClientRect();

@@ -1,37 +1,37 @@
 /** What a fill's mark tells when the pointer rests on it, and what its candle's pop-up lists. */
-import { fmtCrossTime } from '../../../charts/model/time-texts';
-import type { Format } from '../../../charts/model/types';
+import { fmtCrossTime } from '../../../charts/model/time-labels';
+import type { ValueFormatter } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { sum } from '../../../foundation/lists';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { moneyText } from '../../../foundation/text/money';
+import { formatMoney } from '../../../foundation/text/money';
 import { fmtQty } from '../../../foundation/text/numbers';
 import { fmtTime, isoAt } from '../../../foundation/time/clock';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { DAY, MINUTE } from '../../../foundation/time/durations';
-import { sideName, signed, tone } from '../../account/texts';
+import { getSideName, signed, getProfitClass } from '../../account/texts';
 import type { Fill, Side } from '../../account/types';
 
-export const LETTERS: Readonly<Record<Side, string>> = { buy: 'B', sell: 'S' };
+export const SIDE_LETTERS: Readonly<Record<Side, string>> = { buy: 'B', sell: 'S' };
 
 function joined(...parts: (string | false | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
-function what({ liq, side, qty, price }: Fill, fmt: Format): string {
-  return joined(liq && T('Ликвидация'), `${sideName(side)} ${fmtQty(qty)}`, fmt(price));
+function what({ liq, side, qty, price }: Fill, fmt: ValueFormatter): string {
+  return joined(liq && T('Ликвидация'), `${getSideName(side)} ${fmtQty(qty)}`, fmt(price));
 }
 
 function feeText({ fee }: Fill): string {
-  return T('комиссия {v}', { v: moneyText(fee) });
+  return T('комиссия {v}', { v: formatMoney(fee) });
 }
 
 function resultText({ pnl }: Fill): string {
   return pnl ? T('результат {v}', { v: signed(pnl) }) : '';
 }
 
-export function fillTitle(fill: Fill, fmt: Format): string {
+export function fillTitle(fill: Fill, fmt: ValueFormatter): string {
   const when = `${fmtDate(isoAt(fill.at), 'short')} ${fmtTime(fill.at, false)}`;
   return joined(what(fill, fmt), feeText(fill), resultText(fill), when);
 }
@@ -46,18 +46,18 @@ function totals(fills: readonly Fill[]): Markup {
   const rows = [
     bought > 0 && total(T('Куплено'), fmtQty(bought)),
     sold > 0 && total(T('Продано'), fmtQty(sold)),
-    total(T('Комиссии'), moneyText(sum(fills, ({ fee }) => fee))),
-    fills.some(({ pnl }) => pnl) && total(T('Результат'), signed(result), tone(result)),
+    total(T('Комиссии'), formatMoney(sum(fills, ({ fee }) => fee))),
+    fills.some(({ pnl }) => pnl) && total(T('Результат'), signed(result), getProfitClass(result)),
   ];
   return html`<dl>${rows}</dl>`;
 }
 
 /** The fills of the bar that began at `start` and is `length` long. */
-export function candleTrades(fills: readonly Fill[], start: number, length: number, fmt: Format): Markup {
+export function renderCandleFills(fills: readonly Fill[], start: number, length: number, fmt: ValueFormatter): Markup {
   const seconds = length < MINUTE;
   const rows = fills.map((fill) => {
-    const result = fill.pnl !== 0 && html` · <span class="${tone(fill.pnl)}">${resultText(fill)}</span>`;
-    return html`<li><i class="${fill.side}">${LETTERS[fill.side]}</i><span>${what(fill, fmt)}<small>${feeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, seconds)}</time></li>`;
+    const result = fill.pnl !== 0 && html` · <span class="${getProfitClass(fill.pnl)}">${resultText(fill)}</span>`;
+    return html`<li><i class="${fill.side}">${SIDE_LETTERS[fill.side]}</i><span>${what(fill, fmt)}<small>${feeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, seconds)}</time></li>`;
   });
   return html`<div class="ct-trades" role="dialog" aria-label="${T('Сделки на свече')}">
     <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(start, length < DAY, seconds)}</small></span>

@@ -1,35 +1,35 @@
 /** An order at any price of the chart: from the plus button at the crosshair, the right mouse button, or a horizontal line. */
-import type { Layout } from '../../../charts/model/types';
+import type { ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { walk } from '../../../foundation/ui/menus/menus';
-import { positive } from '../../account/record';
+import { isPositiveNumber } from '../../account/record';
 import { COLORS } from '../../account/texts';
-import type { Position, Price, Role, Side } from '../../account/types';
-import type { Trader } from '../trader';
-import { inPlot, moveTo, priceAt } from './scale';
-import { el, haptic, topInset, $$ } from '../../../foundation/ui/elements';
-import { popDone, popSet, popGate } from '../../../foundation/ui/menus/floating';
+import type { Position, MaybePrice, BracketRole, Side } from '../../account/types';
+import type { ChartTradingService } from '../trader';
+import { isInPlot, translateElement, getPriceAtY } from './scale';
+import { el, haptic, getTopInset, $$ } from '../../../foundation/ui/elements';
+import { popDone, popSet, popGate } from '../../../foundation/ui/menus/popover';
 
 const EDGE = 8;
 
 /** The label is the phrase that `T` translates. */
-export type Choice = { label: string } & ({ side: Side; type: 'limit' | 'stop' } | { role: Role });
+export type OrderChoice = { label: string } & ({ side: Side; type: 'limit' | 'stop' } | { role: BracketRole });
 
-const BELOW: readonly Choice[] = [
+const BELOW: readonly OrderChoice[] = [
   { side: 'buy', type: 'limit', label: 'Купить лимит' },
   { side: 'sell', type: 'stop', label: 'Продать стоп' },
 ];
-const ABOVE: readonly Choice[] = [
+const ABOVE: readonly OrderChoice[] = [
   { side: 'sell', type: 'limit', label: 'Продать лимит' },
   { side: 'buy', type: 'stop', label: 'Купить стоп' },
 ];
 
 /** The orders that would wait at a price. */
-export function choices(price: Price, last: Price, position: Pick<Position, 'qty'> | null): Choice[] {
-  if (!positive(price) || !positive(last)) return [];
+export function choices(price: MaybePrice, last: MaybePrice, position: Pick<Position, 'qty'> | null): OrderChoice[] {
+  if (!isPositiveNumber(price) || !isPositiveNumber(last)) return [];
   const entries = price < last ? BELOW : ABOVE;
   if (!position?.qty) return [...entries];
   const winning = (price - last) * position.qty > 0;
@@ -46,7 +46,7 @@ export class OrderMenu {
   private plus: { el: HTMLElement; price: number } | null = null;
 
   constructor(
-    private readonly trader: Trader,
+    private readonly trader: ChartTradingService,
     private readonly layer: HTMLElement,
   ) {}
 
@@ -67,7 +67,7 @@ export class OrderMenu {
     );
     document.body.append(element);
     element.style.left = `${clamp(x, EDGE, innerWidth - EDGE - element.offsetWidth)}px`;
-    element.style.top = `${clamp(y, EDGE + topInset(), innerHeight - EDGE - element.offsetHeight)}px`;
+    element.style.top = `${clamp(y, EDGE + getTopInset(), innerHeight - EDGE - element.offsetHeight)}px`;
     element.focus({ preventScroll: true });
 
     this.list = { element, life: new AbortController() };
@@ -89,7 +89,7 @@ export class OrderMenu {
     this.trader.widget.chart.draw();
   }
 
-  private choose(choice: Choice | undefined, price: number, line?: string): void {
+  private choose(choice: OrderChoice | undefined, price: number, line?: string): void {
     const { trader } = this;
     this.close();
     haptic();
@@ -102,12 +102,12 @@ export class OrderMenu {
   }
 
   /** At the crosshair's height; null where it isn't wanted. Under the pointer, and while its menu is open, it stays as it is. */
-  placePlus(layout: Layout, y: number | null): void {
+  placePlus(layout: ChartLayout, y: number | null): void {
     if (this.plus && (this.isOpen || this.plus.el.matches(':hover'))) return;
-    if (y === null || !inPlot(layout, y, -EDGE)) return this.removePlus();
+    if (y === null || !isInPlot(layout, y, -EDGE)) return this.removePlus();
     const element = this.plus?.el ?? this.addPlus();
-    this.plus = { el: element, price: priceAt(layout, y) };
-    moveTo(element, layout.padL + layout.plotW - 24, y - 11);
+    this.plus = { el: element, price: getPriceAtY(layout, y) };
+    translateElement(element, layout.padL + layout.plotW - 24, y - 11);
   }
 
   private addPlus(): HTMLElement {
@@ -118,7 +118,7 @@ export class OrderMenu {
     element.addEventListener('pointerleave', () => this.trader.widget.chart.draw());
     element.addEventListener('click', (event) => {
       event.stopPropagation();
-      if (positive(this.plus?.price)) this.open(this.plus.price, event.clientX, event.clientY);
+      if (isPositiveNumber(this.plus?.price)) this.open(this.plus.price, event.clientX, event.clientY);
     });
     return this.layer.appendChild(element);
   }

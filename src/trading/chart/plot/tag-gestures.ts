@@ -1,11 +1,11 @@
 /** What the pointer does to a tag: it drags an order or a draft, pulls a take profit or stop loss out of the position, or crosses one out. */
 import { clamp } from '../../../foundation/helpers';
-import type { Order, Role } from '../../account/types';
-import { dropOrder } from '../bound-orders';
-import type { Trader } from '../trader';
-import type { PricePick } from './price-pick';
-import { heightOf, priceAt } from './scale';
-import type { Tags } from './tags';
+import type { Order, BracketRole } from '../../account/types';
+import { moveOrderTo } from '../bound-orders';
+import type { ChartTradingService } from '../trader';
+import type { PricePicker } from './price-picker';
+import { getCanvasY, getPriceAtY } from './scale';
+import type { TradeTags } from './tags';
 import type { TradeLine } from './trade-lines';
 import { haptic } from '../../../foundation/ui/elements';
 
@@ -29,9 +29,9 @@ export class TagGestures {
   private held: AbortController | null = null;
 
   constructor(
-    private readonly trader: Trader,
-    private readonly tags: Tags,
-    private readonly pick: PricePick,
+    private readonly trader: ChartTradingService,
+    private readonly tags: TradeTags,
+    private readonly pick: PricePicker,
   ) {}
 
   get dragging(): boolean {
@@ -44,7 +44,7 @@ export class TagGestures {
     this.held = null;
   }
 
-  private pull(role: Role): Gesture {
+  private pull(role: BracketRole): Gesture {
     const { trader, pick } = this;
     const drop = (price: number): void => trader.bracket(role, price);
     return {
@@ -62,7 +62,7 @@ export class TagGestures {
     return {
       move: (price) => showAt(order, price),
       end: () => delete order['_drag'],
-      drop: (price) => dropOrder(trader, trader.widget.kit?.drawings, order, price),
+      drop: (price) => moveOrderTo(trader, trader.widget.kit?.drawings, order, price),
     };
   }
 
@@ -72,7 +72,7 @@ export class TagGestures {
     if (!line) return;
     down.preventDefault();
     down.stopPropagation();
-    const role = target.closest<HTMLElement>('[data-role]')?.dataset['role'] as Role | undefined;
+    const role = target.closest<HTMLElement>('[data-role]')?.dataset['role'] as BracketRole | undefined;
     const gesture = role ? this.pull(role) : !target.closest('.ct-x') && this.drag(line);
     if (!gesture) return;
     target.closest('.ct-tag')?.setPointerCapture(down.pointerId);
@@ -92,7 +92,7 @@ export class TagGestures {
     on('pointermove', (event) => {
       const { layout } = chart;
       if (!layout || (reached === null && Math.abs(event.clientY - down.clientY) < SLACK)) return;
-      reached = priceAt(layout, clamp(heightOf(chart, event), layout.padT, layout.padT + layout.plotH));
+      reached = getPriceAtY(layout, clamp(getCanvasY(chart, event), layout.padT, layout.padT + layout.plotH));
       gesture.move(reached);
       trader.show();
     });

@@ -1,10 +1,10 @@
 /** The price tags beside the scale: made once for each line, and moved with every frame. */
-import type { Layout } from '../../../charts/model/types';
+import type { ChartLayout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { type Box, boxAt, freePlace, roomForTags } from './free-place';
-import { inPlot, moveTo } from './scale';
+import { type Box, getTagBox, findFreeTagPosition, getMaxTagWidth } from './tag-placement';
+import { isInPlot, translateElement } from './scale';
 import type { TradeLine } from './trade-lines';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { el } from '../../../foundation/ui/elements';
@@ -37,7 +37,7 @@ function widthOf(tag: Tag): number {
   return (tag.width ??= tag.element.offsetWidth);
 }
 
-export class Tags {
+export class TradeTags {
   private readonly tags = new Map<string, Tag>();
   private room = 0;
 
@@ -59,11 +59,11 @@ export class Tags {
   }
 
   /** `covered`: by what floats over the chart. */
-  show(lines: readonly TradeLine[], layout: Layout, covered: readonly Box[]): void {
+  show(lines: readonly TradeLine[], layout: ChartLayout, covered: readonly Box[]): void {
     const { padL, padT, plotW, plotH } = layout;
     const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };
     const tight = plotW < TIGHT;
-    const room = roomForTags(plot, covered);
+    const room = getMaxTagWidth(plot, covered);
     const resized = this.layer.classList.contains('tight') !== tight || this.room !== room;
     if (resized) {
       this.room = room;
@@ -77,7 +77,7 @@ export class Tags {
       this.tags.delete(id);
     }
     const all = lines.map((line) => ({ tag: this.update(line), y: layout.Y(line.price) }));
-    for (const { tag, y } of all) tag.element.toggleAttribute('hidden', !inPlot(layout, y, 2));
+    for (const { tag, y } of all) tag.element.toggleAttribute('hidden', !isInPlot(layout, y, 2));
 
     this.place(
       all.filter(({ tag }) => !tag.element.hidden),
@@ -90,9 +90,9 @@ export class Tags {
     const taken = [...covered];
     for (const { tag, y } of shown.toSorted((a, b) => a.y - b.y)) {
       const width = (): number => widthOf(tag);
-      const spot = freePlace(y, width, plot, taken);
-      taken.push(boxAt(spot, width));
-      moveTo(tag.element, spot.x, spot.y - HALF);
+      const spot = findFreeTagPosition(y, width, plot, taken);
+      taken.push(getTagBox(spot, width));
+      translateElement(tag.element, spot.x, spot.y - HALF);
     }
   }
 }

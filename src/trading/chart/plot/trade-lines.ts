@@ -1,10 +1,18 @@
 /** The prices that get a tag: the position, its orders and its liquidation, and what the window prepares. */
 import { T } from '../../../foundation/i18n';
 import { fmtQty } from '../../../foundation/text/numbers';
-import { resultAt } from '../../account/margin';
-import { COLORS, directionName, kindName, sideVerb, signed, tone, typeWord } from '../../account/texts';
+import { getProfitAtPrice } from '../../account/margin';
+import {
+  COLORS,
+  getDirectionName,
+  getOrderKindName,
+  getSideVerb,
+  signed,
+  getProfitClass,
+  getPendingTypeName,
+} from '../../account/texts';
 import type { Order, Position } from '../../account/types';
-import type { PriceField, Trader } from '../trader';
+import type { PriceField, ChartTradingService } from '../trader';
 
 export interface TradeLine {
   id: string;
@@ -21,35 +29,44 @@ export interface TradeLine {
 }
 
 function result(dollars: number | null): Pick<TradeLine, 'val' | 'cls'> {
-  return dollars === null ? { val: '' } : { val: signed(dollars), cls: tone(dollars) };
+  return dollars === null ? { val: '' } : { val: signed(dollars), cls: getProfitClass(dollars) };
 }
 
 function positionLine(position: Position, now: number | null): TradeLine {
-  const text = `${directionName(position)} ${fmtQty(Math.abs(position.qty))}`;
+  const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))}`;
   const color = position.qty > 0 ? COLORS.pos : COLORS.neg;
-  return { id: 'pos', kind: 'pos', price: position.avg, color, text, ...result(now && resultAt(position, now)) };
+  return {
+    id: 'pos',
+    kind: 'pos',
+    price: position.avg,
+    color,
+    text,
+    ...result(now && getProfitAtPrice(position, now)),
+  };
 }
 
 function orderLine(order: Order, position: Position | null): TradeLine {
   const { id, role, side, qty } = order;
   const price = order['_drag'] ?? order.price ?? 0;
-  const text = `${role?.toUpperCase() ?? `${sideVerb(side)} ${typeWord(order)}`} ${fmtQty(qty)}`;
-  const taken = order.reduce && position ? resultAt(position, price) * Math.min(1, qty / Math.abs(position.qty)) : null;
+  const text = `${role?.toUpperCase() ?? `${getSideVerb(side)} ${getPendingTypeName(order)}`} ${fmtQty(qty)}`;
+  const taken =
+    order.reduce && position ? getProfitAtPrice(position, price) * Math.min(1, qty / Math.abs(position.qty)) : null;
   const linked = Boolean(order.draw);
   return { id, kind: 'order', price, color: COLORS[role ?? side], text, ...result(taken), linked, order };
 }
 
-function draftLines(trader: Trader): TradeLine[] {
+function draftLines(trader: ChartTradingService): TradeLine[] {
   const { type } = trader.state;
   const fields: PriceField[] = type === 'market' ? ['tp', 'sl'] : ['price', 'tp', 'sl'];
   return fields.flatMap((field): TradeLine[] => {
-    const price = trader.typed(field);
-    const [text, color] = field === 'price' ? [kindName(type), COLORS.buy] : [field.toUpperCase(), COLORS[field]];
+    const price = trader.parseDraftField(field);
+    const [text, color] =
+      field === 'price' ? [getOrderKindName(type), COLORS.buy] : [field.toUpperCase(), COLORS[field]];
     return price ? [{ id: `draft:${field}`, kind: 'draft', price, color, text, val: trader.fmt(price), field }] : [];
   });
 }
 
-export function tradeLines(trader: Trader, withDrafts: boolean): TradeLine[] {
+export function getTradeLines(trader: ChartTradingService, withDrafts: boolean): TradeLine[] {
   const { account, key } = trader;
   const position = account.position(key);
   const lines = account.openOrders(key).map((order) => orderLine(order, position));

@@ -1,73 +1,73 @@
 /** What the trading window shows. The texts of its fields are no part of this. */
-import { toolButton } from '../../../charts/widgets/bar';
+import { renderChartToolButton } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { moneyText } from '../../../foundation/text/money';
+import { formatMoney } from '../../../foundation/text/money';
 import { fmtQty, MINUS } from '../../../foundation/text/numbers';
-import { significant } from '../../account/record';
-import { accountName, sideVerb, typeChoices, unitTexts } from '../../account/texts';
+import { roundToSignificantDigits } from '../../account/record';
+import { getAccountName, getSideVerb, getOrderTypeChoices, getUnitLabels } from '../../account/texts';
 import type { Side } from '../../account/types';
-import type { PriceField, Trader } from '../trader';
+import type { PriceField, ChartTradingService } from '../trader';
 import { chips, seg } from '../../../foundation/ui/choices';
 
 const SHARES = [5, 10, 25, 50, 100];
 const PIN = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M8 4h8M9.5 4v6L7 14h10l-2.5-4V4M12 14v6"/></svg>`;
 
-function cost(trader: Trader): string {
+function cost(trader: ChartTradingService): string {
   const price = trader.draftPrice();
   const qty = trader.qtyAt(price);
   if (!price || qty <= 0) return '';
-  const [tp, sl] = [trader.typed('tp'), trader.typed('sl')];
+  const [tp, sl] = [trader.parseDraftField('tp'), trader.parseDraftField('sl')];
   const parts = [
-    trader.state.unit !== 'qty' && fmtQty(significant(qty, 6)),
-    T('позиция ≈ {v}', { v: moneyText(qty * price) }),
-    tp && `TP +${moneyText(Math.abs(tp - price) * qty)}`,
-    sl && `SL ${MINUS}${moneyText(Math.abs(sl - price) * qty)}`,
+    trader.state.unit !== 'qty' && fmtQty(roundToSignificantDigits(qty, 6)),
+    T('позиция ≈ {v}', { v: formatMoney(qty * price) }),
+    tp && `TP +${formatMoney(Math.abs(tp - price) * qty)}`,
+    sl && `SL ${MINUS}${formatMoney(Math.abs(sl - price) * qty)}`,
   ];
   return parts.filter(Boolean).join(' · ');
 }
 
-function head({ account, title }: Trader, pinned: boolean): Markup {
+function head({ account, title }: ChartTradingService, pinned: boolean): Markup {
   const buttons = [
-    toolButton('twpin', pinned ? T('Открепить окно') : T('Закрепить окно'), PIN, pinned),
-    toolButton('twaccount', T('Счёт, ордера и сделки'), icon('wallet')),
-    toolButton('twmin', T('Свернуть'), icon('chevU')),
+    renderChartToolButton('twpin', pinned ? T('Открепить окно') : T('Закрепить окно'), PIN, pinned),
+    renderChartToolButton('twaccount', T('Счёт, ордера и сделки'), icon('wallet')),
+    renderChartToolButton('twmin', T('Свернуть'), icon('chevU')),
   ];
-  return html`<div class="tw-head">${icon('grip', 'tw-grip')}<span class="tw-name"><b class="ell">${accountName(account)}</b><small class="ell">${title}</small></span>${buttons}</div>`;
+  return html`<div class="tw-head">${icon('grip', 'tw-grip')}<span class="tw-name"><b class="ell">${getAccountName(account)}</b><small class="ell">${title}</small></span>${buttons}</div>`;
 }
 
-function tradeButton(trader: Trader, side: Side): Markup {
+function tradeButton(trader: ChartTradingService, side: Side): Markup {
   const price = trader.draftPrice();
-  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${sideVerb(side)}<small class="num">${price ? trader.fmt(price) : '—'}</small></button>`;
+  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${getSideVerb(side)}<small class="num">${price ? trader.fmt(price) : '—'}</small></button>`;
 }
 
 function input(field: PriceField | 'qty', label: string, placeholder: string): Markup {
   return html`<input class="num" name="${field}" inputmode="decimal" autocomplete="off" aria-label="${label}" placeholder="${placeholder}">`;
 }
 
-function priceField(trader: Trader, field: PriceField, label: string): Markup {
-  const bad = Number.isNaN(trader.typed(field));
+function priceField(trader: ChartTradingService, field: PriceField, label: string): Markup {
+  const bad = Number.isNaN(trader.parseDraftField(field));
   const aim = T('Указать на графике');
   return html`<label class="in ${bad && 'bad'}"><span class="unit">${label}</span>${input(field, label, '—')}<button type="button" class="tw-aim" data-twaim="${field}" title="${aim}" aria-label="${aim}">${icon('target')}</button></label>`;
 }
 
-function amountField(trader: Trader): Markup {
-  const { button, field } = unitTexts(trader.state.unit);
-  const bad = Number.isNaN(trader.typed('qty'));
+function amountField(trader: ChartTradingService): Markup {
+  const { button, field } = getUnitLabels(trader.state.unit);
+  const bad = Number.isNaN(trader.parseDraftField('qty'));
   const title = T('Количество, сумма в долларах (USDT) или доля депозита (%)');
   return html`<div class="in tw-amount ${bad && 'bad'}">${input('qty', field, '0')}<button type="button" data-twunit title="${title}">${button}</button></div>`;
 }
 
-export function windowMarkup(trader: Trader, pinned: boolean): Markup {
+export function renderTradeWindow(trader: ChartTradingService, pinned: boolean): Markup {
   const { type, unit } = trader.state;
   const shares = SHARES.map((share) => [share, `${share}%`] as const);
-  const share = unit === 'pct' && trader.typed('qty');
+  const share = unit === 'pct' && trader.parseDraftField('qty');
   return html`${head(trader, pinned)}
     <button type="button" class="tw-fund" data-twfund>${icon('wallet')}${T('Укажите депозит, чтобы торговать')}</button>
     <div class="tw-quick">${tradeButton(trader, 'sell')}${amountField(trader)}${tradeButton(trader, 'buy')}</div>
     <p class="tw-whose">${trader.priceName}</p>
-    <div class="tw-more">${seg(typeChoices(), type, 'twtype')}
+    <div class="tw-more">${seg(getOrderTypeChoices(), type, 'twtype')}
       <div title="${T('Доля депозита')}">${chips(shares, share, 'twshare')}</div>
       <div class="tw-price ${type === 'market' && 'off'}">${priceField(trader, 'price', T('Цена'))}</div>
       <div class="tw-pair">${priceField(trader, 'tp', 'TP')}${priceField(trader, 'sl', 'SL')}</div>

@@ -1,18 +1,18 @@
 /** The trading window that floats over a full-screen chart. */
 import { roundPrice } from '../../../charts/model/short-numbers';
-import { onPresses, partOf } from '../../../charts/widgets/bar';
+import { handleButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
-import { inUnit, type Unit, usualAmount } from '../../account/amounts';
-import { positive } from '../../account/record';
+import { convertQuantityToUnit, type Unit, getDefaultAmount } from '../../account/amounts';
+import { isPositiveNumber } from '../../account/record';
 import type { OrderType, Side } from '../../account/types';
-import type { PricePick } from '../plot/price-pick';
-import type { Box } from '../plot/free-place';
-import type { PriceField, Trader } from '../trader';
-import { windowMarkup } from './markup';
-import { remember, remembered } from './memory';
-import { dragWindow, putAt, placeWindow, type Sight } from './place';
+import type { PricePicker } from '../plot/price-picker';
+import type { Box } from '../plot/tag-placement';
+import type { PriceField, ChartTradingService } from '../trader';
+import { renderTradeWindow } from './markup';
+import { saveWindowState, readWindowState } from './window-state';
+import { dragWindow, putAt, placeWindow, type KeepVisible } from './window-placement';
 import './window.css';
 import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
@@ -36,7 +36,7 @@ function onKey(event: KeyboardEvent): void {
 export class TradeWindow {
   private readonly el = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
   private readonly life = new AbortController();
-  private minimised = remembered().min;
+  private minimised = readWindowState().min;
   /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
   private readonly resizes = new ResizeObserver(() => this.resized());
   private size = { w: 0, h: 0 };
@@ -46,12 +46,12 @@ export class TradeWindow {
   private readonly chartResizes = new ResizeObserver(() => this.seat());
 
   constructor(
-    private readonly trader: Trader,
-    private readonly pick: PricePick,
+    private readonly trader: ChartTradingService,
+    private readonly pick: PricePicker,
     private taken: number,
   ) {
     const chart = trader.widget.chart.el;
-    this.el.classList.toggle('pinned', remembered().pin === true);
+    this.el.classList.toggle('pinned', readWindowState().pin === true);
     chart.append(this.el);
     if (trader.state.qty === '') trader.state.own = false;
     this.draw();
@@ -63,7 +63,7 @@ export class TradeWindow {
 
   private listen(): void {
     const { el, trader } = this;
-    const head = partOf(el, '.tw-head');
+    const head = requireElement(el, '.tw-head');
     for (const type of KEPT_INSIDE) el.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
     selectOnFocus(el);
     el.addEventListener('keydown', onKey);
@@ -72,7 +72,7 @@ export class TradeWindow {
       if (event.button === 0 && onHead(event) && !el.classList.contains('pinned')) dragWindow(el, head, event);
     });
     head.addEventListener('dblclick', (event) => onHead(event) && this.flipMinimised());
-    onPresses(el, this.life.signal, {
+    handleButtonClicks(el, this.life.signal, {
       twpin: () => this.flipPinned(),
       twmin: () => this.flipMinimised(),
       twaccount: () => this.showAccount(),
@@ -88,10 +88,11 @@ export class TradeWindow {
   draw(): void {
     const { el, trader } = this;
     const { state, account, price } = trader;
-    if (!state.own && state.qty === '' && price) trader.write('qty', usualAmount(state.unit, trader.deal(price)));
+    if (!state.own && state.qty === '' && price)
+      trader.write('qty', getDefaultAmount(state.unit, trader.createIntendedTrade(price)));
     el.classList.toggle('unfunded', !account.funded());
     el.classList.toggle('replay', account.kind === 'replay');
-    renew(el, windowMarkup(trader, el.classList.contains('pinned')));
+    renew(el, renderTradeWindow(trader, el.classList.contains('pinned')));
     for (const input of el.querySelectorAll('input')) {
       const text = state[input.name as PriceField | 'qty'];
       if (input.value !== text) input.value = text;
@@ -116,11 +117,13 @@ export class TradeWindow {
     if (this.sawCandles === false) this.seat();
   }
 
-  private sight(): Sight | null {
+  private sight(): KeepVisible | null {
     const { account, key, price, widget } = this.trader;
     const { layout } = widget.chart;
     const levels = [price, account.position(key)?.avg, ...account.openOrders(key).map((order) => order.price)];
-    return layout && { layout, candles: widget.chart.points(), levels: levels.filter((level) => positive(level)) };
+    return (
+      layout && { layout, candles: widget.chart.points(), levels: levels.filter((level) => isPositiveNumber(level)) }
+    );
   }
 
   private fold(): void {
@@ -151,7 +154,7 @@ export class TradeWindow {
 
   private flipPinned(): void {
     const pin = this.el.classList.toggle('pinned');
-    remember({ pin });
+    saveWindowState({ pin });
     this.draw();
     haptic();
     toast(pin ? T('Окно закреплено') : T('Окно можно перемещать'));
@@ -159,7 +162,7 @@ export class TradeWindow {
 
   private flipMinimised(): void {
     this.minimised = !this.el.classList.contains('min');
-    remember({ min: this.minimised });
+    saveWindowState({ min: this.minimised });
     this.fold();
   }
 
@@ -174,13 +177,13 @@ export class TradeWindow {
     const { state } = trader;
     state[name as PriceField | 'qty'] = value;
     if (name === 'qty') state.own = true;
-    if (name === 'price' && state.type === 'market' && trader.typed('price')) state.type = 'limit';
+    if (name === 'price' && state.type === 'market' && trader.parseDraftField('price')) state.type = 'limit';
     trader.show();
   }
 
   private setUnit(unit: Unit): void {
     this.trader.state.unit = unit;
-    remember({ unit });
+    saveWindowState({ unit });
     this.draw();
   }
 
@@ -190,7 +193,7 @@ export class TradeWindow {
     const next = NEXT_UNIT[trader.state.unit];
     const unit = next === 'pct' && trader.account.paidIn() <= 0 ? 'qty' : next;
     const price = trader.draftPrice();
-    const amount = price ? inUnit(trader.qtyAt(price), unit, trader.deal(price)) : 0;
+    const amount = price ? convertQuantityToUnit(trader.qtyAt(price), unit, trader.createIntendedTrade(price)) : 0;
     if (amount > 0) trader.write('qty', amount);
     this.setUnit(unit);
   }
@@ -205,7 +208,8 @@ export class TradeWindow {
   private setType(type: OrderType): void {
     const { trader } = this;
     trader.state.type = type;
-    if (type !== 'market' && !trader.typed('price') && trader.price) trader.write('price', roundPrice(trader.price));
+    if (type !== 'market' && !trader.parseDraftField('price') && trader.price)
+      trader.write('price', roundPrice(trader.price));
     trader.show();
   }
 
@@ -227,8 +231,9 @@ export class TradeWindow {
   private place(side: Side): void {
     const { trader } = this;
     const { type } = trader.state;
-    const price = type === 'market' ? null : trader.typed('price');
-    if (!trader.place({ side, type, price, tp: trader.typed('tp'), sl: trader.typed('sl') }).ok) return;
+    const price = type === 'market' ? null : trader.parseDraftField('price');
+    if (!trader.place({ side, type, price, tp: trader.parseDraftField('tp'), sl: trader.parseDraftField('sl') }).ok)
+      return;
     Object.assign(trader.state, { tp: '', sl: '' }, type !== 'market' && { price: '', type: 'market' });
     trader.show();
   }

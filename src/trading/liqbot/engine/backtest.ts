@@ -1,20 +1,20 @@
 /** The bot on history: what its trades would have made of a deposit. */
 import type { Candle } from '../../../market/types';
-import { type Terms, termsOf } from './terms';
-import { entriesOf, liquidationPrice, pricesOf, type Trip, tripsOf } from './trips';
-import type { BotSettings, Liquidated, TestFigures, TestResult, TestTrade } from './types';
+import { type TradingTerms, getTradingTerms } from './terms';
+import { findEntries, getLiquidationPrice, pricesOf, type RoundTrip, simulateRoundTrips } from './round-trips';
+import type { BotSettings, CandleLiquidations, TestFigures, TestResult, TestTrade } from './types';
 
 /** Dollars; with no more than this nothing is opened. */
 const RUINED = 1;
 
 type Booked = (
-  trip: Trip,
+  trip: RoundTrip,
   trade: Pick<TestTrade, 'exit' | 'why' | 'qty' | 'margin' | 'pnl' | 'fee'>,
   equity: number,
 ) => void;
 
 /** The drawdown is measured at the closes only. */
-export function settle(trips: readonly Trip[], terms: Terms, booked?: Booked): TestFigures {
+export function settle(trips: readonly RoundTrip[], terms: TradingTerms, booked?: Booked): TestFigures {
   const { deposit, size, leverage, fee: rate } = terms;
   let equity = deposit;
   let peak = deposit;
@@ -23,7 +23,7 @@ export function settle(trips: readonly Trip[], terms: Terms, booked?: Booked): T
   for (const trip of trips) {
     if (!(equity > RUINED)) break;
     const { d, entry } = trip;
-    const ruin = liquidationPrice(entry, d, leverage);
+    const ruin = getLiquidationPrice(entry, d, leverage);
     const liquidated = trip.why === 'liq' || (trip.gapped && d * trip.exit < d * ruin);
     const exit = liquidated ? ruin : trip.exit;
     const margin = equity * size;
@@ -64,14 +64,14 @@ function holdReturn(pts: readonly Candle[]): number {
 
 export function backtest(
   pts: readonly Candle[],
-  liq: readonly Liquidated[],
+  liq: readonly CandleLiquidations[],
   settings: Partial<BotSettings>,
 ): TestResult {
-  const terms = termsOf(settings);
+  const terms = getTradingTerms(settings);
   const timeOf = (index: number): number => pts[index]?.t ?? 0;
   const trades: TestTrade[] = [];
   const equity: TestResult['equity'] = [[timeOf(0), terms.deposit]];
-  const trips = tripsOf(pricesOf(pts), entriesOf(pts.length, liq, settings), terms);
+  const trips = simulateRoundTrips(pricesOf(pts), findEntries(pts.length, liq, settings), terms);
   const figures = settle(trips, terms, ({ d, i0, i1, entry }, trade, after) => {
     trades.push({ side: d > 0 ? 'buy' : 'sell', i0, t0: timeOf(i0), entry, i1, t1: timeOf(i1), ...trade });
     equity.push([timeOf(i1), after]);

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { wandering } from '../../../charts/indicators/fixture';
+import { createWanderingCandles } from '../../../charts/indicators/fixture';
 import type { Candle } from '../../../market/types';
 import { backtest } from './backtest';
-import { grid, RISK } from './grid';
-import { optimize } from './pick';
+import { grid, RISK } from './parameter-grid';
+import { optimize } from './optimize';
 import { quantile, signal } from './signal';
-import type { BotSettings, Liquidated } from './types';
+import type { BotSettings, CandleLiquidations } from './types';
 
 it.each([
   [{ l: 50, s: 50 }, {}, 'buy'],
@@ -82,11 +82,11 @@ describe('a test on history', () => {
 
 describe('a pick', () => {
   /** Every seventh candle opens far from the last close. */
-  const pts = wandering(400).map((bar, i) => {
+  const pts = createWanderingCandles(400).map((bar, i) => {
     const jump = i % 7 ? 1 : 1 + Math.sin(i) / 15;
     return { t: bar.t, o: bar.o * jump, h: bar.h * jump, l: bar.l * jump, c: bar.c * jump, v: 0 };
   }) satisfies Candle[];
-  const liq = pts.map((_, i): Liquidated => ({ l: 1000 * Math.sin(i) ** 2, s: 1000 * Math.sin(i * i) ** 2 }));
+  const liq = pts.map((_, i): CandleLiquidations => ({ l: 1000 * Math.sin(i) ** 2, s: 1000 * Math.sin(i * i) ** 2 }));
   const base = { dep: 500, fee: 0.05 };
 
   it.each(['defensive', 'neutral', 'aggressive'] as const)(

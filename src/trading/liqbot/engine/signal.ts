@@ -1,8 +1,11 @@
 /** When a candle's liquidations call for a trade. */
-import type { Liquidated, Side, SignalRule } from './types';
+import type { CandleLiquidations, Side, SignalRule } from './types';
 
 /** The larger side decides alone: where its trade isn't allowed, the smaller one isn't tried. */
-export function signal(liquidated: Liquidated | undefined, { thr = 0, dir, logic }: Partial<SignalRule>): Side | null {
+export function signal(
+  liquidated: CandleLiquidations | undefined,
+  { thr = 0, dir, logic }: Partial<SignalRule>,
+): Side | null {
   if (!liquidated || !(thr > 0)) return null;
   const { l: longs, s: shorts } = liquidated;
   if (!(longs >= thr || shorts >= thr)) return null;
@@ -12,7 +15,7 @@ export function signal(liquidated: Liquidated | undefined, { thr = 0, dir, logic
 }
 
 /** For each share, the size that so much of the candles with liquidations stay under; 0 when none has any. */
-export function quantiles(liq: readonly Liquidated[], shares: readonly number[]): number[] {
+export function getLiquidationQuantiles(liq: readonly CandleLiquidations[], shares: readonly number[]): number[] {
   const all = new Float64Array(liq.length);
   let count = 0;
   for (const one of liq) {
@@ -23,6 +26,6 @@ export function quantiles(liq: readonly Liquidated[], shares: readonly number[])
   return shares.map((q) => sizes[Math.min(count - 1, Math.floor(q * count))] ?? 0);
 }
 
-export function quantile(liq: readonly Liquidated[], q: number): number {
-  return quantiles(liq, [q])[0] ?? 0;
+export function quantile(liq: readonly CandleLiquidations[], q: number): number {
+  return getLiquidationQuantiles(liq, [q])[0] ?? 0;
 }

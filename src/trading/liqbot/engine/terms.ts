@@ -2,7 +2,7 @@ import { clamp } from '../../../foundation/helpers';
 import type { BotSettings } from './types';
 
 /** The settings as a test, the simulator and the live bot all trade by them: in fractions, and within their limits. */
-export interface Terms {
+export interface TradingTerms {
   deposit: number;
   leverage: number;
   size: number;
@@ -15,7 +15,7 @@ export interface Terms {
 
 const fraction = (perCent = 0): number => Math.max(0, perCent || 0) / 100;
 
-export function termsOf({ dep = 0, lev, size, sl, tp, bars, fee }: Partial<BotSettings>): Terms {
+export function getTradingTerms({ dep = 0, lev, size, sl, tp, bars, fee }: Partial<BotSettings>): TradingTerms {
   return {
     deposit: dep > 0 ? dep : 1000,
     leverage: Math.max(1, lev || 1),

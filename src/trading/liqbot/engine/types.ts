@@ -2,11 +2,11 @@ import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import type { Candle } from '../../../market/types';
 
 export type Side = 'buy' | 'sell';
-export type Risk = 'defensive' | 'neutral' | 'aggressive';
-export type Mode = 'test' | 'sim' | 'demo';
+export type RiskLevel = 'defensive' | 'neutral' | 'aggressive';
+export type BotMode = 'test' | 'sim' | 'demo';
 
 /** Dollars of longs and of shorts that were liquidated within one candle; null for a candle without any. */
-export type Liquidated = { l: number; s: number } | null;
+export type CandleLiquidations = { l: number; s: number } | null;
 
 export interface SignalRule {
   /** Dollars of one side in one candle; 0 is not set. */
@@ -30,8 +30,8 @@ export interface Strategy extends SignalRule {
 export interface BotSettings extends Strategy {
   dep: number;
   fee: number;
-  risk: Risk;
-  mode: Mode;
+  risk: RiskLevel;
+  mode: BotMode;
   /** The last so many days; 0 takes `from` and `to`. */
   days: number;
   /** Empty: the chart's. */
@@ -45,14 +45,14 @@ export interface BotSettings extends Strategy {
 export interface BotHistory {
   pts: Candle[];
   /** Index by index with the candles. */
-  liq: Liquidated[];
+  liq: CandleLiquidations[];
   from: number;
   to: number;
   tf: ChartTimeframe;
   source: string;
 }
 
-export type Reason = 'tp' | 'sl' | 'liq' | 'time' | 'end';
+export type ExitReason = 'tp' | 'sl' | 'liq' | 'time' | 'end';
 
 export interface TestTrade {
   side: Side;
@@ -62,7 +62,7 @@ export interface TestTrade {
   i1: number;
   t1: number;
   exit: number;
-  why: Reason;
+  why: ExitReason;
   qty: number;
   margin: number;
   /** After both fees. */

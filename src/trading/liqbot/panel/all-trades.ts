@@ -4,10 +4,10 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { signed } from '../../../views/markets/kit/pieces';
-import { onPress } from '../../../views/markets/kit/visit';
+import { bindClickHandlers } from '../../../views/markets/kit/page-session';
 import type { TestResult, TestTrade } from '../engine/types';
-import { dollars } from '../orders';
-import { momentText, REASONS, sideName } from './results';
+import { formatDollars } from '../orders';
+import { formatTradeTime, EXIT_REASONS, getTradeDirection } from './results';
 import { seg } from '../../../foundation/ui/choices';
 import { setHtml } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -24,13 +24,13 @@ const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => b
 function entry(trade: TestTrade, number: number, after: number | undefined): Markup {
   const { pnl, margin } = trade;
   const facts = [
-    [T('Вход · {t}', { t: momentText(trade.t0) }), fmtPrice(trade.entry)],
-    [T('Выход · {t}', { t: momentText(trade.t1) }), fmtPrice(trade.exit)],
-    [T('Комиссия'), dollars(trade.fee)],
-    [T('Депозит после'), dollars(after ?? NaN)],
+    [T('Вход · {t}', { t: formatTradeTime(trade.t0) }), fmtPrice(trade.entry)],
+    [T('Выход · {t}', { t: formatTradeTime(trade.t1) }), fmtPrice(trade.exit)],
+    [T('Комиссия'), formatDollars(trade.fee)],
+    [T('Депозит после'), formatDollars(after ?? NaN)],
   ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
-  const result = signed(`${dollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
-  return html`<li><p><span class="num">#${number}</span><b>${sideName(trade)}</b><span>${T(REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
+  const result = signed(`${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
+  return html`<li><p><span class="num">#${number}</span><b>${getTradeDirection(trade)}</b><span>${T(EXIT_REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
 }
 
 export function allTrades({ trades, equity }: TestResult): void {
@@ -56,7 +56,7 @@ export function allTrades({ trades, equity }: TestResult): void {
       html`<div class="bot-form">${seg(filters, filter, 'filter')}</div><button type="button" class="link" data-order>${order}</button>${list}`,
     );
   };
-  onPress(body, {
+  bindClickHandlers(body, {
     filter: (index) => {
       [filter, page] = [Number(index), 0];
       draw();

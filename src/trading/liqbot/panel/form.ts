@@ -1,19 +1,26 @@
 /** The panel's form, and how its fields reach the settings. */
-import { toolOk, toolSeen } from '../../../app/pages/gates';
+import { toolOk, toolSeen } from '../../../app/pages/feature-access';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isCalendarDay } from '../../../foundation/time/days';
 import { pct } from '../../../foundation/text/numbers';
-import { parseNum } from '../../../foundation/text/typed-numbers';
-import { warning } from '../../../views/markets/kit/pieces';
-import { busyLine, choice, dayInput, field, numberField, typed } from '../../bot-forms/fields';
-import { amountOf } from '../../bot-forms/stored';
-import type { Bot } from '../bot';
-import { RISK } from '../engine/grid';
-import type { BotSettings, Mode } from '../engine/types';
-import { LEVS, NUMBERS, settings, TFS } from '../settings';
-import { drawdownText, resHtml } from './results';
+import { parseNum } from '../../../foundation/text/parse-number';
+import { renderMarketWarning } from '../../../views/markets/kit/pieces';
+import {
+  renderBusyLine,
+  renderChoice,
+  renderDateInput,
+  field,
+  renderNumberField,
+  formatForInput,
+} from '../../bot-forms/fields';
+import { parseAmount } from '../../bot-forms/parse-settings';
+import type { LiquidationBot } from '../bot';
+import { RISK } from '../engine/parameter-grid';
+import type { BotSettings, BotMode } from '../engine/types';
+import { LEVS, NUMERIC_SETTINGS, settings, TFS } from '../settings';
+import { formatDrawdown, resHtml } from './results';
 import { fmtTime } from '../../../foundation/time/clock';
 
 const LOG_SHOWN = 8;
@@ -23,7 +30,7 @@ const MODES = [
   ['sim', 'Симулятор'],
   ['demo', 'Демотрейдинг'],
 ] as const;
-const ABOUT: Record<Mode, string> = {
+const ABOUT: Record<BotMode, string> = {
   test: 'Прогон по истории графика за выбранный период: сделки появятся на графике.',
   sim: 'Выберите бар, с которого пойдёт симулятор: бот торгует счётом сессии, пока появляются бары.',
   demo: 'Бот следит за ликвидациями в реальном времени и торгует демо-счётом.',
@@ -46,14 +53,14 @@ const DAYS = [
 ] as const;
 
 /** Stores what a field holds; false, and nothing changes, when that is no value for it. */
-export function readField({ name, value }: HTMLInputElement | HTMLSelectElement, cfg: BotSettings): boolean {
+export function readBotField({ name, value }: HTMLInputElement | HTMLSelectElement, cfg: BotSettings): boolean {
   if (name === 'from' || name === 'to') {
     cfg[name] = isCalendarDay(value) ? value : '';
     return true;
   }
-  const key = NUMBERS.find((one) => one === name);
+  const key = NUMERIC_SETTINGS.find((one) => one === name);
   const none = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
-  const amount = none ? 0 : amountOf(parseNum(value));
+  const amount = none ? 0 : parseAmount(parseNum(value));
   if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
   cfg[key] = amount;
   return true;
@@ -63,7 +70,7 @@ function button(action: string, label: string, cls: string, disabled = false): M
   return html`<button type="button" class="btn ${cls}" data-lb="${action}" ${disabled && html`disabled`}>${label}</button>`;
 }
 
-function pickText({ picked }: Bot): Part {
+function pickText({ picked }: LiquidationBot): MarkupPart {
   if (!picked) return null;
   const { risk, tried, fits, stats } = picked;
   const values = {
@@ -71,7 +78,7 @@ function pickText({ picked }: Bot): Part {
     n: tried,
     f: fits,
     r: pct(stats.ret, 1),
-    d: drawdownText(stats),
+    d: formatDrawdown(stats),
     k: stats.n,
   };
   const text = T(
@@ -82,15 +89,19 @@ function pickText({ picked }: Bot): Part {
   return html`<p class="lb-picked">${text} ${fits === 0 && html`<span class="neg">${none}</span>`}</p>`;
 }
 
-function autoPick(bot: Bot, { risk }: BotSettings): Markup {
+function autoPick(bot: LiquidationBot, { risk }: BotSettings): Markup {
   const levels = Object.entries(RISK).map(([code, { name }]) => [code, name] as const);
   const limit = T('Макс. просадка уровня — {d}', { d: pct(RISK[risk].maxDd, 0, false) });
   const start = button('auto', T('Подобрать'), 'sm', bot.busy !== '');
   const row = html`<div class="lb-auto">${start}<span class="bot-note">${limit}</span></div>`;
-  return field(T('Автоподбор стратегии'), [choice(levels, risk, 'lbrisk'), row, html`<div>${pickText(bot)}</div>`]);
+  return field(T('Автоподбор стратегии'), [
+    renderChoice(levels, risk, 'lbrisk'),
+    row,
+    html`<div>${pickText(bot)}</div>`,
+  ]);
 }
 
-const orNone = (value: number): string => (value ? typed(value) : '');
+const orNone = (value: number): string => (value ? formatForInput(value) : '');
 
 function numbers(cfg: BotSettings): Markup {
   const options = [...new Set([...LEVS, cfg.lev])].map(
@@ -98,24 +109,27 @@ function numbers(cfg: BotSettings): Markup {
   );
   const leverage = html`<div class="in"><select name="lev" aria-label="${T('Плечо')}">${options}</select>${icon('chevD')}</div>`;
   const fields = [
-    numberField('dep', T('Депозит'), typed(cfg.dep, 0), '$'),
+    renderNumberField('dep', T('Депозит'), formatForInput(cfg.dep, 0), '$'),
     field(T('Плечо'), leverage),
-    numberField('size', T('Позиция от депозита'), typed(cfg.size), '%'),
-    numberField('thr', T('Сигнал: ликвидаций в свече от'), orNone(Math.round(cfg.thr)), '$'),
-    numberField('sl', T('Стоп-лосс'), orNone(cfg.sl), '%', T('нет')),
-    numberField('tp', T('Тейк-профит'), orNone(cfg.tp), '%', T('нет')),
-    numberField('bars', T('Выход через, свечей'), typed(cfg.bars)),
-    numberField('fee', T('Комиссия'), typed(cfg.fee), '%'),
+    renderNumberField('size', T('Позиция от депозита'), formatForInput(cfg.size), '%'),
+    renderNumberField('thr', T('Сигнал: ликвидаций в свече от'), orNone(Math.round(cfg.thr)), '$'),
+    renderNumberField('sl', T('Стоп-лосс'), orNone(cfg.sl), '%', T('нет')),
+    renderNumberField('tp', T('Тейк-профит'), orNone(cfg.tp), '%', T('нет')),
+    renderNumberField('bars', T('Выход через, свечей'), formatForInput(cfg.bars)),
+    renderNumberField('fee', T('Комиссия'), formatForInput(cfg.fee), '%'),
   ];
   return html`<div class="two">${fields}</div>`;
 }
 
 function period({ days, from, to }: BotSettings): Markup {
-  const dates = [field(T('С'), dayInput('from', T('С'), from)), field(T('По'), dayInput('to', T('По'), to))];
-  return field(T('История'), [choice(DAYS, days, 'lbdays'), days === 0 && html`<div class="two">${dates}</div>`]);
+  const dates = [
+    field(T('С'), renderDateInput('from', T('С'), from)),
+    field(T('По'), renderDateInput('to', T('По'), to)),
+  ];
+  return field(T('История'), [renderChoice(DAYS, days, 'lbdays'), days === 0 && html`<div class="two">${dates}</div>`]);
 }
 
-function actions({ sim, live, busy, res }: Bot, mode: Mode): Markup {
+function actions({ sim, live, busy, res }: LiquidationBot, mode: BotMode): Markup {
   const waits = busy !== '';
   const stop = (action: string): Markup => button(action, T('Остановить бота'), 'danger');
   const main = {
@@ -131,30 +145,30 @@ export function running(text: string, deaf = false): Markup {
   return html`<p class="lb-status" role="status"><i class="dot ${deaf ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
 }
 
-function status({ busy, err, live, sim, log }: Bot): Markup {
+function status({ busy, err, live, sim, log }: LiquidationBot): Markup {
   const lines = log
     .slice(0, LOG_SHOWN)
     .map(({ at, text }) => html`<li><time class="num">${fmtTime(at, false)}</time><span>${text}</span></li>`);
   const parts = [
-    busy && busyLine(busy),
-    err && warning(err),
-    live && running(live.state, live.deaf),
+    busy && renderBusyLine(busy),
+    err && renderMarketWarning(err),
+    live && running(live.state, live.hasNoData),
     sim && running(T('Бот торгует в симуляторе')),
     lines.length > 0 && html`<ul class="lb-log">${lines}</ul>`,
   ];
   return html`<div class="lb-state">${parts}</div>`;
 }
 
-export function form(bot: Bot): Markup {
+export function form(bot: LiquidationBot): Markup {
   const cfg = settings();
   const mode = cfg.mode === 'test' || toolOk(cfg.mode) ? cfg.mode : 'test';
   const modes = MODES.filter(([code]) => code === 'test' || toolSeen(code));
   const parts = [
-    html`<div class="field">${choice(modes, mode, 'lbmode')}<p class="bot-note">${T(ABOUT[mode])}</p></div>`,
+    html`<div class="field">${renderChoice(modes, mode, 'lbmode')}<p class="bot-note">${T(ABOUT[mode])}</p></div>`,
     autoPick(bot, cfg),
-    field(T('Сделка'), [choice(DIRECTIONS, cfg.dir, 'lbdir'), choice(LOGICS, cfg.logic, 'lblogic')]),
+    field(T('Сделка'), [renderChoice(DIRECTIONS, cfg.dir, 'lbdir'), renderChoice(LOGICS, cfg.logic, 'lblogic')]),
     numbers(cfg),
-    field(T('Таймфрейм'), choice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
+    field(T('Таймфрейм'), renderChoice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
     html`<div>${mode !== 'demo' && period(cfg)}</div>`,
     actions(bot, mode),
     status(bot),

@@ -1,27 +1,27 @@
 /** A test's trades over the chart: a line from each entry to its exit. */
-import { indexOfMoment } from '../../../charts/model/points';
+import { findIndexAtTime } from '../../../charts/model/points';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { Shown } from '../bot';
-import { dollars } from '../orders';
-import { sideName } from './results';
+import type { ShownTestResult } from '../bot';
+import { formatDollars } from '../orders';
+import { getTradeDirection } from './results';
 import { fmtPrice } from '../../../foundation/text/numbers';
 
 const MARGIN = 4;
 
-export function marks({ chart, state, replay }: AssetChart, res: Shown | null): Markup {
+export function marks({ chart, state, replay }: AssetChart, res: ShownTestResult | null): Markup {
   const { layout } = chart;
   if (!layout || res?.tf !== state.tf || replay) return html``;
   const { padL, padT, plotW, plotH } = layout;
   const points = chart.points();
   const drawn = res.trades.map((trade) => {
-    const [i0, i1] = [indexOfMoment(points, trade.t0), indexOfMoment(points, trade.t1)];
+    const [i0, i1] = [findIndexAtTime(points, trade.t0), findIndexAtTime(points, trade.t1)];
     if (i0 < 0 || layout.X(i1) < padL - MARGIN || layout.X(i0) > padL + plotW + MARGIN) return null;
     const from = [layout.X(i0), layout.Y(trade.entry)].map(Math.round).join(' ');
     const [x, y] = [Math.round(layout.X(i1)), Math.round(layout.Y(trade.exit))];
     const arrow = trade.side === 'buy' ? 'l5 9h-10z' : 'l5-9h-10z';
-    const entry = html`<path class="lb-${trade.side}" d="M${from}${arrow}"><title>${sideName(trade)} · ${fmtPrice(trade.entry)}</title></path>`;
-    const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${fmtPrice(trade.exit)} · ${dollars(trade.pnl, true)}</title></circle>`;
+    const entry = html`<path class="lb-${trade.side}" d="M${from}${arrow}"><title>${getTradeDirection(trade)} · ${fmtPrice(trade.entry)}</title></path>`;
+    const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${fmtPrice(trade.exit)} · ${formatDollars(trade.pnl, true)}</title></circle>`;
     return html`<g class="${trade.pnl > 0 ? 'pos' : 'neg'}"><path class="lb-way" d="M${from}L${x} ${y}"/>${entry}${exit}</g>`;
   });
   return html`<svg style="left:${padL}px;top:${padT}px" width="${plotW}" height="${plotH}" viewBox="${padL} ${padT} ${plotW} ${plotH}">${drawn}</svg>`;

@@ -1,28 +1,28 @@
 /** The liquidation bot's face on one chart: a box over it, or on a narrow screen a sheet. */
-import { toolTry } from '../../../app/pages/gates';
+import { toolTry } from '../../../app/pages/feature-access';
 import { save } from '../../../app/save';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
-import { toolButton } from '../../../charts/widgets/bar';
+import { renderChartToolButton } from '../../../charts/widgets/chart-controls';
 import { tfLabel } from '../../../charts/widgets/timeframes';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { onPress } from '../../../views/markets/kit/visit';
+import { bindClickHandlers } from '../../../views/markets/kit/page-session';
 import { drawForm } from '../../bot-forms/fields';
-import { Bot } from '../bot';
+import { LiquidationBot } from '../bot';
 import type { BotSettings } from '../engine/types';
 import { coinOf } from '../history';
 import { settings } from '../settings';
 import { allTrades } from './all-trades';
-import { form, readField, running } from './form';
+import { form, readBotField, running } from './form';
 import { marks } from './marks';
-import { Place } from './place';
+import { PanelPlacement } from './panel-placement';
 import './panel.css';
 import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
-import { fitAll } from '../../../foundation/ui/fitting';
+import { fitAll } from '../../../foundation/ui/fit-text';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow, addDays } from '../../../foundation/time/days';
 
@@ -38,15 +38,15 @@ function isNarrow({ host }: AssetChart): boolean {
 const FIGURES = '.lb-result .mk-cells';
 
 export class Panel {
-  readonly bot: Bot;
+  readonly bot: LiquidationBot;
   private min = false;
   private sheet: Sheet | null = null;
-  private readonly place: Place | null = null;
+  private readonly place: PanelPlacement | null = null;
   private readonly narrow: boolean;
   private readonly el: HTMLElement;
   private readonly layer = el(html`<div class="lb-marks"></div>`);
   /** Brings back a sheet that was closed to see the chart. */
-  private readonly opener = el(toolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
+  private readonly opener = el(renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
   private readonly drawMarks = (): void => void setHtml(this.layer, marks(this.widget, this.bot.res));
 
   constructor(
@@ -56,10 +56,10 @@ export class Panel {
     const { chart, host } = widget;
     this.narrow = isNarrow(widget);
     this.el = el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
-    this.bot = new Bot(widget, () => this.draw());
+    this.bot = new LiquidationBot(widget, () => this.draw());
     chart.el.append(this.layer);
     (chart.frameHooks ??= []).push(this.drawMarks);
-    onPress(this.el, this.presses());
+    bindClickHandlers(this.el, this.presses());
     this.el.addEventListener('change', ({ target }) => this.onChange(target));
     if (this.narrow) {
       this.opener.addEventListener('click', () => this.show());
@@ -67,7 +67,7 @@ export class Panel {
     } else {
       host.classList.add('lb-host');
       host.append(this.el);
-      this.place = new Place(this.el, widget, () => this.placed());
+      this.place = new PanelPlacement(this.el, widget, () => this.placed());
     }
     this.show();
   }
@@ -91,15 +91,15 @@ export class Panel {
 
   private head(): Markup {
     const buttons = [
-      toolButton('lbmin', T('Свернуть'), icon(this.min ? 'chevD' : 'chevU')),
-      toolButton('lbclose', T('Закрыть'), icon('close')),
+      renderChartToolButton('lbmin', T('Свернуть'), icon(this.min ? 'chevD' : 'chevU')),
+      renderChartToolButton('lbclose', T('Закрыть'), icon('close')),
     ];
     const tf = tfLabel(settings().tf || this.widget.state.tf);
     return html`<header class="lb-head">${icon('bot')}<h2 class="ell">${this.title()}</h2><span class="badge">${tf}</span>${buttons}</header>`;
   }
 
   draw(settled?: EventTarget): void {
-    const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.deaf) : form(this.bot);
+    const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.hasNoData) : form(this.bot);
     drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, settled);
     fitAll(this.el);
     this.place?.cover();
@@ -107,7 +107,7 @@ export class Panel {
 
   private onChange(field: EventTarget | null): void {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLSelectElement)) return;
-    if (readField(field, settings())) this.edited();
+    if (readBotField(field, settings())) this.edited();
     this.draw(field);
   }
 

@@ -2,9 +2,9 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { cells, signed } from '../../../views/markets/kit/pieces';
-import type { Shown } from '../bot';
-import type { Reason, TestFigures, TestResult, TestTrade } from '../engine/types';
-import { dollars } from '../orders';
+import type { ShownTestResult } from '../bot';
+import type { ExitReason, TestFigures, TestResult, TestTrade } from '../engine/types';
+import { formatDollars } from '../orders';
 import { pct, num } from '../../../foundation/text/numbers';
 import { signClass } from '../../../foundation/helpers';
 import { fmtTime, isoAt } from '../../../foundation/time/clock';
@@ -13,7 +13,7 @@ import { fmtDate } from '../../../foundation/time/date-text';
 const TRADES_SHOWN = 12;
 const CURVE = { w: 280, h: 64 };
 
-export const REASONS: Readonly<Record<Reason, string>> = {
+export const EXIT_REASONS: Readonly<Record<ExitReason, string>> = {
   tp: 'тейк',
   sl: 'стоп',
   liq: 'ликвидация',
@@ -22,21 +22,21 @@ export const REASONS: Readonly<Record<Reason, string>> = {
 };
 
 const dayText = (t: number): string => fmtDate(isoAt(t), 'short');
-export const momentText = (t: number): string => `${dayText(t)} ${fmtTime(t, false)}`;
-export const sideName = ({ side }: TestTrade): string => (side === 'buy' ? T('Лонг') : T('Шорт'));
-export const drawdownText = ({ maxDd }: TestFigures): string => (maxDd > 0 ? pct(-maxDd, 1) : '0%');
+export const formatTradeTime = (t: number): string => `${dayText(t)} ${fmtTime(t, false)}`;
+export const getTradeDirection = ({ side }: TestTrade): string => (side === 'buy' ? T('Лонг') : T('Шорт'));
+export const formatDrawdown = ({ maxDd }: TestFigures): string => (maxDd > 0 ? pct(-maxDd, 1) : '0%');
 
 const coloured = (cls: string | false, text: string | number): Markup => html`<b class="${cls}">${text}</b>`;
 
 function figures(stats: TestResult['stats']): Markup | false {
   return cells([
-    [T('Итог'), coloured(signClass(stats.ret), dollars(stats.final))],
+    [T('Итог'), coloured(signClass(stats.ret), formatDollars(stats.final))],
     [T('Доходность'), signed(pct(stats.ret, 1))],
-    [T('Макс. просадка'), coloured('neg', drawdownText(stats))],
+    [T('Макс. просадка'), coloured('neg', formatDrawdown(stats))],
     [T('Сделок'), html`${stats.n} <small>${stats.longs}↑ ${stats.shorts}↓</small>`],
     [T('Прибыльных'), pct(stats.winRate, 1, false)],
     [T('Профит-фактор'), stats.pf === Infinity ? '∞' : num(stats.pf)],
-    [T('Комиссии'), dollars(stats.fees)],
+    [T('Комиссии'), formatDollars(stats.fees)],
     [T('Ликвидаций позиций'), coloured(stats.liqs > 0 && 'neg', stats.liqs)],
     [T('Купил и держу'), signed(pct(stats.hold, 1))],
   ]);
@@ -56,8 +56,8 @@ function curve(equity: TestResult['equity']): Markup | null {
 
 function tradeLine(trade: TestTrade): Markup {
   const long = trade.side === 'buy';
-  const side = html`<span class="badge" title="${sideName(trade)}">${long ? 'L' : 'S'}</span>`;
-  return html`<li>${side}<time class="num">${momentText(trade.t0)}</time><span>${T(REASONS[trade.why])}</span>${signed(dollars(trade.pnl, true))}</li>`;
+  const side = html`<span class="badge" title="${getTradeDirection(trade)}">${long ? 'L' : 'S'}</span>`;
+  return html`<li>${side}<time class="num">${formatTradeTime(trade.t0)}</time><span>${T(EXIT_REASONS[trade.why])}</span>${signed(formatDollars(trade.pnl, true))}</li>`;
 }
 
 function lastTrades(trades: readonly TestTrade[]): Markup {
@@ -67,7 +67,7 @@ function lastTrades(trades: readonly TestTrade[]): Markup {
   return html`<ul class="lb-trades">${lines}</ul><button type="button" class="btn sm" data-lb="all">${T('Все сделки · {n}', { n: trades.length })}</button>`;
 }
 
-export function resHtml({ from, to, stats, equity, trades }: Shown): Markup {
+export function resHtml({ from, to, stats, equity, trades }: ShownTestResult): Markup {
   const head = html`<h3><b>${T('Результат')}</b><span>${dayText(from)} — ${dayText(to)}</span></h3>`;
   return html`<section class="lb-result">${head}${figures(stats)}${curve(equity)}${lastTrades(trades)}</section>`;
 }

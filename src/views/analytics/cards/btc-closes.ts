@@ -2,7 +2,7 @@
 import type { Day } from '../../../diary/types';
 import { store } from '../../../foundation/store';
 import { HOUR } from '../../../foundation/time/durations';
-import { recordOr } from '../../../foundation/untrusted';
+import { recordOrEmpty } from '../../../foundation/type-guards';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
 import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
@@ -19,7 +19,7 @@ const answered = new Set<Day>();
 
 function stored(): Map<Day, number> {
   const record = store.loadAux(FILE);
-  const entries = Object.entries(recordOr(record));
+  const entries = Object.entries(recordOrEmpty(record));
   return new Map(entries.filter((entry): entry is [Day, number] => typeof entry[1] === 'number'));
 }
 

@@ -1,5 +1,5 @@
 /** The value of each category, or of each asset, over time. */
-import { conv } from '../../../app/kit/money-shown';
+import { conv } from '../../../app/kit/format-money';
 import { categoriesOn } from '../../../app/pages/tabs';
 import { create } from '../../../charts/chart';
 import type { ChartData, Value, ViewOptions } from '../../../charts/model/types';
@@ -8,16 +8,22 @@ import { engine } from '../../../diary/engine';
 import type { DayView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { type Color, realColor } from '../../../foundation/pictures/colors';
+import { type Color, sanitizeColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { byTf, type DayPoint, ends } from '../figures/buckets';
-import { assetLines, categoryLines, type LineSet, linesShown, nameOf } from '../figures/line-set';
-import type { Card, Context, Place } from '../parts/card';
-import { cardTf, choose, chosenList, setting } from '../parts/choices';
-import { bindChoice, controls, periodDrop, tfBar } from '../parts/controls';
-import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
-import { changeRow, fmtCur, longList, nothing } from '../parts/pieces';
-import { plot, PLOT, timed, viewFor } from '../parts/plot';
+import {
+  listAssetLines,
+  listCategoryLines,
+  type AvailableLines,
+  selectVisibleLines,
+  getLineName,
+} from '../figures/line-set';
+import type { AnalyticsCard, AnalyticsData, CardContext } from '../parts/card';
+import { cardTf, saveAnalyticsSetting, getListSetting, getAnalyticsSetting } from '../parts/card-settings';
+import { bindSettingButtons, renderControls, periodDrop, tfBar } from '../parts/controls';
+import { getAssetColor, getAssetLabel, openCardFilter } from '../parts/filter-sheet';
+import { renderChangeRow, fmtCur, renderScrollList, renderEmptyNote } from '../parts/pieces';
+import { plot, PLOT_PLACEHOLDER, withTimeframe, viewFor } from '../parts/plot';
 import { haptic, $ } from '../../../foundation/ui/elements';
 import { seg } from '../../../foundation/ui/choices';
 import { dayStartMs } from '../../../foundation/time/days';
@@ -35,7 +41,7 @@ interface Mode {
   /** The setting that holds the choice. */
   key: 'catsShown' | 'assetsShown';
   words: Record<'title' | 'current' | 'all' | 'now' | 'past' | 'mark', string>;
-  lines(all: readonly DayView[], now: DayView | null): LineSet;
+  lines(all: readonly DayView[], now: DayView | null): AvailableLines;
   look(name: string): Look;
   worth(view: DayView, name: string): number | undefined;
 }
@@ -50,8 +56,8 @@ const CATEGORIES: Mode = {
     past: 'Прошлые категории',
     mark: 'прошлая',
   },
-  lines: (all, now) => categoryLines(all, now?.cats),
-  look: (name) => ({ name: T(name), label: T(name), color: realColor(engine.catColor(name)), width: 1.8 }),
+  lines: (all, now) => listCategoryLines(all, now?.cats),
+  look: (name) => ({ name: T(name), label: T(name), color: sanitizeColor(engine.catColor(name)), width: 1.8 }),
   worth: (view, name) => view.cats?.[name],
 };
 
@@ -67,30 +73,35 @@ const ASSETS: Mode = {
   },
   lines(all, now) {
     const ids = engine.get()?.assets.flatMap((asset) => (engine.isStable(asset) ? [] : asset.id));
-    return assetLines(all, now?.a, ids ?? []);
+    return listAssetLines(all, now?.a, ids ?? []);
   },
   look(id) {
     const asset = engine.asset(id);
-    return { name: asset?.ticker ?? id, label: asset ? assetLabel(asset) : id, color: assetColor(asset), width: 1.4 };
+    return {
+      name: asset?.ticker ?? id,
+      label: asset ? getAssetLabel(asset) : id,
+      color: getAssetColor(asset),
+      width: 1.4,
+    };
   },
   worth: (view, id) => view.a?.[id]?.v,
 };
 
 function catsMode(): Mode {
-  return categoriesOn() && setting('catsMode') !== 'assets' ? CATEGORIES : ASSETS;
+  return categoriesOn() && getAnalyticsSetting('catsMode') !== 'assets' ? CATEGORIES : ASSETS;
 }
 
-function catSeries({ all, live }: Context): LineSet & { mode: Mode; shown: string[] } {
+function catSeries({ all, live }: AnalyticsData): AvailableLines & { mode: Mode; shown: string[] } {
   const mode = catsMode();
   const set = mode.lines(all, live ?? engine.lastClosed());
-  return { ...set, mode, shown: linesShown(set, chosenList(mode.key)) };
+  return { ...set, mode, shown: selectVisibleLines(set, getListSetting(mode.key)) };
 }
 
-function catFilter(context: Context, rebuild: () => void): void {
+function catFilter(context: AnalyticsData, rebuild: () => void): void {
   const { mode, current, past, shown } = catSeries(context);
   const { words } = mode;
-  const ticks = (keys: readonly string[]) => keys.map((key) => ({ key, ...mode.look(nameOf(key)) }));
-  filterSheet({
+  const ticks = (keys: readonly string[]) => keys.map((key) => ({ key, ...mode.look(getLineName(key)) }));
+  openCardFilter({
     title: 'Что показать на графике',
     presets: [
       [words.current, current],
@@ -103,7 +114,7 @@ function catFilter(context: Context, rebuild: () => void): void {
     ],
     ticked: shown,
     apply(ticked) {
-      choose(mode.key, [...ticked]);
+      saveAnalyticsSetting(mode.key, [...ticked]);
       rebuild();
     },
   });
@@ -118,14 +129,14 @@ interface Drawn {
 }
 
 /** In steps: a closed day writes out its assets when it is first asked for one. */
-function* linesOf(context: Context): Generator<unknown, Drawn> {
+function* linesOf(context: AnalyticsData): Generator<unknown, Drawn> {
   const { all, cur } = context;
   for (const view of all) yield catsMode().worth(view, '');
   const { mode, shown, current, past } = catSeries(context);
   const days = all.map((view) => ({ view, t: dayStartMs(view.d), rate: conv(1, view, cur) }));
   const lines: Line[] = [];
   // Line by line: points that were made together lie together, and are painted much sooner.
-  for (const name of shown.map(nameOf)) {
+  for (const name of shown.map(getLineName)) {
     yield;
     const points = days.map(({ view, t, rate }): DayPoint => {
       const usd = mode.worth(view, name);
@@ -136,23 +147,23 @@ function* linesOf(context: Context): Generator<unknown, Drawn> {
   return { lines, cleared: shown.length === 0 && current.length + past.length > 0 };
 }
 
-function summary(lines: readonly Line[], { period, cur }: Place): Markup | false {
+function summary(lines: readonly Line[], { period, cur }: CardContext): Markup | false {
   const rows = lines.flatMap((line) => {
     const change = ends(line.points, period.from, period.to);
-    return change ? changeRow(line, change, fmtCur(cur)) : [];
+    return change ? renderChangeRow(line, change, fmtCur(cur)) : [];
   });
-  const open = setting('catsSumOpen') === true && html`open`;
+  const open = getAnalyticsSetting('catsSumOpen') === true && html`open`;
   return (
     rows.length > 0 &&
     html`<details class="an-fold" ${open}><summary class="link">${T('За период')}${icon('chevD')}</summary>
-      ${longList(rows)}</details>`
+      ${renderScrollList(rows)}</details>`
   );
 }
 
 function rememberFold(body: HTMLElement): void {
   const fold = $<HTMLDetailsElement>('.an-fold', body);
   fold?.addEventListener('toggle', () => {
-    if (fold.open !== (setting('catsSumOpen') === true)) choose('catsSumOpen', fold.open);
+    if (fold.open !== (getAnalyticsSetting('catsSumOpen') === true)) saveAnalyticsSetting('catsSumOpen', fold.open);
   });
 }
 
@@ -164,7 +175,7 @@ function showAlone(title: string, data: ChartData<Value>, view: ViewOptions): vo
   });
 }
 
-export const cats: Card<Drawn> = {
+export const cats: AnalyticsCard<Drawn> = {
   id: 'cats',
   title: () => catsMode().words.title,
   fullscreen: true,
@@ -178,14 +189,16 @@ export const cats: Card<Drawn> = {
       ['assets', T('Активы')],
     ] as const;
     const modeBar = categoriesOn() && seg(modes, mode === ASSETS ? 'assets' : 'cats', 'choice');
-    const content = cleared ? nothing('Ничего не выбрано — откройте фильтр.') : html`${PLOT}${summary(lines, place)}`;
-    setInnerHtml(place.body, html`${controls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
-    bindChoice(place, 'catsMode', haptic);
+    const content = cleared
+      ? renderEmptyNote('Ничего не выбрано — откройте фильтр.')
+      : html`${PLOT_PLACEHOLDER}${summary(lines, place)}`;
+    setInnerHtml(place.body, html`${renderControls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
+    bindSettingButtons(place, 'catsMode', haptic);
     rememberFold(place.body);
 
     const fmt = fmtCur(place.cur);
     const series = lines.map(({ name, color, width, points }) => ({ name, color, width, points: byTf(points, tf) }));
-    const data = timed(tf, { series, fmt: (value) => fmt(value) });
+    const data = withTimeframe(tf, { series, fmt: (value) => fmt(value) });
     const view = viewFor(place.period);
     const chart = cleared ? null : plot(place, data, view);
     return { redraw: () => chart?.draw(), fullscreen: () => showAlone(T(mode.words.title), data, view) };

@@ -1,17 +1,17 @@
 /** The portfolio against simply holding bitcoin. */
-import type { Series } from '../../../charts/model/types';
+import type { ChartLineSeries } from '../../../charts/model/types';
 import { theme } from '../../../charts/paint/colours';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
-import { growthLine, growthRows } from '../figures/growth';
+import { createGrowthLine, calculateGrowth } from '../figures/growth';
 import { distinctFrom } from '../figures/hues';
-import type { Card, Help } from '../parts/card';
-import { controls, periodBar } from '../parts/controls';
-import { plot, PLOT, timed, viewFor } from '../parts/plot';
+import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
+import { renderControls, periodBar } from '../parts/controls';
+import { plot, PLOT_PLACEHOLDER, withTimeframe, viewFor } from '../parts/plot';
 import { btcCloses } from './btc-closes';
 import { pct } from '../../../foundation/text/numbers';
 
-const HELP: Help = [
+const HELP: HelpParagraphs = [
   [
     'Что это.',
     'Как вырос бы 1 $, вложенный в начале периода: линия портфеля — по доходности дней (пополнения не влияют), оранжевая — изменение цены Bitcoin за то же время.',
@@ -29,19 +29,24 @@ function ownColour(): string {
   return distinctFrom(accent, BITCOIN, [pos, '#7FB4E8', '#A5C969']);
 }
 
-export const cum: Card = {
+export const cum: AnalyticsCard = {
   id: 'cum',
   title: () => 'Накопленная доходность и BTC',
   help: HELP,
   build(place) {
     const { all, cur, period } = place;
-    const rows = growthRows(all, cur, btcCloses(all[0]?.d, place.rebuild));
-    const own = { name: T('Портфель'), color: ownColour(), area: true, points: growthLine(rows, 'index', period.from) };
-    const bitcoin = { name: 'Bitcoin', color: BITCOIN, width: 1.6, points: growthLine(rows, 'btc', period.from) };
-    const series: Series[] = cur === 'BTC' ? [own] : [own, bitcoin];
+    const rows = calculateGrowth(all, cur, btcCloses(all[0]?.d, place.rebuild));
+    const own = {
+      name: T('Портфель'),
+      color: ownColour(),
+      area: true,
+      points: createGrowthLine(rows, 'index', period.from),
+    };
+    const bitcoin = { name: 'Bitcoin', color: BITCOIN, width: 1.6, points: createGrowthLine(rows, 'btc', period.from) };
+    const series: ChartLineSeries[] = cur === 'BTC' ? [own] : [own, bitcoin];
 
-    setInnerHtml(place.body, html`${controls(periodBar(period))}${PLOT}`);
-    const data = timed('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
+    setInnerHtml(place.body, html`${renderControls(periodBar(period))}${PLOT_PLACEHOLDER}`);
+    const data = withTimeframe('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
     const chart = plot(place, data, viewFor(period));
     return {
       redraw() {

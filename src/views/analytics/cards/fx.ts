@@ -2,19 +2,19 @@
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
-import { byTf, dayPoint, ends } from '../figures/buckets';
-import { buyingRate, sellingRate } from '../figures/rates';
-import type { Card } from '../parts/card';
-import { cardTf, oneOf, setting } from '../parts/choices';
-import { bindChoice, controls, periodDrop, tfBar } from '../parts/controls';
-import { changeRow, fmtRate } from '../parts/pieces';
-import { plot, SHORT_PLOT, timed, viewFor } from '../parts/plot';
+import { byTf, createDayPoint, ends } from '../figures/buckets';
+import { getBuyingRate, getSellingRate } from '../figures/rates';
+import type { AnalyticsCard } from '../parts/card';
+import { cardTf, findOfferedCode, getAnalyticsSetting } from '../parts/card-settings';
+import { bindSettingButtons, renderControls, periodDrop, tfBar } from '../parts/controls';
+import { renderChangeRow, createRateFormatter } from '../parts/pieces';
+import { plot, SHORT_PLOT_PLACEHOLDER, withTimeframe, viewFor } from '../parts/plot';
 import { haptic } from '../../../foundation/ui/elements';
 import { seg } from '../../../foundation/ui/choices';
 
 const SIDES = [
-  { phrase: 'Продажа', color: '#22C97A', rateOf: sellingRate },
-  { phrase: 'Покупка', color: '#F7931A', rateOf: buyingRate },
+  { phrase: 'Продажа', color: '#22C97A', rateOf: getSellingRate },
+  { phrase: 'Покупка', color: '#F7931A', rateOf: getBuyingRate },
 ] as const;
 
 /** The diary always knows the ruble, but offers it unasked only where there is no other. */
@@ -23,29 +23,32 @@ function offeredCurrencies(): string[] {
   return chosen.length > 0 ? chosen : ['RUB'];
 }
 
-export const fx: Card = {
+export const fx: AnalyticsCard = {
   id: 'fx',
   title: () => 'Курс валюты: продажа и покупка',
   build(place) {
     const { period, all } = place;
     const offered = offeredCurrencies();
-    const cur = oneOf(offered, setting('anFxCur')) ?? offered[0] ?? 'RUB';
+    const cur = findOfferedCode(offered, getAnalyticsSetting('anFxCur')) ?? offered[0] ?? 'RUB';
     const tf = cardTf(place.id);
-    const fmt = fmtRate(cur);
+    const fmt = createRateFormatter(cur);
     const lines = SIDES.map(({ phrase, color, rateOf }) => {
-      const points = all.map((view) => dayPoint(view.d, rateOf(view, cur)));
+      const points = all.map((view) => createDayPoint(view.d, rateOf(view, cur)));
       return { name: T(phrase), color, points, change: ends(points, period.from, period.to) };
     });
 
     const pairs = offered.map((code) => [code, `USD/${code}`] as const);
     const pair = pairs.length > 1 ? seg(pairs, cur, 'choice') : html`<span class="an-pair">USD/${cur}</span>`;
-    const rows = lines.map((line) => line.change && changeRow(line, line.change, fmt));
+    const rows = lines.map((line) => line.change && renderChangeRow(line, line.change, fmt));
     const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
-    setInnerHtml(place.body, html`${controls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT}${summary}`);
-    bindChoice(place, 'anFxCur', haptic);
+    setInnerHtml(
+      place.body,
+      html`${renderControls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
+    );
+    bindSettingButtons(place, 'anFxCur', haptic);
 
     const series = lines.map(({ name, color, points }) => ({ name, color, points: byTf(points, tf) }));
-    const chart = plot(place, timed(tf, { series, fmt: (value) => fmt(value) }), viewFor(period));
+    const chart = plot(place, withTimeframe(tf, { series, fmt: (value) => fmt(value) }), viewFor(period));
     return { redraw: () => chart.draw() };
   },
 };

@@ -1,9 +1,9 @@
 /** A table of how prices have changed over spans from a minute to four years. */
 import { app } from '../../../app/app';
-import { isShownMoney } from '../../../app/kit/money-shown';
+import { isDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
-import { partOf } from '../../../charts/widgets/bar';
+import { requireElement } from '../../../charts/widgets/chart-controls';
 import { tfLabel } from '../../../charts/widgets/timeframes';
 import { engine } from '../../../diary/engine';
 import { forms } from '../../../forms/forms';
@@ -16,16 +16,16 @@ import { isTradingView } from '../../../market/archive/instruments';
 import type { MtfCode } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
 import type { Instrument } from '../../../market/types';
-import type { Card, Context, Help } from '../parts/card';
-import { choose, chosenList } from '../parts/choices';
-import { filterSheet } from '../parts/filter-sheet';
-import { tone } from '../parts/pieces';
+import type { AnalyticsCard, AnalyticsData, HelpParagraphs } from '../parts/card';
+import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
+import { openCardFilter } from '../parts/filter-sheet';
+import { getSignClass } from '../parts/pieces';
 import './mtf.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { setText } from '../../../foundation/ui/elements';
 import { fmtPrice, num } from '../../../foundation/text/numbers';
 
-const HELP: Help = [
+const HELP: HelpParagraphs = [
   [
     'Что это.',
     'Для каждого актива и каждой котировки — как цена менялась на разных отрезках: от 1 минуты до 4 лет. Так видно, где движение только началось, а где оно идёт давно. Кнопка-воронка выбирает активы и таймфреймы.',
@@ -75,7 +75,7 @@ function orUsual(spans: readonly MtfCode[]): readonly MtfCode[] {
 }
 
 function columns(): readonly MtfCode[] {
-  return orUsual(SPANS.filter((code) => chosenList('mtfTfs')?.includes(code)));
+  return orUsual(SPANS.filter((code) => getListSetting('mtfTfs')?.includes(code)));
 }
 
 function nameOf({ assetId, name, sym }: Instrument): string {
@@ -85,7 +85,7 @@ function nameOf({ assetId, name, sym }: Instrument): string {
 function cell(change: number | null | undefined, span: MtfCode): Markup {
   if (change == null) return html`<td class="flat">—</td>`;
   const text = num(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
-  return html`<td class="${tone(text)} ${Math.abs(change) >= STRONG[span] && 'strong'}">${text}</td>`;
+  return html`<td class="${getSignClass(text)} ${Math.abs(change) >= STRONG[span] && 'strong'}">${text}</td>`;
 }
 
 function instrumentRow(inst: Instrument, spans: readonly MtfCode[]): Markup {
@@ -96,7 +96,7 @@ function instrumentRow(inst: Instrument, spans: readonly MtfCode[]): Markup {
 }
 
 function offered(): Instrument[] {
-  return candles.instruments().filter(({ assetId = '' }) => !isShownMoney(engine.asset(assetId)));
+  return candles.instruments().filter(({ assetId = '' }) => !isDisplayCurrency(engine.asset(assetId)));
 }
 
 function worth({ assetId = '' }: Instrument): number {
@@ -104,7 +104,7 @@ function worth({ assetId = '' }: Instrument): number {
 }
 
 function rows(spans: readonly MtfCode[]): Markup {
-  const hidden = chosenList('mtfHidden') ?? [];
+  const hidden = getListSetting('mtfHidden') ?? [];
   const shown = offered().filter(({ key }) => !hidden.includes(key));
   const held = shown.filter(({ assetId }) => assetId).toSorted((a, b) => worth(b) - worth(a));
   const quotes = shown.filter(({ assetId }) => !assetId);
@@ -129,16 +129,16 @@ function openRow({ target }: Event): void {
   else if (item) vc.quoteSheet(item);
 }
 
-function mtfFilter(_: Context, rebuild: () => void): void {
+function mtfFilter(_: AnalyticsData, rebuild: () => void): void {
   const listed = offered();
   const keys = listed.map(({ key }) => key);
-  const hidden = chosenList('mtfHidden') ?? [];
+  const hidden = getListSetting('mtfHidden') ?? [];
   const spans = SPANS.map((key) => ({ key, label: `${tfLabel(key)} · ${T(TF_NAMES[key])}` }));
   const ticks = listed.map((inst) => ({
     key: inst.key,
     label: inst.assetId ? nameOf(inst) : `${nameOf(inst)} · ${T('котировка')}`,
   }));
-  filterSheet({
+  openCardFilter({
     title: 'Фильтр таблицы',
     sections: [
       { title: 'Таймфреймы', ticks: spans, grid: true },
@@ -147,14 +147,14 @@ function mtfFilter(_: Context, rebuild: () => void): void {
     ticked: [...columns(), ...keys.filter((key) => !hidden.includes(key))],
     apply(ticked) {
       const left = keys.filter((key) => !ticked.has(key));
-      choose('mtfTfs', [...orUsual(SPANS.filter((code) => ticked.has(code)))]);
-      choose('mtfHidden', left);
+      saveAnalyticsSetting('mtfTfs', [...orUsual(SPANS.filter((code) => ticked.has(code)))]);
+      saveAnalyticsSetting('mtfHidden', left);
       rebuild();
     },
   });
 }
 
-export const mtf: Card = {
+export const mtf: AnalyticsCard = {
   id: 'mtf',
   title: () => 'Активы по таймфреймам',
   wide: true,
@@ -172,7 +172,7 @@ export const mtf: Card = {
       html`<p class="hint an-sync" hidden></p><div class="an-table" tabindex="0"><table class="tbl num">
         <thead><tr><th>${T('Актив')}</th>${heads}</tr></thead><tbody></tbody></table></div>`,
     );
-    const [line, table] = [partOf(body, '.an-sync'), partOf(body, 'tbody')];
+    const [line, table] = [requireElement(body, '.an-sync'), requireElement(body, 'tbody')];
     let filledAt = 0;
     const mtfFill = (): void => {
       filledAt = Date.now();
@@ -180,7 +180,7 @@ export const mtf: Card = {
       mtfProgress(line);
     };
     mtfFill();
-    const frame = partOf(body, '.an-table');
+    const frame = requireElement(body, '.an-table');
     frame.addEventListener('scroll', () => frame.classList.toggle('moved', frame.scrollLeft > 0), { passive: true });
     table.addEventListener('click', openRow);
     signal.addEventListener('abort', QZ.on('candles', mtfFill));

@@ -1,19 +1,19 @@
 /** How far the price of each asset has moved since it was bought. */
-import { isShownMoney } from '../../../app/kit/money-shown';
+import { isDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
-import { DUST } from '../../../diary/ledger/allocation';
+import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { Card, Context } from '../parts/card';
-import { choose, chosenList } from '../parts/choices';
-import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
-import { nothing, toned } from '../parts/pieces';
+import type { AnalyticsCard, AnalyticsData } from '../parts/card';
+import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
+import { getAssetColor, getAssetLabel, openCardFilter } from '../parts/filter-sheet';
+import { renderEmptyNote, renderSignedFigure } from '../parts/pieces';
 import './perf.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct, priceDec } from '../../../foundation/text/numbers';
-import { moneyText } from '../../../foundation/text/money';
+import { formatMoney } from '../../../foundation/text/money';
 
 interface Move {
   asset: Asset;
@@ -23,14 +23,14 @@ interface Move {
 }
 
 function quoted(asset: Asset): boolean {
-  return asset.kind === 'market' && !engine.isStable(asset) && !isShownMoney(asset);
+  return asset.kind === 'market' && !engine.isStable(asset) && !isDisplayCurrency(asset);
 }
 
-function moves({ live }: Context): Move[] {
-  const hidden = chosenList('perfHidden') ?? [];
+function moves({ live }: AnalyticsData): Move[] {
+  const hidden = getListSetting('perfHidden') ?? [];
   const found = Object.entries(engine.qtyNow()).flatMap(([id, units]) => {
     const asset = engine.asset(id);
-    if (!asset || !quoted(asset) || units <= DUST || hidden.includes(id)) return [];
+    if (!asset || !quoted(asset) || units <= UNIT_EPSILON || hidden.includes(id)) return [];
     const avg = engine.avgPrice(id) ?? 0;
     const p = state.prices[id]?.p || live?.a[id]?.p || 0;
     return avg > 0 && p > 0 ? { asset, avg, p, ch: p / avg - 1 } : [];
@@ -39,7 +39,7 @@ function moves({ live }: Context): Move[] {
 }
 
 function dollars(price: number): string {
-  return moneyText(price, 'USD', { dec: priceDec(price) });
+  return formatMoney(price, 'USD', { dec: priceDec(price) });
 }
 
 function moveRow({ asset, avg, p, ch }: Move, scale: number): Markup {
@@ -47,48 +47,48 @@ function moveRow({ asset, avg, p, ch }: Move, scale: number): Markup {
   const width = ((Math.abs(ch) / scale) * 50).toFixed(2);
   return html`<div class="an-move" title="${T('Средняя цена покупки {a} · сейчас {p}', prices)}">
     <span><b class="ell">${asset.ticker}</b><small class="ell">${prices.a} → ${prices.p}</small></span>
-    <span class="an-track"><i class="${ch < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${toned(pct(ch))}</div>`;
+    <span class="an-track"><i class="${ch < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderSignedFigure(pct(ch))}</div>`;
 }
 
-function content(context: Context): Markup {
+function content(context: AnalyticsData): Markup {
   const rows = moves(context);
   const scale = Math.max(0.0001, ...rows.map(({ ch }) => Math.abs(ch)));
   const list = html`<div class="an-moves" style="--n:${rows.length}">${rows.map((move) => moveRow(move, scale))}</div>`;
   return html`<p class="hint">${T('С покупки: цена сейчас к средней цене покупки')}</p>
-    ${rows.length > 0 ? list : nothing('В портфеле нет активов с ценой покупки')}`;
+    ${rows.length > 0 ? list : renderEmptyNote('В портфеле нет активов с ценой покупки')}`;
 }
 
-function perfFilter(_: Context, rebuild: () => void): void {
+function perfFilter(_: AnalyticsData, rebuild: () => void): void {
   const assets = engine.activeAssets().filter(quoted);
   const listed = assets.map(({ id }) => id);
-  const hidden = chosenList('perfHidden') ?? [];
+  const hidden = getListSetting('perfHidden') ?? [];
   // An archived asset has no row, and stays left out until everything is asked for.
   const known = [...new Set([...listed, ...hidden])];
-  filterSheet({
+  openCardFilter({
     title: 'Какие активы показать',
     presets: [
       ['Все', known],
       ['Снять всё', []],
     ],
     sections: [
-      { ticks: assets.map((asset) => ({ key: asset.id, label: assetLabel(asset), color: assetColor(asset) })) },
+      { ticks: assets.map((asset) => ({ key: asset.id, label: getAssetLabel(asset), color: getAssetColor(asset) })) },
     ],
     empty: 'Нет активов с котировкой',
     ticked: listed.filter((id) => !hidden.includes(id)),
     apply(ticked) {
       const left = known.filter((id) => !ticked.has(id));
-      choose('perfHidden', left);
+      saveAnalyticsSetting('perfHidden', left);
       rebuild();
     },
   });
 }
 
-export const perf: Card = {
+export const perf: AnalyticsCard = {
   id: 'perf',
   title: () => 'Изменение цен активов',
   filter: perfFilter,
   build(place) {
-    const refresh = (context: Context): unknown => renew(place.body, content(context));
+    const refresh = (context: AnalyticsData): unknown => renew(place.body, content(context));
     refresh(place);
     return { refresh };
   },

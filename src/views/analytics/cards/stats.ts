@@ -1,19 +1,19 @@
 /** Ten figures of a period. */
 import { retInfoBtn, retOf } from '../../../app/kit/returns-shown';
-import { valuedSince } from '../../../app/kit/valued-since';
+import { describeValuationStart } from '../../../app/kit/valuation-start';
 import { engine } from '../../../diary/engine';
 import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { Card, Context, Help } from '../parts/card';
-import { cardCur, cardPeriod } from '../parts/choices';
-import { bigSum, controls, periodBar } from '../parts/controls';
-import { cells, fmtCur, type Format, nothing, toned } from '../parts/pieces';
+import type { AnalyticsCard, AnalyticsData, HelpParagraphs } from '../parts/card';
+import { cardCur, cardPeriod } from '../parts/card-settings';
+import { bigSum, renderControls, periodBar } from '../parts/controls';
+import { cells, fmtCur, type AmountFormatter, renderEmptyNote, renderSignedFigure } from '../parts/pieces';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct } from '../../../foundation/text/numbers';
 import { fmtDate } from '../../../foundation/time/date-text';
 
-const HELP: Help = [
+const HELP: HelpParagraphs = [
   [
     'Доходность (TWR).',
     'Результат вложений за период без влияния пополнений и выводов: доходности дней перемножаются.',
@@ -30,18 +30,18 @@ const HELP: Help = [
 ];
 
 function dayResult({ d, ret }: DayResult): Markup {
-  return html`${toned(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
+  return html`${renderSignedFigure(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
 }
 
-function figures(of: PeriodStats, fmt: Format): Markup {
+function figures(of: PeriodStats, fmt: AmountFormatter): Markup {
   const capital = fmt(of.base);
   return cells([
-    [html`${T('Доходность на вложения')}${retInfoBtn()}`, toned(pct(retOf(of)))],
-    [T('Доходность (TWR)'), toned(pct(of.twr))],
-    [T('Доход за период'), toned(fmt(of.pnl, true))],
+    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderSignedFigure(pct(retOf(of)))],
+    [T('Доходность (TWR)'), renderSignedFigure(pct(of.twr))],
+    [T('Доход за период'), renderSignedFigure(fmt(of.pnl, true))],
     [T('Пополнения − выводы'), fmt(of.flows, true)],
     [T('Средний капитал'), engine.curList().length > 1 ? bigSum(capital) : capital],
-    [T('Макс. просадка'), toned(pct(of.maxDd))],
+    [T('Макс. просадка'), renderSignedFigure(pct(of.maxDd))],
     [T('Лучший день'), dayResult(of.best)],
     [T('Худший день'), dayResult(of.worst)],
     [T('Дней роста / падения'), `${of.pos} / ${of.neg}`],
@@ -51,22 +51,25 @@ function figures(of: PeriodStats, fmt: Format): Markup {
 
 /** The sum that changes the currency is gone with the figures, so a currency without rates would hold the card for good. */
 function noFigures(cur: string, inDollars: PeriodStats | null): Markup {
-  return html`${nothing('Нет данных')}${inDollars && html`<p class="an-nothing">${bigSum(cur)}</p>`}`;
+  return html`${renderEmptyNote('Нет данных')}${inDollars && html`<p class="an-nothing">${bigSum(cur)}</p>`}`;
 }
 
-export const stats: Card = {
+export const stats: AnalyticsCard = {
   id: 'stats',
   title: () => 'Сводка за период',
   help: HELP,
   build(place) {
-    const refresh = ({ live }: Context): void => {
+    const refresh = ({ live }: AnalyticsData): void => {
       const period = cardPeriod(place.id);
       const cur = cardCur(place.id);
       const statsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
       const found = statsIn(cur);
       const content = found ? figures(found, fmtCur(cur)) : noFigures(cur, statsIn('USD'));
-      const since = valuedSince(period.from);
-      renew(place.body, html`${controls(periodBar(period))}${content}${since && html`<p class="hint">${since}</p>`}`);
+      const since = describeValuationStart(period.from);
+      renew(
+        place.body,
+        html`${renderControls(periodBar(period))}${content}${since && html`<p class="hint">${since}</p>`}`,
+      );
     };
     refresh(place);
     return { refresh };

@@ -1,9 +1,9 @@
 /** The portfolio's value over time. */
 import { PortfolioChart } from '../../../charts/widgets/portfolio-chart';
-import type { Card } from '../parts/card';
-import { cardCur, chooseFor } from '../parts/choices';
+import type { AnalyticsCard } from '../parts/card';
+import { cardCur, saveCardSetting } from '../parts/card-settings';
 
-export const value: Card = {
+export const value: AnalyticsCard = {
   id: 'value',
   title: () => 'Динамика портфеля',
   wide: true,
@@ -11,7 +11,7 @@ export const value: Card = {
     const widget = new PortfolioChart(body, {
       tall: true,
       cur: () => cardCur(id),
-      curPick: (code) => chooseFor(id, 'anCardCur', code),
+      curPick: (code) => saveCardSetting(id, 'anCardCur', code),
     });
     signal.addEventListener('abort', () => widget.destroy());
     return widget;

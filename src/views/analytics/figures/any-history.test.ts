@@ -1,17 +1,17 @@
 /** Figures that stand on two cards agree, whatever the diary holds. */
 import { array, assert, boolean, constantFrom, integer, option, property, record, uniqueArray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { liveView } from '../../../diary/days/live';
-import { allViews, rangeViews } from '../../../diary/days/periods';
+import { liveView } from '../../../diary/days/live-view';
+import { allViews, rangeViews } from '../../../diary/days/find-views';
 import { stats } from '../../../diary/figures/returns';
-import { bookOf, closed, diary, op } from '../../../diary/fixture';
+import { computeDiaryOn, closed, diary, op } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
-import { NO_MARKET } from '../../../diary/rates/market-now';
-import { inCur } from '../../../diary/rates/rates';
-import type { DayView, OpType } from '../../../diary/types';
-import type { Tf } from './buckets';
-import { chainedReturn, incomeBuckets } from './income';
-import { countedDays, inflowBuckets, inflows } from './inflow';
+import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
+import { inCur } from '../../../diary/rates/day-in-currency';
+import type { DayView, OperationType } from '../../../diary/types';
+import type { AnalyticsTimeframe } from './buckets';
+import { calculateChainedReturn, calculateIncomeByBucket } from './income';
+import { getCountedDayRange, sumInflowByBucket, listInflows } from './inflow';
 import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
@@ -22,7 +22,7 @@ const amount = integer({ min: 1, max: 4000 }).map((n) => n / 100);
 
 const operation = record({
   d: dayUpTo(0),
-  type: constantFrom<OpType[]>('deposit', 'withdraw', 'buy', 'sell', 'income', 'adjust'),
+  type: constantFrom<OperationType[]>('deposit', 'withdraw', 'buy', 'sell', 'income', 'adjust'),
   asset: constantFrom('USDT', 'BTC', 'ETH'),
   fund: constantFrom('USDT', 'ext'),
   asFlow: boolean(),
@@ -39,7 +39,7 @@ const situation = record({
   byHand: array(record({ d: dayUpTo(0), v: constantFrom(100, -30) }), { maxLength: 3 }),
   from: option(dayUpTo(0), { freq: 2 }),
   to: option(dayUpTo(0), { freq: 2 }),
-  tf: constantFrom<Tf[]>('D', 'W', 'M', 'Q', 'Y'),
+  tf: constantFrom<AnalyticsTimeframe[]>('D', 'W', 'M', 'Q', 'Y'),
   cur: constantFrom('USD', 'RUB', 'BTC'),
 }).map(({ ops, days, byHand, from, to, tf, cur }) => {
   const doc = diary({
@@ -47,8 +47,8 @@ const situation = record({
     days: days.map(({ d, fx, ...prices }) => closed(d, prices, { fx })),
   });
   doc.settings.curList = ['USD', 'RUB', 'BTC'];
-  const book = bookOf(doc, TODAY);
-  const live = liveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+  const book = computeDiaryOn(doc, TODAY);
+  const live = liveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
   const edits = {
     items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
     extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
@@ -64,9 +64,9 @@ describe('in any history', () => {
   it("the buckets' income and returns make up the period's", () => {
     assert(
       property(situation, ({ book, live, period: { from, to }, tf, cur }) => {
-        const buckets = incomeBuckets(rangeViews(book, from, to, live), tf, cur);
+        const buckets = calculateIncomeByBucket(rangeViews(book, from, to, live), tf, cur);
         const summary = stats(book, from, to, live, cur);
-        const grown = buckets.reduce((all, bucket) => all * (1 + chainedReturn(bucket, cur)), 1);
+        const grown = buckets.reduce((all, bucket) => all * (1 + calculateChainedReturn(bucket, cur)), 1);
         expect(sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
         expect(grown - 1).toEqual(near(summary?.twr ?? 0));
       }),
@@ -81,7 +81,7 @@ describe('in any history', () => {
         if (!first) return;
         const from = period.from && period.from > first ? period.from : first;
         const counting = { all, cur, convert: (usd: number, view?: DayView) => (view ? inCur(view, usd, cur) : null) };
-        const buckets = inflowBuckets(counting, flowItems(book, null, null), { ...period, from }, tf);
+        const buckets = sumInflowByBucket(counting, flowItems(book, null, null), { ...period, from }, tf);
         expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, cur)?.flows ?? 0));
       }),
       RUNS,
@@ -95,9 +95,9 @@ describe('in any history', () => {
         const items = flowItems(book, null, null);
         const listed = (from: string | null, to: string | null): number =>
           sum(flowItems(book, from, to), ({ flow }) => flow);
-        expect(sum(inflows(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
-        for (const bucket of inflowBuckets({ all, cur: 'USD', convert: (usd) => usd }, items, period, tf)) {
-          const { from, to } = countedDays(all, bucket.b, tf, period);
+        expect(sum(listInflows(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
+        for (const bucket of sumInflowByBucket({ all, cur: 'USD', convert: (usd) => usd }, items, period, tf)) {
+          const { from, to } = getCountedDayRange(all, bucket.b, tf, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));
         }
       }),

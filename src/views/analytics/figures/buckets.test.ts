@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { bucketEnd, bucketLabel, bucketOf, byTf, dayPoint, ends, type Tf } from './buckets';
+import { bucketEnd, bucketLabel, bucketOf, byTf, createDayPoint, ends, type AnalyticsTimeframe } from './buckets';
 
-it.each<[day: string, tf: Tf, first: string, last: string]>([
+it.each<[day: string, tf: AnalyticsTimeframe, first: string, last: string]>([
   ['2024-11-17', 'W', '2024-11-11', '2024-11-17'],
   ['2024-12-30', 'W', '2024-12-30', '2025-01-05'],
   ['2024-02-10', 'M', '2024-02-01', '2024-02-29'],
@@ -18,11 +18,11 @@ it('counts quarters from one', () => {
 });
 
 /** From Friday, 1 March. */
-const line = [null, 0, null, 4, 6, null, 9].map((v, i) => dayPoint(`2024-03-0${i + 1}`, v));
+const line = [null, 0, null, 4, 6, null, 9].map((v, i) => createDayPoint(`2024-03-0${i + 1}`, v));
 
 it('closes a bucket with the last value that it has', () => {
-  expect(byTf(line.slice(0, 6), 'W')).toEqual([dayPoint('2024-02-26', 0), dayPoint('2024-03-04', 6)]);
-  expect(byTf(line.slice(0, 1), 'M')).toEqual([dayPoint('2024-03-01', null)]);
+  expect(byTf(line.slice(0, 6), 'W')).toEqual([createDayPoint('2024-02-26', 0), createDayPoint('2024-03-04', 6)]);
+  expect(byTf(line.slice(0, 1), 'M')).toEqual([createDayPoint('2024-03-01', null)]);
 });
 
 it('measures a change between the first and the last value of a period', () => {

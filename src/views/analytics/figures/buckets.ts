@@ -1,5 +1,5 @@
 /** Days grouped by the calendar. A bucket is named by its first day. */
-import type { Period } from '../../../app/kit/periods';
+import type { DatePeriod } from '../../../app/kit/periods';
 import type { Value } from '../../../charts/model/types';
 import { addMonthsIso } from '../../../diary/staking/schedule';
 import type { Day } from '../../../diary/types';
@@ -7,14 +7,14 @@ import { T } from '../../../foundation/i18n';
 import { dayStartMs, addDays, diffDays } from '../../../foundation/time/days';
 import { fmtDate } from '../../../foundation/time/date-text';
 
-export type Tf = 'D' | 'W' | 'M' | 'Q' | 'Y';
+export type AnalyticsTimeframe = 'D' | 'W' | 'M' | 'Q' | 'Y';
 
 /** The step that a chart is told. */
-export const TF_DAYS: Readonly<Record<Tf, number>> = { D: 1, W: 7, M: 30, Q: 91, Y: 365 };
+export const TF_DAYS: Readonly<Record<AnalyticsTimeframe, number>> = { D: 1, W: 7, M: 30, Q: 91, Y: 365 };
 const MONTHS = { M: 1, Q: 3, Y: 12 } as const;
 const A_MONDAY = '1900-01-01';
 
-export function within({ from, to }: Period, day: Day): boolean {
+export function within({ from, to }: DatePeriod, day: Day): boolean {
   return (!from || day >= from) && (!to || day <= to);
 }
 
@@ -22,19 +22,19 @@ function monthsBefore(day: Day): number {
   return Number(day.slice(5, 7)) - 1;
 }
 
-export function bucketOf(day: Day, tf: Tf): Day {
+export function bucketOf(day: Day, tf: AnalyticsTimeframe): Day {
   if (tf === 'D') return day;
   if (tf === 'W') return addDays(day, -(diffDays(A_MONDAY, day) % 7));
   const month = monthsBefore(day) - (monthsBefore(day) % MONTHS[tf]) + 1;
   return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
 }
 
-export function bucketEnd(bucket: Day, tf: Tf): Day {
+export function bucketEnd(bucket: Day, tf: AnalyticsTimeframe): Day {
   if (tf === 'D' || tf === 'W') return addDays(bucket, TF_DAYS[tf] - 1);
   return addDays(addMonthsIso(bucket, MONTHS[tf]), -1);
 }
 
-export function bucketLabel(bucket: Day, tf: Tf): string {
+export function bucketLabel(bucket: Day, tf: AnalyticsTimeframe): string {
   const year = bucket.slice(0, 4);
   if (tf === 'W') return T('Неделя с {d}', { d: fmtDate(bucket, 'num') });
   if (tf === 'Q') return T('{q} квартал {y}', { q: monthsBefore(bucket) / 3 + 1, y: year });
@@ -42,7 +42,10 @@ export function bucketLabel(bucket: Day, tf: Tf): string {
 }
 
 /** Items in day order, by their buckets. */
-export function inBuckets<Item extends { d: Day }>(items: readonly Item[], tf: Tf): { b: Day; items: Item[] }[] {
+export function groupByBucket<Item extends { d: Day }>(
+  items: readonly Item[],
+  tf: AnalyticsTimeframe,
+): { b: Day; items: Item[] }[] {
   const buckets: { b: Day; items: Item[] }[] = [];
   let end = '';
   for (const item of items) {
@@ -61,18 +64,20 @@ export interface DayPoint extends Value {
   d: Day;
 }
 
-export function dayPoint(d: Day, v: number | null): DayPoint {
+export function createDayPoint(d: Day, v: number | null): DayPoint {
   return { d, t: dayStartMs(d), v };
 }
 
 /** One point for each bucket: the last value that it has. */
-export function byTf(points: DayPoint[], tf: Tf): DayPoint[] {
+export function byTf(points: DayPoint[], tf: AnalyticsTimeframe): DayPoint[] {
   if (tf === 'D') return points;
-  return inBuckets(points, tf).map(({ b, items }) => dayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null));
+  return groupByBucket(points, tf).map(({ b, items }) =>
+    createDayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null),
+  );
 }
 
 /** From the first value to the last one. */
-export interface Change {
+export interface ValueChange {
   a: number;
   b: number;
   d: number;
@@ -80,7 +85,7 @@ export interface Change {
   pct: number | null;
 }
 
-export function ends(points: readonly DayPoint[], from: Day | null, to: Day | null): Change | null {
+export function ends(points: readonly DayPoint[], from: Day | null, to: Day | null): ValueChange | null {
   const period = { from, to };
   const counts = ({ d, v }: DayPoint): boolean => v !== null && within(period, d);
   const a = points.find(counts)?.v;

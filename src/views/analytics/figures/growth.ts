@@ -1,8 +1,8 @@
 /** One unit of money in the portfolio against one in bitcoin. */
 import { isFiat } from '../../../diary/document/currencies';
-import { retIn, rateOfDay } from '../../../diary/rates/rates';
+import { retIn, getRateOfDay } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
-import { type DayPoint, dayPoint } from './buckets';
+import { type DayPoint, createDayPoint } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 
 export interface GrowthRow {
@@ -13,7 +13,7 @@ export interface GrowthRow {
   btc: number | null;
 }
 
-export function growthRows(all: readonly DayView[], cur: string, closes: ReadonlyMap<Day, number>): GrowthRow[] {
+export function calculateGrowth(all: readonly DayView[], cur: string, closes: ReadonlyMap<Day, number>): GrowthRow[] {
   const converted = isFiat(cur) || cur === 'USDC';
   const rows: GrowthRow[] = [];
   let rate: number | null = null;
@@ -28,7 +28,7 @@ export function growthRows(all: readonly DayView[], cur: string, closes: Readonl
       }
     }
     index *= 1 + (retIn(view, cur) ?? 0);
-    rate = rateOfDay(view, cur, true) || rate;
+    rate = getRateOfDay(view, cur, true) || rate;
     // A closed day has looked at its own bitcoin already, and writing out its assets is dear.
     const held = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
     rows.push({ d: view.d, index, btc: price(view.btcPx || held || closes.get(view.d)) });
@@ -40,7 +40,7 @@ export function growthRows(all: readonly DayView[], cur: string, closes: Readonl
  * The whole history of one column as fractions, 0 at the close before that day: the first day's own result counts, as it
  * does in the return of the same days. Bitcoin begins with its first price where none is known before.
  */
-export function growthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', from: Day | null): DayPoint[] {
+export function createGrowthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', from: Day | null): DayPoint[] {
   const start = Math.max(
     0,
     rows.findIndex(({ d }) => !from || d >= from),
@@ -51,6 +51,6 @@ export function growthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', 
       : (rows[start - 1]?.btc ?? rows.slice(start).find(({ btc }) => btc !== null)?.btc);
   return rows.map((row) => {
     const value = row[column];
-    return dayPoint(row.d, value === null || !base ? null : value / base - 1);
+    return createDayPoint(row.d, value === null || !base ? null : value / base - 1);
   });
 }

@@ -1,8 +1,8 @@
 /** What the portfolio earned in each day, week, month, quarter or year. */
-import type { Period } from '../../../app/kit/periods';
-import { pnlIn, retIn } from '../../../diary/rates/rates';
+import type { DatePeriod } from '../../../app/kit/periods';
+import { pnlIn, retIn } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
-import { bucketEnd, inBuckets, type Tf } from './buckets';
+import { bucketEnd, groupByBucket, type AnalyticsTimeframe } from './buckets';
 import { sum } from '../../../foundation/lists';
 
 export interface IncomeBucket {
@@ -12,8 +12,12 @@ export interface IncomeBucket {
   views: readonly DayView[];
 }
 
-export function incomeBuckets(views: readonly DayView[], tf: Tf, cur: string): IncomeBucket[] {
-  return inBuckets(views, tf).map(({ b, items }) => ({
+export function calculateIncomeByBucket(
+  views: readonly DayView[],
+  tf: AnalyticsTimeframe,
+  cur: string,
+): IncomeBucket[] {
+  return groupByBucket(views, tf).map(({ b, items }) => ({
     b,
     pnl: sum(items, (view) => pnlIn(view, cur)),
     views: items,
@@ -21,12 +25,16 @@ export function incomeBuckets(views: readonly DayView[], tf: Tf, cur: string): I
 }
 
 /** For a bucket in which no capital was at work. */
-export function chainedReturn({ views }: IncomeBucket, cur: string): number {
+export function calculateChainedReturn({ views }: IncomeBucket, cur: string): number {
   return views.reduce((grown, view) => grown * (1 + (retIn(view, cur) ?? 0)), 1) - 1;
 }
 
 /** The first and the last day of a bucket that the period cuts; null for a whole one. */
-export function coveredPart({ b, views }: IncomeBucket, tf: Tf, { from, to }: Period): [Day, Day] | null {
+export function getPartialBucketRange(
+  { b, views }: IncomeBucket,
+  tf: AnalyticsTimeframe,
+  { from, to }: DatePeriod,
+): [Day, Day] | null {
   const cut = (from !== null && from > b) || (to !== null && to < bucketEnd(b, tf));
   return cut ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
 }

@@ -1,20 +1,20 @@
 import { expect, it } from 'vitest';
-import type { Book } from '../../../diary/document/book';
-import { liveView } from '../../../diary/days/live';
-import { bookOf, closed, coin, diary, op } from '../../../diary/fixture';
+import type { ComputedDiary } from '../../../diary/document/computed-diary';
+import { liveView } from '../../../diary/days/live-view';
+import { computeDiaryOn, closed, coin, diary, op } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
-import { NO_MARKET } from '../../../diary/rates/market-now';
-import { ratesThen } from '../../../diary/rates/before';
-import { inCur } from '../../../diary/rates/rates';
-import type { OpType } from '../../../diary/types';
+import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
+import { getRatesOnDay } from '../../../diary/rates/rates-on-day';
+import { inCur } from '../../../diary/rates/day-in-currency';
+import type { OperationType } from '../../../diary/types';
 import { sum } from '../../../foundation/lists';
-import { type Counting, inflowBuckets } from './inflow';
+import { type InflowConversion, sumInflowByBucket } from './inflow';
 
 const TODAY = '2024-03-07';
 const EVER = { from: null, to: null };
 
-const countingOf = (book: Book, cur: string): Counting => ({
-  all: [...book.views, liveView(book, {}, TODAY, NO_MARKET)],
+const countingOf = (book: ComputedDiary, cur: string): InflowConversion => ({
+  all: [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)],
   cur,
   convert: (usd, view, code) => (view ? inCur(view, usd, code) : null),
 });
@@ -25,21 +25,21 @@ it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also t
   const doc = diary({ ops, days: days.map((d) => closed(d, {}, { fxs: { KZT: 500 } })) });
   doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
-  const book = bookOf(doc, TODAY);
-  const months = inflowBuckets(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
+  const book = computeDiaryOn(doc, TODAY);
+  const months = sumInflowByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
   expect(months.map(({ b }) => b)).toEqual(['2024-01-01', '2024-03-01']);
   expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
 });
 
-const moved = (d: string, type: OpType, qty: number) => op(d, type, { asset: 'USDT', qty });
+const moved = (d: string, type: OperationType, qty: number) => op(d, type, { asset: 'USDT', qty });
 
 it('what came before the first closed day counts at what a dollar cost then', () => {
   const days = [closed('2024-03-05', {}, { fxs: { KZT: 500 } })];
   const doc = diary({ ops: [moved('2024-01-02', 'deposit', 10), moved('2024-03-05', 'deposit', 1)], days });
   Object.assign(doc.settings, { curList: ['KZT'], ratesBefore: { '2024-01-02': { KZT: { rate: 440 } } } });
-  const book = bookOf(doc, TODAY);
-  const counting: Counting = { ...countingOf(book, 'KZT'), ratesThen: (day) => ratesThen(book, day) };
-  const months = inflowBuckets(counting, flowItems(book, null, null), EVER, 'M');
+  const book = computeDiaryOn(doc, TODAY);
+  const counting: InflowConversion = { ...countingOf(book, 'KZT'), ratesThen: (day) => getRatesOnDay(book, day) };
+  const months = sumInflowByBucket(counting, flowItems(book, null, null), EVER, 'M');
   expect(months.map(({ inn }) => inn)).toEqual([4400, 500]);
 });
 
@@ -54,8 +54,8 @@ it('what came and what was taken out on one day are two sums; reports and a new 
     days: [closed('2024-03-04', {}), closed('2024-03-05', {})],
   });
   const sums = (): unknown => {
-    const book = bookOf(doc, TODAY);
-    const buckets = inflowBuckets(countingOf(book, 'USD'), flowItems(book, null, null), EVER, 'M');
+    const book = computeDiaryOn(doc, TODAY);
+    const buckets = sumInflowByBucket(countingOf(book, 'USD'), flowItems(book, null, null), EVER, 'M');
     return buckets.map(({ b, inn, out }) => [b, inn, out]);
   };
   expect(sums()).toEqual([

@@ -2,13 +2,13 @@
  * Money from outside, with the corrections made by hand. A view counts what came since the view before it, so a day without a
  * view is counted with the next one. Only the days before the first view stand by themselves.
  */
-import type { Period } from '../../../app/kit/periods';
+import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
-import type { DayRates } from '../../../diary/rates/rates';
+import type { DayRates } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
-import { countBefore } from '../../../diary/document/last-up-to';
-import { bucketEnd, inBuckets, type Tf, within } from './buckets';
+import { countEntriesBefore } from '../../../diary/document/search-by-day';
+import { bucketEnd, groupByBucket, type AnalyticsTimeframe, within } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
@@ -28,14 +28,14 @@ export interface InflowBucket {
 
 /** The first view on or after the day; the last one for a day after all. */
 function viewThatCounts(all: readonly DayView[], day: Day): DayView | undefined {
-  return all[countBefore(all, day)] ?? all.at(-1);
+  return all[countEntriesBefore(all, day)] ?? all.at(-1);
 }
 
 /** A report says itself what came by its day, and where the history begins anew nobody knows what was there before. */
 const isOfLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
 
 /** `items`: the whole diary's, in any order. */
-export function inflows(all: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
+export function listInflows(all: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
   const first = all[0]?.d ?? '';
   return items
     .map((item): Inflow => {
@@ -49,7 +49,7 @@ export function inflows(all: readonly DayView[], items: readonly FlowItem[]): In
 }
 
 /** How a card turns dollars into its currency. */
-export interface Counting {
+export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
   /** Null where there is no rate. */
@@ -59,8 +59,8 @@ export interface Counting {
 }
 
 /** At the operation's own rate, else at that of the day that counts it. */
-export function inflowIn(
-  { all, cur, convert, ratesThen }: Counting,
+export function convertInflow(
+  { all, cur, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
   usd: number,
 ): number | null {
@@ -71,12 +71,17 @@ export function inflowIn(
 }
 
 /** What came and what was taken out, also within one day. */
-export function inflowBuckets(counting: Counting, items: readonly FlowItem[], period: Period, tf: Tf): InflowBucket[] {
-  const moved = inflows(counting.all, items)
+export function sumInflowByBucket(
+  counting: InflowConversion,
+  items: readonly FlowItem[],
+  period: DatePeriod,
+  tf: AnalyticsTimeframe,
+): InflowBucket[] {
+  const moved = listInflows(counting.all, items)
     .filter(({ d }) => within(period, d))
-    .map(({ d, usd, item }) => ({ d, amount: inflowIn(counting, item, usd) ?? 0 }))
+    .map(({ d, usd, item }) => ({ d, amount: convertInflow(counting, item, usd) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
-  return inBuckets(moved, tf).map(({ b, items: of }) => ({
+  return groupByBucket(moved, tf).map(({ b, items: of }) => ({
     b,
     inn: sum(of, ({ amount }) => Math.max(0, amount)),
     out: sum(of, ({ amount }) => Math.min(0, amount)),
@@ -84,7 +89,12 @@ export function inflowBuckets(counting: Counting, items: readonly FlowItem[], pe
 }
 
 /** The days whose money a bucket counts: its own inside the period, moved where days at its edges have no view. */
-export function countedDays(all: readonly DayView[], bucket: Day, tf: Tf, period: Period): { from: Day; to: Day } {
+export function getCountedDayRange(
+  all: readonly DayView[],
+  bucket: Day,
+  tf: AnalyticsTimeframe,
+  period: DatePeriod,
+): { from: Day; to: Day } {
   const end = bucketEnd(bucket, tf);
   const from = period.from && period.from > bucket ? period.from : bucket;
   const to = period.to && period.to < end ? period.to : end;

@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest';
-import { bookOf, closed, diary, op } from '../../../diary/fixture';
-import type { DayRecord, DayView, Op } from '../../../diary/types';
+import { computeDiaryOn, closed, diary, op } from '../../../diary/fixture';
+import type { DayRecord, DayView, Operation } from '../../../diary/types';
 import { stats } from '../../../diary/figures/returns';
-import { growthLine, growthRows } from './growth';
+import { createGrowthLine, calculateGrowth } from './growth';
 import { distinctFrom } from './hues';
-import { assetLines, categoryLines, linesShown } from './line-set';
-import { revaluation, sellingRate } from './rates';
+import { listAssetLines, listCategoryLines, selectVisibleLines } from './line-set';
+import { calculateRevaluation, getSellingRate } from './rates';
 
-function viewsOf(days: DayRecord[], ops: Op[] = []): DayView[] {
+function viewsOf(days: DayRecord[], ops: Operation[] = []): DayView[] {
   const doc = diary({ days, ops });
   doc.settings.curList = ['USD', 'RUB', 'EUR', 'KZT'];
-  return bookOf(doc, '2024-12-31').views;
+  return computeDiaryOn(doc, '2024-12-31').views;
 }
 
 const values = (points: readonly { v: number | null }[]) => points.map(({ v }) => v && Number(v.toFixed(6)));
@@ -25,7 +25,7 @@ describe('growth against bitcoin', () => {
   const closes = new Map(Object.entries({ '2024-01-03': 1200, '2024-03-02': 3000 }));
 
   it('pauses between reports far apart, while bitcoin goes on at the last known rate', () => {
-    const rows = growthRows(reports, 'RUB', closes);
+    const rows = calculateGrowth(reports, 'RUB', closes);
     expect(rows).toHaveLength(62);
     expect(rows.slice(1, 4).map(({ index, btc }) => [index, btc])).toEqual([
       [1.1, 90_000],
@@ -36,21 +36,21 @@ describe('growth against bitcoin', () => {
   });
 
   it('begins each line at its first value in the period', () => {
-    const rows = growthRows(reports, 'USD', closes);
-    expect(values(growthLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
-    expect(values(growthLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
+    const rows = calculateGrowth(reports, 'USD', closes);
+    expect(values(createGrowthLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
+    expect(values(createGrowthLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
   });
 
   it('ends at the return of the same days', () => {
     const prices = { '2024-03-01': 110, '2024-03-02': 99, '2024-03-03': 120 };
     const days = Object.entries(prices).map(([d, BTC]) => closed(d, { BTC }));
-    const book = bookOf(
+    const book = computeDiaryOn(
       diary({ days, ops: [op('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' })] }),
       '2024-03-04',
     );
-    const rows = growthRows(book.views, 'USD', new Map());
+    const rows = calculateGrowth(book.views, 'USD', new Map());
     for (const from of [null, '2024-03-01', '2024-03-02', '2024-03-03'])
-      expect(growthLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(stats(book, from)?.twr ?? NaN, 9);
+      expect(createGrowthLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(stats(book, from)?.twr ?? NaN, 9);
   });
 
   it.each([
@@ -76,7 +76,7 @@ describe('the lines of categories and assets', () => {
   );
 
   it('offers what was ever held', () => {
-    expect(assetLines(all, all[1]?.a, ['SOL', 'ETH', 'BTC'])).toEqual({ current: ['a:BTC'], past: ['a:ETH'] });
+    expect(listAssetLines(all, all[1]?.a, ['SOL', 'ETH', 'BTC'])).toEqual({ current: ['a:BTC'], past: ['a:ETH'] });
   });
 
   it.each<[chosen: string[] | null, drawn: string[]]>([
@@ -88,7 +88,7 @@ describe('the lines of categories and assets', () => {
     ],
     [[], []],
   ])('of %j draws %j', (chosen, drawn) => {
-    expect(linesShown(categoryLines(all, all[1]?.cats), chosen)).toEqual(drawn);
+    expect(selectVisibleLines(listCategoryLines(all, all[1]?.cats), chosen)).toEqual(drawn);
   });
 });
 
@@ -103,7 +103,7 @@ describe("a country's money", () => {
   );
 
   it("has no rate on a day when it was guessed, whatever another currency's was", () => {
-    expect(['EUR', 'KZT'].map((cur) => all.map((view) => sellingRate(view, cur)))).toEqual([
+    expect(['EUR', 'KZT'].map((cur) => all.map((view) => getSellingRate(view, cur)))).toEqual([
       [0.9, 0.9, 0.9],
       [null, 450, 450],
     ]);
@@ -114,7 +114,7 @@ describe("a country's money", () => {
       { op: { d: '2024-03-03' }, rub: 950, usd0: 10 },
       { op: { d: '2024-03-02' }, rub: 92, usd0: 1 },
     ];
-    expect(values(revaluation(all, deposits, 'RUB', 0))).toEqual([-2, 58]);
-    expect(values(revaluation(all, deposits, 'GEL', 0))).toEqual([null, null]);
+    expect(values(calculateRevaluation(all, deposits, 'RUB', 0))).toEqual([-2, 58]);
+    expect(values(calculateRevaluation(all, deposits, 'GEL', 0))).toEqual([null, null]);
   });
 });

@@ -1,15 +1,15 @@
 /** A country's money against the dollar, day by day. */
-import { rateOfDay } from '../../../diary/rates/rates';
+import { getRateOfDay } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
-import { type DayPoint, dayPoint } from './buckets';
+import { type DayPoint, createDayPoint } from './buckets';
 
 /** A rate that was copied from a later day is not that day's. */
-export function sellingRate(view: DayView, cur: string): number | null {
+export function getSellingRate(view: DayView, cur: string): number | null {
   if (cur === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(cur) ? null : view.fxs?.[cur] || null;
 }
 
-export function buyingRate(view: DayView, cur: string): number | null {
+export function getBuyingRate(view: DayView, cur: string): number | null {
   return (cur === 'RUB' ? view.fxBuy : view.fxb?.[cur]) || null;
 }
 
@@ -21,7 +21,7 @@ interface Deposit {
 }
 
 /** What the dollar's rate had made of the deposits by each day since the first one. They come newest first. */
-export function revaluation(
+export function calculateRevaluation(
   all: readonly DayView[],
   deposits: readonly Deposit[],
   cur: string,
@@ -37,8 +37,8 @@ export function revaluation(
       dollars += next.usd0;
       waiting.pop();
     }
-    const rate = (cur === 'RUB' ? view.fx : rateOfDay(view, cur)) || rateNow;
-    if (waiting.length < deposits.length) points.push(dayPoint(view.d, rate ? dollars * rate - paid : null));
+    const rate = (cur === 'RUB' ? view.fx : getRateOfDay(view, cur)) || rateNow;
+    if (waiting.length < deposits.length) points.push(createDayPoint(view.d, rate ? dollars * rate - paid : null));
   }
   return points;
 }

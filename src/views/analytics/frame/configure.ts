@@ -1,29 +1,29 @@
 /** The sheet that hides cards and brings them back. */
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { choose, chosenList } from '../parts/choices';
+import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 import { order } from './order';
-import { flip, toggle } from '../../../foundation/ui/choices';
+import { toggleSwitch, toggle } from '../../../foundation/ui/choices';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../../foundation/ui/click-delegation';
 
 /** A card that only has nothing to tell yet counts as shown: it appears by itself when it has. */
 export function configure(changed: () => void): void {
   const cards = order();
-  const hidden = new Set(chosenList('analyticsHidden'));
+  const hidden = new Set(getListSetting('analyticsHidden'));
   const rows = cards.map(({ id, title }) => {
     const name = T(title());
     return html`<div class="set" data-shown="${id}"><span>${name}</span>${toggle(!hidden.has(id), 'flip', name)}</div>`;
   });
 
   function apply(): void {
-    choose('analyticsHidden', [...hidden]);
+    saveAnalyticsSetting('analyticsHidden', [...hidden]);
     sheet.close();
     changed();
   }
 
   function reset(): void {
-    choose('analyticsOrder', null);
+    saveAnalyticsSetting('analyticsOrder', null);
     hidden.clear();
     apply();
   }
@@ -42,7 +42,7 @@ export function configure(changed: () => void): void {
     const toggle = closestTarget(event, '[data-flip]');
     const id = toggle?.parentElement?.dataset['shown'];
     if (!toggle || !id) return;
-    if (flip(toggle)) hidden.delete(id);
+    if (toggleSwitch(toggle)) hidden.delete(id);
     else hidden.add(id);
   });
 }

@@ -9,14 +9,14 @@ import { pnl } from '../cards/pnl';
 import { rub } from '../cards/rub';
 import { stats } from '../cards/stats';
 import { value } from '../cards/value';
-import type { Card } from '../parts/card';
-import { choose, chosenList } from '../parts/choices';
+import type { AnalyticsCard } from '../parts/card';
+import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 
-const CARDS: readonly Card[] = [value, stats, pnl, inflow, rub, cum, cats, perf, mtf, fx];
+const CARDS: readonly AnalyticsCard[] = [value, stats, pnl, inflow, rub, cum, cats, perf, mtf, fx];
 
 /** A card that the saved order doesn't know follows the one before it in the table. */
-export function order(): Card[] {
-  const saved = [...new Set(chosenList('analyticsOrder'))];
+export function order(): AnalyticsCard[] {
+  const saved = [...new Set(getListSetting('analyticsOrder'))];
   const cards = saved.flatMap((id) => CARDS.find((card) => card.id === id) ?? []);
   for (const [i, card] of CARDS.entries()) {
     if (!cards.includes(card)) cards.splice(cards.findIndex((one) => one === CARDS[i - 1]) + 1, 0, card);
@@ -24,9 +24,9 @@ export function order(): Card[] {
   return cards;
 }
 
-export function shownCards(): Card[] {
-  const hidden = chosenList('analyticsHidden') ?? [];
-  return order().filter((card) => !hidden.includes(card.id) && card.applies?.() !== false);
+export function getVisibleCards(): AnalyticsCard[] {
+  const hidden = getListSetting('analyticsHidden') ?? [];
+  return order().filter((card) => !hidden.includes(card.id) && card.hasContent?.() !== false);
 }
 
 function orderIds(): string[] {
@@ -34,12 +34,12 @@ function orderIds(): string[] {
 }
 
 /** Hidden cards keep their places. */
-export function swapInOrder(one: string, other: string): void {
+export function swapCards(one: string, other: string): void {
   const swapped = orderIds().map((id) => (id === one ? other : id === other ? one : id));
-  choose('analyticsOrder', swapped);
+  saveAnalyticsSetting('analyticsOrder', swapped);
 }
 
 /** Hidden cards go to the end. */
-export function keepOrder(onScreen: readonly string[]): void {
-  choose('analyticsOrder', [...new Set([...onScreen, ...orderIds()])]);
+export function saveCardOrder(onScreen: readonly string[]): void {
+  saveAnalyticsSetting('analyticsOrder', [...new Set([...onScreen, ...orderIds()])]);
 }

@@ -1,10 +1,10 @@
 /** What the inflow of one bucket is made of. */
-import { moneyIn } from '../../../app/kit/money-shown';
+import { formatMoneyIn } from '../../../app/kit/format-money';
 import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
 import { pagerHtml } from '../../../app/kit/pager';
-import type { Period } from '../../../app/kit/periods';
-import { onPresses } from '../../../charts/widgets/bar';
+import type { DatePeriod } from '../../../app/kit/periods';
+import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { Day } from '../../../diary/types';
@@ -12,10 +12,10 @@ import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { bucketLabel, type Tf } from '../figures/buckets';
-import { countedDays, type Counting, inflowIn } from '../figures/inflow';
-import { nothing, toned } from '../parts/pieces';
-import { editInflow, itemTitle } from './correction';
+import { bucketLabel, type AnalyticsTimeframe } from '../figures/buckets';
+import { getCountedDayRange, type InflowConversion, convertInflow } from '../figures/inflow';
+import { renderEmptyNote, renderSignedFigure } from '../parts/pieces';
+import { editInflow, getFlowTitle } from './correction';
 import './breakdown.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -27,14 +27,14 @@ import { clamp } from '../../../foundation/helpers';
 const PER_PAGE = 10;
 
 /** What the card shows. */
-interface Shown extends Counting {
-  tf: Tf;
-  period: Period;
+interface Shown extends InflowConversion {
+  tf: AnalyticsTimeframe;
+  period: DatePeriod;
   changed(): void;
 }
 
 /** The wanted page, or the nearest one that there is. */
-export function pageOf<Item>(items: readonly Item[], wanted: number, size: number) {
+export function getListPage<Item>(items: readonly Item[], wanted: number, size: number) {
   const pages = Math.ceil(items.length / size);
   const page = clamp(wanted, 0, Math.max(0, pages - 1));
   return { page, pages, shown: items.slice(page * size, (page + 1) * size) };
@@ -48,35 +48,36 @@ function detail({ op, kind, note }: FlowItem): string {
   );
 }
 
-function itemRow(item: FlowItem, counting: Counting): Markup {
+function itemRow(item: FlowItem, counting: InflowConversion): Markup {
   const { op, edited } = item;
-  const amount = (usd: number): string => moneyIn(counting.cur, inflowIn(counting, item, usd), { sign: true });
+  const amount = (usd: number): string =>
+    formatMoneyIn(counting.cur, convertInflow(counting, item, usd), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const words = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
   const inside = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
-    <span><span class="row-t"><span>${itemTitle(item)}</span>${badge}</span><span class="row-s">${words}</span></span>
-    <span class="row-r"><b>${toned(amount(item.flow))}</b></span>`;
+    <span><span class="row-t"><span>${getFlowTitle(item)}</span>${badge}</span><span class="row-s">${words}</span></span>
+    <span class="row-r"><b>${renderSignedFigure(amount(item.flow))}</b></span>`;
   const main = op
     ? html`<button type="button" class="row op" data-op="${op.id}">${inside}</button>`
     : html`<div class="row op">${inside}</div>`;
   return html`<div class="an-item">${main}<button type="button" class="icon-btn sm" data-edit="${item.key}" aria-label="${T('Изменить')}">${icon('edit')}</button></div>`;
 }
 
-function body(items: readonly FlowItem[], wanted: number, counting: Counting): Markup {
+function body(items: readonly FlowItem[], wanted: number, counting: InflowConversion): Markup {
   const { cur } = counting;
-  const total = sum(items, (item) => inflowIn(counting, item, item.flow));
-  const { page, pages, shown } = pageOf(items, wanted, PER_PAGE);
+  const total = sum(items, (item) => convertInflow(counting, item, item.flow));
+  const { page, pages, shown } = getListPage(items, wanted, PER_PAGE);
   const rows = shown.map((item) => itemRow(item, counting));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
-      <b class="fig">${toned(moneyIn(cur, total, { sign: true }))}</b></p>
+      <b class="fig">${renderSignedFigure(formatMoneyIn(cur, total, { sign: true }))}</b></p>
       <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
-    ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : nothing('За период денег извне не поступало.')}
+    ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderEmptyNote('За период денег извне не поступало.')}
     ${pagerHtml(page, pages, items.length, PER_PAGE)}`;
 }
 
 export function inflowSheet(bucket: Day, counting: Shown): void {
-  const { from, to } = countedDays(counting.all, bucket, counting.tf, counting.period);
+  const { from, to } = getCountedDayRange(counting.all, bucket, counting.tf, counting.period);
   const life = new AbortController();
   const sheet = openSheet({ title: bucketLabel(bucket, counting.tf), onClose: () => life.abort() });
   let items: FlowItem[] = [];
@@ -94,7 +95,7 @@ export function inflowSheet(bucket: Day, counting: Shown): void {
     });
   }
 
-  onPresses(sheet.body, life.signal, {
+  handleButtonClicks(sheet.body, life.signal, {
     add: () => edit(undefined),
     edit: (key) => edit(items.find((item) => item.key === key)),
     op(id) {

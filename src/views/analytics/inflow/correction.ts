@@ -1,14 +1,14 @@
 /** How much an item counts in the inflow, or a sum added to it by hand. No other figure of the diary follows. */
 import { opTitle } from '../../../app/kit/operations/texts';
-import { saveChange } from '../../../app/save';
+import { saveImmediately } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import { sumpf } from '../../../app/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
 import { refuseManualEntry } from '../../../forms/manual-entry';
-import { isDay } from '../../../forms/draft/moment';
+import { isValidDay } from '../../../forms/draft/moment';
 import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
-import { decimals } from '../../../forms/fields/number-text';
+import { decimals } from '../../../forms/fields/number-format';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -18,7 +18,7 @@ import { toast } from '../../../foundation/ui/toasts';
 import { $, el } from '../../../foundation/ui/elements';
 import { dayNow } from '../../../foundation/time/days';
 import { fmtDate } from '../../../foundation/time/date-text';
-import { moneyText } from '../../../foundation/text/money';
+import { formatMoney } from '../../../foundation/text/money';
 import { uid } from '../../../foundation/helpers';
 
 const HALF_A_CENT = 0.005;
@@ -26,7 +26,7 @@ const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поп�
 
 type Edit = (edits: InflowEdits) => void;
 
-export function itemTitle({ op, kind }: FlowItem): string {
+export function getFlowTitle({ op, kind }: FlowItem): string {
   return op ? opTitle(op) : T(TITLES[kind]);
 }
 
@@ -47,12 +47,12 @@ function byHand(id: string | undefined, typed: { d: Day; v: number; note: string
 
 function amountField(amount: NumberField): Markup {
   const label = T('Сумма в «Притоке», $');
-  return html`<div class="field"><div class="field-l"><label for="${amount.id}">${label}</label><small>${T('минус — вывод')}</small></div>${amount.box({ label, money: '$' })}</div>`;
+  return html`<div class="field"><div class="field-l"><label for="${amount.id}">${label}</label><small>${T('минус — вывод')}</small></div>${amount.renderInput({ label, money: '$' })}</div>`;
 }
 
 function itemFields(item: FlowItem, amount: NumberField): Markup {
-  const was = T('Сначала было: {v}', { v: moneyText(item.orig, 'USD') });
-  return html`<p class="sub">${itemTitle(item)} · ${fmtDate(item.d)}<br>${was}</p>${amountField(amount)}`;
+  const was = T('Сначала было: {v}', { v: formatMoney(item.orig, 'USD') });
+  return html`<p class="sub">${getFlowTitle(item)} · ${fmtDate(item.d)}<br>${was}</p>${amountField(amount)}`;
 }
 
 function handFields(day: Day, note: string, amount: NumberField): Markup {
@@ -84,7 +84,7 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
   function commit(edit: Edit): void {
     edit(engine.inflowEdits());
     sheet.close();
-    void saveChange(T('Приток исправлен'));
+    void saveImmediately(T('Приток исправлен'));
     done();
   }
 
@@ -93,7 +93,7 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
     const d = typed('day');
     if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
     else if (fixed) commit(counted(fixed, v));
-    else if (!isDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
+    else if (!isValidDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
     else commit(byHand(item?.id, { d, v, note: typed('note') }));
   }
 

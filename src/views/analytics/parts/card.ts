@@ -1,9 +1,9 @@
 /** What the screen knows of a card, and what a card is given. */
-import type { Period } from '../../../app/kit/periods';
+import type { DatePeriod } from '../../../app/kit/periods';
 import type { DayView, LiveView } from '../../../diary/types';
 
 /** The diary at one moment: all cards of one build see the same. */
-export interface Context {
+export interface AnalyticsData {
   /** The display currency. */
   cur: string;
   live: LiveView | null;
@@ -11,11 +11,11 @@ export interface Context {
   all: readonly DayView[];
 }
 
-export interface CardPeriod extends Period {
+export interface CardPeriod extends DatePeriod {
   code: string;
 }
 
-export interface Place extends Context {
+export interface CardContext extends AnalyticsData {
   id: string;
   /** Empty, and new for every build. */
   body: HTMLElement;
@@ -26,30 +26,30 @@ export interface Place extends Context {
   rebuild(): void;
 }
 
-export interface Built {
+export interface CardController {
   redraw?(): void;
   /** On every tick. */
   live?(view: LiveView): void;
   /** Now and then, for figures that follow the prices. */
-  refresh?(context: Context): void;
+  refresh?(context: AnalyticsData): void;
   fullscreen?(): void;
 }
 
 /** Phrases before translation. */
-export type Help = readonly (readonly [lead: string, text: string])[];
+export type HelpParagraphs = readonly (readonly [lead: string, text: string])[];
 
-export interface Card<Ready = unknown> {
+export interface AnalyticsCard<Ready = unknown> {
   id: string;
   /** Before translation. */
   title(): string;
   /** Takes both columns. */
   wide?: true;
   fullscreen?: true;
-  help?: Help;
+  help?: HelpParagraphs;
   /** False while the diary holds nothing that it could tell of. */
-  applies?(): boolean;
-  filter?(context: Context, rebuild: () => void): void;
+  hasContent?(): boolean;
+  filter?(context: AnalyticsData, rebuild: () => void): void;
   /** Work too long for one go: the screen may pause at every step, and hands the result to `build`. */
-  prepare?(context: Context): Iterator<unknown, Ready>;
-  build(place: Place, ready: Ready): Built;
+  prepare?(context: AnalyticsData): Iterator<unknown, Ready>;
+  build(place: CardContext, ready: Ready): CardController;
 }

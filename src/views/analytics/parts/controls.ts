@@ -1,21 +1,35 @@
 /** The controls that cards share: period, timeframe, currency. */
 import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
-import type { TextSetting } from '../../../diary/settings';
-import { onPresses } from '../../../charts/widgets/bar';
+import type { TextSettingName } from '../../../diary/settings';
+import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
 import { disambiguate, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import type { Tf } from '../figures/buckets';
-import type { CardPeriod, Place } from './card';
-import { cardRange, choose, chooseFor, nextCur, oneOf, PERIOD_CODES, TFS } from './choices';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import type { AnalyticsTimeframe } from '../figures/buckets';
+import type { CardPeriod, CardContext } from './card';
+import {
+  cardRange,
+  saveAnalyticsSetting,
+  saveCardSetting,
+  nextCur,
+  findOfferedCode,
+  PERIOD_CODES,
+  TFS,
+} from './card-settings';
 import { haptic } from '../../../foundation/ui/elements';
 import { menu } from '../../../foundation/ui/menus/menus';
 import { seg } from '../../../foundation/ui/choices';
 import { fmtDate } from '../../../foundation/time/date-text';
 
-const TF_NAMES: Readonly<Record<Tf, string>> = { D: 'День', W: 'Неделя', M: 'Месяц', Q: 'Квартал', Y: 'Год' };
+const TF_NAMES: Readonly<Record<AnalyticsTimeframe, string>> = {
+  D: 'День',
+  W: 'Неделя',
+  M: 'Месяц',
+  Q: 'Квартал',
+  Y: 'Год',
+};
 const PERIOD_NAMES = [
   ['1M', '1 месяц'],
   ['3M', '3 месяца'],
@@ -25,17 +39,17 @@ const PERIOD_NAMES = [
   ['CUSTOM', 'Свой период'],
 ] as const;
 
-export function controls(...parts: readonly Part[]): Markup {
+export function renderControls(...parts: readonly MarkupPart[]): Markup {
   return html`<div class="an-controls">${parts}</div>`;
 }
 
-export function tfBar(tf: Tf, attr = 'tf', offered = TFS): Markup {
+export function tfBar(tf: AnalyticsTimeframe, attr = 'tf', offered = TFS): Markup {
   const items = offered.map((code) => [code, T(TF_NAMES[code])] as const);
   return seg(items, tf, attr);
 }
 
 export function periodBar({ code }: CardPeriod): Markup {
-  const chips = periods().filter(([one]) => oneOf(PERIOD_CODES, one));
+  const chips = periods().filter(([one]) => findOfferedCode(PERIOD_CODES, one));
   return html`<div class="an-periods">${seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
     aria-label="${T('Свой период')}" title="${T('Свой период')}" aria-pressed="${String(code === 'CUSTOM')}">${icon('calendar')}</button></div>`;
 }
@@ -55,36 +69,36 @@ export function bigSum(text: string, cls = ''): Markup {
   return html`<button type="button" class="an-sum ${cls}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
 }
 
-function choosePeriod(place: Place, code: string): void {
-  chooseFor(place.id, 'cardPeriod', code);
+function choosePeriod(place: CardContext, code: string): void {
+  saveCardSetting(place.id, 'cardPeriod', code);
   place.rebuild();
 }
 
-function customPeriod(place: Place): void {
+function customPeriod(place: CardContext): void {
   const { from, to } = cardRange(place.id);
   QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
-    chooseFor(place.id, 'cardRange', { from: first, to: last });
+    saveCardSetting(place.id, 'cardRange', { from: first, to: last });
     choosePeriod(place, 'CUSTOM');
   });
 }
 
-function pickPeriod(place: Place, anchor: HTMLElement): void {
+function pickPeriod(place: CardContext, anchor: HTMLElement): void {
   menu(anchor, PERIOD_NAMES, place.period.code, (code) =>
     code === 'CUSTOM' ? customPeriod(place) : choosePeriod(place, code),
   );
 }
 
-export function bindControls(place: Place): void {
-  onPresses(place.body, place.signal, {
+export function bindControls(place: CardContext): void {
+  handleButtonClicks(place.body, place.signal, {
     period: (code) => choosePeriod(place, code),
     custom: () => customPeriod(place),
     periods: (_, anchor) => pickPeriod(place, anchor),
     tf(code) {
-      chooseFor(place.id, 'anCardTf', code);
+      saveCardSetting(place.id, 'anCardTf', code);
       place.rebuild();
     },
     nextcur() {
-      chooseFor(place.id, 'anCardCur', nextCur(place.id));
+      saveCardSetting(place.id, 'anCardCur', nextCur(place.id));
       haptic();
       place.rebuild();
     },
@@ -92,11 +106,11 @@ export function bindControls(place: Place): void {
 }
 
 /** A card's own control, whose buttons carry "data-choice": the value pressed becomes the setting. */
-export function bindChoice(place: Place, key: TextSetting, also?: () => void): void {
-  onPresses(place.body, place.signal, {
+export function bindSettingButtons(place: CardContext, key: TextSettingName, also?: () => void): void {
+  handleButtonClicks(place.body, place.signal, {
     choice(value, button) {
       if (button.classList.contains('active')) return;
-      choose(key, value);
+      saveAnalyticsSetting(key, value);
       also?.();
       place.rebuild();
     },

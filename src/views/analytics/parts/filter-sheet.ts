@@ -1,15 +1,15 @@
 /** A sheet of things to tick. Nothing changes until "Show" is pressed. */
-import { onPresses } from '../../../charts/widgets/bar';
+import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
 import type { Asset } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { type Color, realColor, swatch } from '../../../foundation/pictures/colors';
+import { type Color, sanitizeColor, colorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { nothing } from './pieces';
+import { renderEmptyNote } from './pieces';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
-export interface Tick {
+export interface FilterOption {
   key: string;
   label: string;
   color?: Color;
@@ -19,38 +19,38 @@ export interface Tick {
 interface Filter {
   title: string;
   presets?: readonly (readonly [phrase: string, keys: readonly string[]])[];
-  sections: readonly { title?: string; ticks: readonly Tick[]; mark?: string; grid?: true }[];
+  sections: readonly { title?: string; ticks: readonly FilterOption[]; mark?: string; grid?: true }[];
   /** Stands there when there is nothing to tick. */
   empty?: string;
   ticked: readonly string[];
   apply(ticked: ReadonlySet<string>): void;
 }
 
-export function assetColor(asset: Asset | null): Color {
-  return realColor(asset?.color, '#9AA9C7');
+export function getAssetColor(asset: Asset | null): Color {
+  return sanitizeColor(asset?.color, '#9AA9C7');
 }
 
-export function assetLabel({ ticker, name }: Asset): string {
+export function getAssetLabel({ ticker, name }: Asset): string {
   return name && name !== ticker ? `${ticker} · ${name}` : ticker;
 }
 
 function body({ presets = [], sections, empty = 'Нет данных' }: Filter, ticked: ReadonlySet<string>): Markup {
   const filled = sections.filter(({ ticks }) => ticks.length > 0);
-  if (filled.length === 0) return nothing(empty);
+  if (filled.length === 0) return renderEmptyNote(empty);
   const buttons = presets.map(
     ([phrase], i) => html`<button type="button" class="btn sm" data-preset="${i}">${T(phrase)}</button>`,
   );
   const lists = filled.map(({ title, ticks, mark, grid }) => {
     const rows = ticks.map(
       ({ key, label, color }) => html`<button type="button" class="an-tick" role="checkbox" data-tick="${key}"
-        aria-checked="${String(ticked.has(key))}"><i class="tick">${icon('check')}</i>${color && swatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
+        aria-checked="${String(ticked.has(key))}"><i class="tick">${icon('check')}</i>${color && colorSwatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
     );
     return html`${title && html`<h3 class="an-section">${T(title)}</h3>`}<div class="an-ticks ${grid && 'grid'}">${rows}</div>`;
   });
   return html`${buttons.length > 0 && html`<div class="an-presets">${buttons}</div>`}${lists}`;
 }
 
-export function filterSheet(filter: Filter): void {
+export function openCardFilter(filter: Filter): void {
   let ticked = new Set(filter.ticked);
   const life = new AbortController();
   const sheet = openSheet({
@@ -69,7 +69,7 @@ export function filterSheet(filter: Filter): void {
     ],
   });
   const draw = (): unknown => renew(sheet.body, body(filter, ticked));
-  onPresses(sheet.body, life.signal, {
+  handleButtonClicks(sheet.body, life.signal, {
     tick(key) {
       if (!ticked.delete(key)) ticked.add(key);
       draw();

@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { diary } from '../../../diary/fixture';
-import { fmtRate } from './pieces';
+import { createRateFormatter } from './pieces';
 
 /** Without the currency's sign. */
-const shown = (code: string, ...values: number[]) => values.map((value) => fmtRate(code)(value, true).slice(0, -2));
+const shown = (code: string, ...values: number[]) =>
+  values.map((value) => createRateFormatter(code)(value, true).slice(0, -2));
 
 it('a rate has as many decimals as it moves by, and so has its change', () => {
   engine.set(diary());

@@ -1,8 +1,8 @@
 /** Charts of one value a day. */
-import type { ChartData, Series, Value } from '../../../charts/model/types';
+import type { ChartData, ChartLineSeries, Value } from '../../../charts/model/types';
 import { DAY, MINUTE } from '../../../foundation/time/durations';
 import type { DayValue } from '../../../market/documents/types';
-import type { Plot } from './visit';
+import type { PlotOptions } from './page-session';
 import { tzOffset } from '../../../foundation/time/clock';
 
 export const HISTORY_RANGES = [
@@ -13,21 +13,21 @@ export const HISTORY_RANGES = [
 ] as const;
 
 /** A moment that a chart names as this day of UTC, whichever zone it shows: its noon there. */
-export function withinDay(utcMidnight: number): number {
+export function toChartDay(utcMidnight: number): number {
   const noon = utcMidnight + DAY / 2;
   return noon - tzOffset(noon) * MINUTE;
 }
 
-export function pointsOf(rows: readonly DayValue[], unit = 1): Value[] {
-  return rows.map(([day, value]) => ({ t: withinDay(Date.parse(day)), v: value / unit }));
+export function toChartPoints(rows: readonly DayValue[], unit = 1): Value[] {
+  return rows.map(([day, value]) => ({ t: toChartDay(Date.parse(day)), v: value / unit }));
 }
 
 /** The scale is written as the values are, unless it is one of per cent or has a way of its own. */
-export function wholePlot(data: ChartData<Value>): Plot {
+export function createFullRangePlot(data: ChartData<Value>): PlotOptions {
   const scale = data.fmt && !data.mode && { scaleFmt: data.fmt };
   return { data: { lastBadge: false, tfMs: DAY, ...scale, ...data }, view: { fitAll: true } };
 }
 
-export function linePlot(series: Series, more: ChartData<Value>): Plot {
-  return wholePlot({ series: [series], ...more });
+export function createLinePlot(series: ChartLineSeries, more: ChartData<Value>): PlotOptions {
+  return createFullRangePlot({ series: [series], ...more });
 }

@@ -1,32 +1,32 @@
 /** Under a page: where its figures come from, and why they may be old. */
-import { rich, T } from '../../../foundation/i18n';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { translateWithMarkup, T } from '../../../foundation/i18n';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isOlderThan } from '../../../foundation/time/age';
 import { HOUR } from '../../../foundation/time/durations';
 import { when, why } from '../../../market/documents/texts';
-import type { Link, SourceDocument, SourceId } from '../../../market/documents/types';
-import { warning } from './pieces';
-import { facts } from '../../../foundation/ui/facts';
+import type { SourceLink, StoredMarketDocument, MarketDocumentId } from '../../../market/documents/types';
+import { renderMarketWarning } from './pieces';
+import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
 import { relTime } from '../../../foundation/time/date-text';
 
 /** Only what a browser would open as a page is a link. */
-function link({ name, url }: Link): Part {
+function link({ name, url }: SourceLink): MarkupPart {
   return /^https?:\/\//i.test(url) ? html`<a href="${url}" data-source="${url}">${name}</a>` : name;
 }
 
-function origin({ data, okAt }: SourceDocument): Markup {
+function origin({ data, okAt }: StoredMarketDocument): Markup {
   const { source, histSource } = data ?? {};
   const history = source && histSource && histSource.name !== source.name && histSource;
-  const told = facts([
-    source && rich('Источник: {s}', { s: link(source) }),
-    history && rich('история — {s}', { s: link(history) }),
+  const told = renderDotSeparatedList([
+    source && translateWithMarkup('Источник: {s}', { s: link(source) }),
+    history && translateWithMarkup('история — {s}', { s: link(history) }),
     okAt && T('сервер обновил {t}', { t: relTime(okAt) }),
   ]);
   return html`<p>${told}</p>`;
 }
 
 /** A quiet source says nothing for an hour: the server tries again in minutes. */
-function failure({ okAt, failAt, error }: SourceDocument, quiet: boolean): string | null {
+function failure({ okAt, failAt, error }: StoredMarketDocument, quiet: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;
   if (!quiet)
     return T('Источник не отвечает с {t}: {e}. Показаны последние данные.', { t: when(failAt), e: why(error) });
@@ -36,13 +36,13 @@ function failure({ okAt, failAt, error }: SourceDocument, quiet: boolean): strin
   });
 }
 
-export function srcLine(record: SourceDocument, id: SourceId, offline: boolean): Markup | false {
+export function srcLine(record: StoredMarketDocument, id: MarketDocumentId, offline: boolean): Markup | false {
   const quiet = id !== 'mcap';
   const failed = failure(record, quiet);
   const lines = [
     !quiet && origin(record),
-    failed && warning(failed),
-    offline && warning(T('Нет связи с сервером — показаны данные от {t}.', { t: when(record.at) })),
+    failed && renderMarketWarning(failed),
+    offline && renderMarketWarning(T('Нет связи с сервером — показаны данные от {t}.', { t: when(record.at) })),
     id === 'etf' && record.data?.partial && html`<p>${T('Итог дня — сумма фондов, о которых есть данные.')}</p>`,
   ].filter(Boolean);
   return lines.length > 0 && html`<div class="win"><footer class="card mk-source">${lines}</footer></div>`;

@@ -4,61 +4,62 @@ import { openLink } from '../../../foundation/network/open-link';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
-import { serverOn } from '../../../market/asking/own-server';
+import { serverOn } from '../../../market/requests/app-server';
 import { fetchOne, kept } from '../../../market/documents/document-cache';
-import type { SourceDocument, SourceId, Sources } from '../../../market/documents/types';
-import { absent, alone, noConnection } from './pieces';
+import type { StoredMarketDocument, MarketDocumentId, MarketDocuments } from '../../../market/documents/types';
+import { renderMissingData, renderSingleCard, renderOfflineNotice } from './pieces';
 import { srcLine } from './source-line';
-import { markHidden, watchTables } from './table';
-import { onPress, type Plot, timing, type Visit } from './visit';
+import { updateScrollShadows, bindTableEvents } from './table';
+import { bindClickHandlers, type PlotOptions, getTimingOverride, type PageSession } from './page-session';
 import { $ } from '../../../foundation/ui/elements';
-import { fitAll } from '../../../foundation/ui/fitting';
+import { fitAll } from '../../../foundation/ui/fit-text';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
 /** While the server is still collecting, it is asked again soon, so many times. */
-export const COLLECTING = { times: 6, pause: 5 * SECOND };
+export const COLLECTING_RETRY = { times: 6, pause: 5 * SECOND };
 const SECOND_TRY = 8 * SECOND;
 
 /** The place of a chart. It is set anew only when the data or `choice` change: else it stays as it was moved. */
-export type ChartPlace = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => Plot) => Markup;
+export type ChartRenderer = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => PlotOptions) => Markup;
 
-function withoutData(record: SourceDocument | null, offline: boolean): Markup {
-  if (!serverOn()) return absent(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
-  if (offline) return noConnection();
-  return absent(
+function withoutData(record: StoredMarketDocument | null, offline: boolean): Markup {
+  if (!serverOn())
+    return renderMissingData(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+  if (offline) return renderOfflineNotice();
+  return renderMissingData(
     record?.failAt && !record.okAt
       ? T('Источник данных сейчас не отвечает — сервер повторяет попытку каждые пару минут. Страница обновится сама.')
       : T('Сервер собирает данные…'),
   );
 }
 
-export class SourcePage<Id extends SourceId> {
+export class SourcePage<Id extends MarketDocumentId> {
   private failures = 0;
   private quickTries = 0;
   private readonly plotted = new WeakMap<HTMLElement, { version: string; content: string }>();
 
   constructor(
-    private readonly visit: Visit,
+    private readonly visit: PageSession,
     private readonly id: Id,
-    private readonly draw: (data: Sources[Id], chart: ChartPlace) => Markup,
+    private readonly draw: (data: MarketDocuments[Id], chart: ChartRenderer) => Markup,
   ) {
-    watchTables(visit.host);
+    bindTableEvents(visit.host);
     this.paint();
     void this.ask();
-    visit.every(timing('QZ_MK_POLL_MS', MINUTE), () => this.ask());
+    visit.every(getTimingOverride('QZ_MK_POLL_MS', MINUTE), () => this.ask());
   }
 
-  private get record(): SourceDocument<Sources[Id]> | null {
-    return kept(this.id) as SourceDocument<Sources[Id]> | null;
+  private get record(): StoredMarketDocument<MarketDocuments[Id]> | null {
+    return kept(this.id) as StoredMarketDocument<MarketDocuments[Id]> | null;
   }
 
-  get data(): Sources[Id] | undefined {
+  get data(): MarketDocuments[Id] | undefined {
     return this.record?.data;
   }
 
   /** The page is painted after each. */
   onPress(presses: ClickHandlers): void {
-    onPress(this.visit.host, {
+    bindClickHandlers(this.visit.host, {
       source(address, _, event) {
         event.preventDefault();
         openLink(address);
@@ -74,21 +75,21 @@ export class SourcePage<Id extends SourceId> {
     if (visit.over) return;
     // One lost request isn't a lost connection.
     const offline = this.failures > 1;
-    const charts: Parameters<ChartPlace>[] = [];
-    const place: ChartPlace = (...chart) => {
+    const charts: Parameters<ChartRenderer>[] = [];
+    const place: ChartRenderer = (...chart) => {
       charts.push(chart);
       return html`<div class="short" data-plot="${chart[0]}"></div>`;
     };
     const content = record?.data
       ? [this.draw(record.data, place), srcLine(record, this.id, offline)]
-      : alone(withoutData(record, offline));
+      : renderSingleCard(withoutData(record, offline));
     renew(visit.host, html`<div class="mk-page">${content}</div>`);
     for (const chart of charts) this.plot(...chart);
     fitAll(visit.host);
-    markHidden(visit.host);
+    updateScrollShadows(visit.host);
   }
 
-  private plot(...[name, kind, choice, plot]: Parameters<ChartPlace>): void {
+  private plot(...[name, kind, choice, plot]: Parameters<ChartRenderer>): void {
     const place = $(`[data-plot="${name}"]`, this.visit.host);
     const version = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
     const before = place && this.plotted.get(place);
@@ -104,8 +105,8 @@ export class SourcePage<Id extends SourceId> {
     const answer = await fetchOne(this.id).catch(() => null);
     this.failures = answer ? 0 : this.failures + 1;
     if (this.failures === 1) this.visit.after(SECOND_TRY, () => this.ask());
-    if (answer && !answer.data && this.quickTries++ < COLLECTING.times)
-      this.visit.after(COLLECTING.pause, () => this.ask());
+    if (answer && !answer.data && this.quickTries++ < COLLECTING_RETRY.times)
+      this.visit.after(COLLECTING_RETRY.pause, () => this.ask());
     this.paint();
   }
 }

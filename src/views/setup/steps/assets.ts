@@ -1,17 +1,17 @@
 /** What the person holds already. */
 import { app } from '../../../app/app';
-import { moneyIn } from '../../../app/kit/money-shown';
-import { isDollar } from '../../../diary/document/currencies';
+import { formatMoneyIn } from '../../../app/kit/format-money';
+import { isDollarCode } from '../../../diary/document/currencies';
 import { engine } from '../../../diary/engine';
-import { DUST } from '../../../diary/ledger/allocation';
-import type { Asset, Op } from '../../../diary/types';
+import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
+import type { Asset, Operation } from '../../../diary/types';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { CASH } from '../cash';
-import { backAndOn, button, heading } from '../pieces';
-import type { Screen } from '../wizard';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { STARTING_CASH_ASSET } from '../cash';
+import { renderBackAndNext, button, renderHeading } from '../pieces';
+import type { SetupStep } from '../wizard';
 import { num } from '../../../foundation/text/numbers';
 
 function line(asset: Asset, quantity: number): Markup {
@@ -21,36 +21,36 @@ function line(asset: Asset, quantity: number): Markup {
 }
 
 /** The money of the field below stands there. */
-function held(entered: Op | null): Markup {
+function held(entered: Operation | null): Markup {
   const units = ({ id }: Asset): number =>
     (engine.qtyNow()[id] ?? 0) - (entered?.asset === id ? (entered.qty ?? 0) : 0);
-  const list = engine.activeAssets().filter((asset) => asset.kind !== 'cash' || units(asset) > DUST);
+  const list = engine.activeAssets().filter((asset) => asset.kind !== 'cash' || units(asset) > UNIT_EPSILON);
   return list.length > 0
     ? html`<div class="rows">${list.map((asset) => line(asset, units(asset)))}</div>`
     : html`<div class="setup-empty">${icon('assets')}${T('Пока пусто')}</div>`;
 }
 
 /** Dollars are counted, and few think in them: what they come to in the money that was chosen. */
-function inChosenMoney(dollars: number | null): Part {
+function inChosenMoney(dollars: number | null): MarkupPart {
   const cur = app.displayCur();
-  if (isDollar(cur)) return null;
+  if (isDollarCode(cur)) return null;
   // An empty diary knows no price of bitcoin.
   const bitcoin = cur === 'BTC' && app.prices['__BTC']?.p;
   const units = bitcoin ? 1 / bitcoin : engine.rate(cur);
   // The line is there before anything is typed or the rate is known: nothing under it moves.
-  const worth = units ? `≈ ${moneyIn(cur, (dollars || 0) * units)}` : '\u00a0';
+  const worth = units ? `≈ ${formatMoneyIn(cur, (dollars || 0) * units)}` : '\u00a0';
   return html`<p class="setup-worth num" role="status">${worth}</p>`;
 }
 
-export const assets: Screen = {
+export const assets: SetupStep = {
   body({ cash, deposit }) {
     const label = T('Деньги для покупок в «{c}»', { c: T(engine.fundName()) });
-    return html`${heading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}
+    return html`${renderHeading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}
       ${held(deposit)}${button('add', html`${icon('plus')}${T('Добавить актив')}`)}
-      <div class="field setup-cash"><label class="field-l" for="${cash.id}">${label}</label>${cash.box({ label, unit: CASH })}${inChosenMoney(cash.value)}
+      <div class="field setup-cash"><label class="field-l" for="${cash.id}">${label}</label>${cash.renderInput({ label, unit: STARTING_CASH_ASSET })}${inChosenMoney(cash.value)}
       <p class="hint">${T('Внесётся как пополнение — это не доход. Покупки потом можно оплачивать из фонда.')}</p></div>`;
   },
-  foot: () => backAndOn(T('Готово')),
+  foot: () => renderBackAndNext(T('Готово')),
   presses: {
     asset: (_, id) => forms.assetDetail(id),
     add: ({ frame }) => forms.assetForm(null, frame.draw, { heldBefore: true }),

@@ -1,37 +1,37 @@
 /** The parts of the portfolio: from a template, one's own, or none. */
 import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
-import { openDoc } from '../../../diary/opening/open';
+import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { realColor } from '../../../foundation/pictures/colors';
-import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { backAndOn, button, heading } from '../pieces';
-import { emptyRow, nextColor, type Row, rowsFromTemplate } from '../rows';
-import { type Template, TEMPLATES } from '../templates';
-import type { Screen, Wizard } from '../wizard';
+import { sanitizeColor } from '../../../foundation/pictures/colors';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { renderBackAndNext, button, renderHeading } from '../pieces';
+import { createEmptyRow, getNextColor, type SetupCategoryRow, rowsFromTemplate } from '../rows';
+import { type PortfolioTemplate, TEMPLATES } from '../templates';
+import type { SetupStep, SetupWizard } from '../wizard';
 import { $ } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 
-function option(action: string, of: string, on: boolean, title: string, text: string, more?: Part): Markup {
+function option(action: string, of: string, on: boolean, title: string, text: string, more?: MarkupPart): Markup {
   return html`<button type="button" class="setup-option" data-do="${action}" data-of="${of}" aria-pressed="${String(on)}"><b>${title}</b><small>${text}</small>${more}</button>`;
 }
 
 /** Its shares as one bar. */
-function mix(template: Template): Markup {
-  const parts = rowsFromTemplate(openDoc(), template).map(
-    ({ plan, color }) => html`<i style="flex:${plan || 1};background:${realColor(color)}"></i>`,
+function mix(template: PortfolioTemplate): Markup {
+  const parts = rowsFromTemplate(requireOpenDiary(), template).map(
+    ({ plan, color }) => html`<i style="flex:${plan || 1};background:${sanitizeColor(color)}"></i>`,
   );
   return html`<span class="setup-mix">${parts}</span>`;
 }
 
-function line({ color, fund }: Row, place: number): Markup {
+function line({ color, fund }: SetupCategoryRow, place: number): Markup {
   const remove = html`<button type="button" class="icon-btn" data-do="remove" data-of="${place}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
-  return html`<div class="setup-cat"><button type="button" class="setup-color" style="--c:${realColor(color)}" data-do="color" data-of="${place}" aria-label="${T('Цвет')}"></button>
+  return html`<div class="setup-cat"><button type="button" class="setup-color" style="--c:${sanitizeColor(color)}" data-do="color" data-of="${place}" aria-label="${T('Цвет')}"></button>
     <div class="in"><input data-row="${place}" maxlength="40" autocomplete="off" placeholder="${T('Название')}" aria-label="${T('Название')}">${fund && html`<span class="badge">${T('для покупок')}</span>`}</div>${!fund && remove}</div>`;
 }
 
-function withCategories({ rows, template }: Wizard): Markup {
+function withCategories({ rows, template }: SetupWizard): Markup {
   const templates = TEMPLATES.map((one) =>
     option('template', one.id, one.id === template, T(one.name), T(one.desc), mix(one)),
   );
@@ -40,38 +40,38 @@ function withCategories({ rows, template }: Wizard): Markup {
     ${button('add', html`${icon('plus')}${T('Добавить категорию')}`, 'sm')}`;
 }
 
-export const categories: Screen = {
+export const categories: SetupStep = {
   body(wizard) {
     const on = app.categoriesOn();
     const plain = T(
       'Все активы — одним списком, без плана распределения. Включить категории можно в любой момент: «Настройки» → «Портфель».',
     );
-    return html`${heading(T('Категории портфеля'))}<div class="setup-options">
+    return html`${renderHeading(T('Категории портфеля'))}<div class="setup-options">
       ${option('use', 'on', on, T('С категориями и планом'), T('Части портфеля, доли по плану, вкладка «Портфель»'))}
       ${option('use', 'off', !on, T('Просто список активов'), T('Без категорий: вкладка «Портфель» будет скрыта'))}</div>
       ${on ? withCategories(wizard) : html`<p class="setup-text">${plain}</p>`}`;
   },
-  foot: () => backAndOn(T('Далее')),
+  foot: () => renderBackAndNext(T('Далее')),
   presses: {
     use: (_, choice) => app.setCategories(choice === 'on', true),
     template(wizard, id) {
       const template = TEMPLATES.find((one) => one.id === id);
-      if ([...wizard.occupied].some((name) => name !== engine.fundName()))
+      if ([...wizard.usedCategories].some((name) => name !== engine.fundName()))
         toast(T('Активы уже разложены по категориям — правьте список ниже'), 'err');
-      else if (template) Object.assign(wizard, { template: id, rows: rowsFromTemplate(openDoc(), template) });
+      else if (template) Object.assign(wizard, { template: id, rows: rowsFromTemplate(requireOpenDiary(), template) });
     },
     color({ rows }, place) {
       const row = rows[Number(place)];
-      if (row) row.color = nextColor(row.color);
+      if (row) row.color = getNextColor(row.color);
     },
     remove(wizard, place) {
       const stored = wizard.rows[Number(place)]?.orig;
-      if (stored && wizard.occupied.has(stored)) toast(T('В категории есть активы'), 'err');
+      if (stored && wizard.usedCategories.has(stored)) toast(T('В категории есть активы'), 'err');
       else Object.assign(wizard, { template: null, rows: wizard.rows.toSpliced(Number(place), 1) });
     },
     add(wizard) {
       const place = Math.max(0, wizard.rows.length - 1);
-      wizard.rows.splice(place, 0, emptyRow(wizard.rows));
+      wizard.rows.splice(place, 0, createEmptyRow(wizard.rows));
       wizard.template = null;
       wizard.frame.draw();
       $(`.setup [data-row="${place}"]`)?.focus();

@@ -1,16 +1,16 @@
 /** What has been set up, and where things are from here on. */
 import { app } from '../../../app/app';
-import { settingRow, settingSign } from '../../../app/kit/setting-rows';
+import { settingRow, settingIcon } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';
-import { openDoc } from '../../../diary/opening/open';
+import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { button } from '../pieces';
-import type { Screen } from '../wizard';
+import type { SetupStep } from '../wizard';
 
 function counts(): string {
-  const { categories } = openDoc();
+  const { categories } = requireOpenDiary();
   const a = engine.activeAssets().length;
   if (!app.categoriesOn()) return T('Активов: {a}', { a });
   return T('Категорий: {c} · с планом: {p} · активов: {a}', {
@@ -21,10 +21,10 @@ function counts(): string {
 }
 
 function tip(sign: string, text: string): Markup {
-  return settingRow({ lead: settingSign(sign, true), title: text });
+  return settingRow({ lead: settingIcon(sign, true), title: text });
 }
 
-export const done: Screen = {
+export const done: SetupStep = {
   hero: () => [T('Всё готово'), counts()],
   body: () =>
     html`<div class="setup-tips">${[

@@ -1,47 +1,47 @@
 /** The way into the diary: an account, or a backup. */
-import { settingSign } from '../../../app/kit/setting-rows';
+import { settingIcon } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { chooseLanguage } from '../local-money';
-import { button, heading, wayBack } from '../pieces';
-import type { Screen, Wizard } from '../wizard';
+import { button, renderHeading, renderBackButton } from '../pieces';
+import type { SetupStep, SetupWizard } from '../wizard';
 import { langGrid } from '../../../foundation/ui/choices';
 
 /** A backup was restored, or the account's copy came back. */
-export function dataArrived(): boolean {
+export function hasDiaryData(): boolean {
   const doc = engine.get();
   return Boolean(doc && (doc.days.length > 0 || doc.assets.length > 0));
 }
 
-async function askHealth(wizard: Wizard): Promise<void> {
+async function askHealth(wizard: SetupWizard): Promise<void> {
   const answers = await QZ.server?.ping(true);
   if (typeof answers !== 'boolean' || (wizard.step !== 'start' && wizard.step !== 'import')) return;
   wizard.offline = !answers;
   wizard.frame.draw();
 }
 
-async function askProviders(wizard: Wizard): Promise<void> {
+async function askProviders(wizard: SetupWizard): Promise<void> {
   if (QZ.server?.oauthProviders()) return;
   await QZ.server?.features();
   if (wizard.step === 'start') wizard.frame.draw();
 }
 
 /** A question that fails changes nothing. */
-export function checkServer(wizard: Wizard): void {
+export function checkServer(wizard: SetupWizard): void {
   void Promise.allSettled([askHealth(wizard), askProviders(wizard)]);
 }
 
-function afterAuth(wizard: Wizard): void {
+function afterAuth(wizard: SetupWizard): void {
   if (wizard.closed) return;
-  if (dataArrived()) wizard.frame.close();
-  else if (wizard.atEntrance) wizard.go('hello');
+  if (hasDiaryData()) wizard.frame.close();
+  else if (wizard.isBeforeFirstStep) wizard.go('hello');
 }
 
 function way(action: string, sign: string, title: string, text: string): Markup {
-  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingSign(sign, true)}
+  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingIcon(sign, true)}
     <span class="stretch"><b>${title}</b><small>${text}</small></span>${icon('chevR')}</button>`;
 }
 
@@ -57,9 +57,9 @@ function withoutServer(): Markup {
     ${button('next', T('Начать без аккаунта'), 'sm')}</div></div>`;
 }
 
-export const start: Screen = {
+export const start: SetupStep = {
   body: ({ offline }) => [
-    heading(T('С чего начнём')),
+    renderHeading(T('С чего начнём')),
     way('account', 'user', T('Войти или создать аккаунт'), aboutAccount()),
     way('import', 'download', T('Импорт данных'), T('Резервная копия Jovimar — дневник откроется с вашими данными.')),
     offline && withoutServer(),
@@ -75,9 +75,9 @@ export const start: Screen = {
   },
 };
 
-export const fromBackup: Screen = {
+export const fromBackup: SetupStep = {
   body: () => [
-    heading(
+    renderHeading(
       T('Импорт данных'),
       T('Выберите, откуда взять данные. После импорта дневник откроется сразу — с портфелем, операциями и историей.'),
     ),
@@ -88,5 +88,5 @@ export const fromBackup: Screen = {
       T('Файл, сохранённый в «Экспорт и импорт» на телефоне или компьютере.'),
     ),
   ],
-  foot: wayBack,
+  foot: renderBackButton,
 };

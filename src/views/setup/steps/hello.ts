@@ -3,13 +3,13 @@ import { app } from '../../../app/app';
 import { settingRow } from '../../../app/kit/setting-rows';
 import type { Skin } from '../../../app/look/skins';
 import { engine } from '../../../diary/engine';
-import { openDoc } from '../../../diary/opening/open';
+import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { chooseLanguage, localCur } from '../local-money';
-import { button, heading } from '../pieces';
-import type { Screen } from '../wizard';
+import { button, renderHeading } from '../pieces';
+import type { SetupStep } from '../wizard';
 import { langMenu } from '../../../foundation/ui/menus/language-menu';
 import { langPick, seg } from '../../../foundation/ui/choices';
 import { curSym } from '../../../foundation/text/money';
@@ -25,8 +25,8 @@ function currencies(): Markup {
   return html`<div class="setup-currencies" data-do="currency">${seg(signs, app.displayCur(), 'of')}</div>`;
 }
 
-export const hello: Screen = {
-  body: () => html`${heading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(skinTile)}</div>
+export const hello: SetupStep = {
+  body: () => html`${renderHeading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(skinTile)}</div>
     <div>${settingRow({ title: T('Язык') }, html`<div data-do="language">${langPick(i18n.lang, 'lang')}</div>`)}${settingRow({ title: T('Валюта') }, currencies())}</div>`,
   foot: () =>
     html`${button('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${button('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
@@ -39,7 +39,7 @@ export const hello: Screen = {
       });
     },
     currency(_, code) {
-      const { settings } = openDoc();
+      const { settings } = requireOpenDiary();
       if (!settings.curList.includes(code)) {
         settings.curList = [...new Set(['USD', code, 'BTC'])];
         engine.rebuild();

@@ -1,21 +1,21 @@
 /** The portfolio's table beside the charts: its columns, its summary and its rows. */
-import { isSoldOut } from '../../../app/kit/assets/figures';
-import { dayTotals } from '../../../app/kit/assets/table';
-import { type Amount, cents, money } from '../../../app/kit/money-shown';
+import { isSoldOut } from '../../../app/kit/assets/format-asset';
+import { sumDayChange } from '../../../app/kit/assets/table';
+import { type Amount, toWholeCents, money } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
-import type { AssetRow } from '../../../diary/figures/rows';
+import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { disambiguate, T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { Order } from '../../columns/column-set';
-import type { Column } from '../../columns/widths';
-import { figureClass, toneOf } from '../../kit/change';
+import type { SortOrder } from '../../columns/column-set';
+import type { ColumnDefinition } from '../../columns/widths';
+import { getFigureClass, getChangeClass } from '../../kit/change';
 import { keyOf } from '../../tabs/layouts';
-import { chartable } from '../../tabs/meta';
+import { chartable } from '../../tabs/instrument-info';
 import { PORT_GROUPS, PORT_SORTS } from '../../tabs/types';
-import { type Bucket, type Result, sincePurchase } from './buckets';
+import { type AssetRowGroup, type GainResult, getGainSincePurchase } from './asset-groups';
 import { pick } from '../../../foundation/ui/choices';
-import { usdText } from '../../../foundation/text/money';
+import { formatUsd } from '../../../foundation/text/money';
 import { fmtPrice, fmtQty, pct } from '../../../foundation/text/numbers';
 import { signClass } from '../../../foundation/helpers';
 
@@ -23,7 +23,7 @@ const GAIN_MONEY = 'Прибыль или убыток от средней це�
 const GAIN_PCT = 'Прибыль или убыток от средней цены покупки, %';
 
 /** Grouped by gain, the table shows the gain in place of the day. */
-export function columnsFor(gain: boolean): Column[] {
+export function getPortfolioColumns(gain: boolean): ColumnDefinition[] {
   return [
     { id: 'name', title: 'Актив', min: 88, sort: 'name', fixed: true },
     { id: 'value', title: 'Стоимость', w: 80, min: 48, sort: 'value' },
@@ -39,24 +39,24 @@ export function columnsFor(gain: boolean): Column[] {
 }
 
 const amountOf = (usd: Amount, sign = false): string => money(usd, state.live, undefined, { sign });
-const toneOfAmount = (usd: Amount): string => signClass(cents(usd));
+const toneOfAmount = (usd: Amount): string => signClass(toWholeCents(usd));
 
 /** A narrow column shows large sums without cents. */
-export function brief(usd: Amount, text: string): string {
+export function dropCentsOfLargeSums(usd: Amount, text: string): string {
   return Math.abs(usd ?? 0) >= 10_000 ? text.replace(/[.,]\d\d(?=\D*$)/, '') : text;
 }
 
 type Figure = [text: string, tone?: string];
 
 const averageOf = ({ asset, avg }: AssetRow): number | null => (asset.kind === 'market' && avg) || null;
-const inMoney = (usd: Amount): Figure => [brief(usd, amountOf(usd, true)), toneOfAmount(usd)];
-const inPercent = (fraction: Amount): Figure => [pct(fraction), toneOf(pct(fraction))];
+const inMoney = (usd: Amount): Figure => [dropCentsOfLargeSums(usd, amountOf(usd, true)), toneOfAmount(usd)];
+const inPercent = (fraction: Amount): Figure => [pct(fraction), getChangeClass(pct(fraction))];
 const inDollars = (price: Amount): Figure => [price == null ? '—' : fmtPrice(price)];
 
 const OF_THE_DAY = ['dayPct', 'dayAbs'];
 
 const FIGURES: Readonly<Record<string, (row: AssetRow) => Figure>> = {
-  value: ({ v }) => [brief(v, amountOf(v))],
+  value: ({ v }) => [dropCentsOfLargeSums(v, amountOf(v))],
   dayPct: ({ dayPct }) => inPercent(dayPct),
   dayAbs: ({ dayAbs }) => inMoney(dayAbs),
   gain: ({ gain }) => inMoney(gain),
@@ -67,41 +67,46 @@ const FIGURES: Readonly<Record<string, (row: AssetRow) => Figure>> = {
   share: ({ share }) => [pct(share, 1, false)],
 };
 
-function stat(label: string, { amount, fraction }: Result): Markup {
+function stat(label: string, { amount, fraction }: GainResult): Markup {
   return html`<p class="${toneOfAmount(amount)}"><small>${label}</small><b class="num">${amountOf(amount, true)}</b><span class="num">${fraction !== null && pct(fraction)}</span></p>`;
 }
 
 export function summary(rows: readonly AssetRow[]): Markup {
   const { live } = state;
-  const gain = sincePurchase(rows);
-  const { dayAbs: amount = null, dayPct: fraction = null } = live ? dayTotals(live) : {};
+  const gain = getGainSincePurchase(rows);
+  const { dayAbs: amount = null, dayPct: fraction = null } = live ? sumDayChange(live) : {};
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${amountOf(live?.usd)}</b></p>
     ${stat(T(disambiguate('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
 }
 
-export function controls(grouping: string, { key, dir }: Order): Markup {
+export function renderPortfolioControls(grouping: string, { key, dir }: SortOrder): Markup {
   const [label, picture] = dir === 'asc' ? [T('По возрастанию'), 'sortAsc'] : [T('По убыванию'), 'sortDesc'];
   return html`<div><small>${T('Группировка')}</small>${pick('tpgroup', grouping, PORT_GROUPS)}</div>
     <div><small>${T('Порядок')}</small>${pick('tpsort', key, PORT_SORTS)}</div>
     <button type="button" class="icon-btn sm" data-tpdir aria-label="${label}" title="${label}">${icon(picture)}</button>`;
 }
 
-export function bucketHead({ name, value, amount, fraction }: Bucket): Markup {
+export function renderAssetGroupHead({ name, value, amount, fraction }: AssetRowGroup): Markup {
   const share = fraction !== null && ` · ${pct(fraction)}`;
   const change =
     amount !== null && html`<span class="num ${toneOfAmount(amount)}">${amountOf(amount, true)}${share}</span>`;
   return html`<p class="tp-bucket"><b class="ell">${T(name)}</b><span class="num">${amountOf(value)}</span>${change}</p>`;
 }
 
-export function assetRow(row: AssetRow, columns: readonly Column[], byGain: boolean, active: string): Markup {
+export function renderAssetRow(
+  row: AssetRow,
+  columns: readonly ColumnDefinition[],
+  byGain: boolean,
+  active: string,
+): Markup {
   const { id, asset, q, p } = row;
   const average = byGain && averageOf(row);
   const sold = isSoldOut(row);
-  const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${usdText(average)}` : usdText(p)}`;
+  const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${formatUsd(average)}` : formatUsd(p)}`;
   const figures = columns.slice(1).map((column) => {
     const none = sold && !OF_THE_DAY.includes(column.id);
     const [text = '', tone] = (!none && FIGURES[column.id]?.(row)) || [];
-    return html`<span class="${figureClass(text, tone)}">${text}</span>`;
+    return html`<span class="${getFigureClass(text, tone)}">${text}</span>`;
   });
   const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${sold ? T('Позиция закрыта') : under}</small></span></span>${figures}`;
   const key = keyOf({ a: id });

@@ -1,0 +1,109 @@
+import { Readable } from 'node:stream';
+import { setImmediate as letItBegin } from 'node:timers/promises';
+import Fastify from 'fastify';
+import { expect, test } from 'vitest';
+import { randomKeys, randomMail } from '../../tests/accounts';
+import { DAY, WEEK } from '../../src/foundation/time/durations';
+import { cloudCopyRoutes } from '../copy';
+import { openDatabase } from '../database';
+import { addErrorHandlers } from '../requests/answers/error-handlers';
+import { advanceTime } from './fixture';
+import { limitDailyStorage } from './daily-storage-limit';
+import { createAccountServices } from './services';
+
+const SIZE = 300_000;
+
+/** A server on which all of one address may store ten megabytes in a day, and new accounts four of them. */
+async function smallServer() {
+  const db = openDatabase(':memory:');
+  const settings = { port: 0, host: '', dataDir: '', pageDir: null, simulated: true, marketRate: 1 };
+  const office = createAccountServices(db, { ...settings, secretKey: 'x'.repeat(32) });
+  const api = Fastify();
+  addErrorHandlers(api);
+  limitDailyStorage(api, office, { all: 10_000_000, ofNew: 4_000_000 });
+  await api.register(cloudCopyRoutes(office));
+  api.post('/v1/account/leave', async () => ({}));
+  advanceTime(0);
+
+  function newAccount() {
+    const keys = randomKeys();
+    const { id } = office.accounts.create(randomMail(), keys, keys.dataKey);
+    const caller = { ip: '', platform: '', version: '', language: 'en' } as const;
+    const token = office.sessions.open(id, { device: '', deviceKey: null, via: 'register' }, caller);
+    const send = async (remoteAddress: string, method: 'PUT' | 'POST', url: string, payload: object) => {
+      advanceTime(3000);
+      const answer = await api.inject({
+        method,
+        url,
+        payload,
+        remoteAddress,
+        headers: { authorization: `Bearer ${token}` },
+      });
+      return answer.statusCode === 200 ? 'stored' : (answer.json().code as string);
+    };
+    /** Says that so much will come, and sends none of it. */
+    const promise = async (remoteAddress: string, length: number) => {
+      const about = { 'content-type': 'application/json', 'content-length': `${length}` };
+      const payload = new Readable({ read() {} });
+      void api.inject({
+        method: 'PUT',
+        url: '/sync/backup',
+        payload,
+        remoteAddress,
+        headers: { ...about, authorization: `Bearer ${token}` },
+      });
+      await letItBegin();
+    };
+    return {
+      promise,
+      leave: (from: string) => send(from, 'POST', '/v1/account/leave', { because: 'x'.repeat(1000) }),
+      upload: (from: string, baseRev = office.copies.latest(id)?.rev ?? 0) =>
+        send(from, 'PUT', '/sync/backup', { data: 'A'.repeat(SIZE), baseRev }),
+    };
+  }
+  const kept = () => Number(db.prepare('SELECT total(size) FROM copies').pluck().get());
+  return { newAccount, kept };
+}
+
+const site = (turn: number): string => `2001:db9:7:${turn.toString(16)}::1`;
+
+test('however many accounts a stranger makes, they store no more than one allowance, and older ones find room', async () => {
+  const { newAccount, kept } = await smallServer();
+  const [old, young] = [newAccount(), newAccount()];
+  advanceTime(WEEK);
+  const answers: string[] = [];
+  for (let turn = 0; turn < 30; turn++) answers.push(await newAccount().upload(site(turn)));
+  expect(answers.filter((answer) => answer === 'stored')).toHaveLength(13);
+  expect([answers.at(-1), kept()]).toEqual(['too_many', 13 * SIZE]);
+
+  expect(await old.upload(site(99))).toBe('stored');
+  const last = newAccount();
+  expect([await last.upload(site(1)), await last.leave(site(1)), await last.upload('198.51.100.7')]).toEqual([
+    'too_many',
+    'stored',
+    'stored',
+  ]);
+  advanceTime(DAY + 3_600_000);
+  expect([await last.upload(site(1)), await young.upload(site(1))]).toEqual(['stored', 'stored']);
+});
+
+test('whoever says that much will come, and sends nothing, takes no room from his neighbours', async () => {
+  const { newAccount } = await smallServer();
+  const [stranger, neighbour] = [newAccount(), newAccount()];
+  for (const length of [3_900_000, 200_000, 200_000]) await stranger.promise(site(1), length);
+  expect(await neighbour.upload(site(1))).toBe('stored');
+});
+
+test('a copy counts by what it adds, so a busy family never meets the limit', async () => {
+  const { newAccount, kept } = await smallServer();
+  const family = [newAccount(), newAccount(), newAccount(), newAccount()];
+  for (let turn = 0; turn < 20; turn++) {
+    for (const person of family) {
+      expect([await person.upload('198.51.100.1', 1), await person.upload('198.51.100.1')]).toEqual([
+        'conflict',
+        'stored',
+      ]);
+    }
+  }
+  expect(kept()).toBe(4 * 3 * SIZE);
+});

@@ -1,0 +1,153 @@
+/** Time-based codes as a second step, and the recovery codes that stand in for a lost phone. */
+import { randomInt } from 'node:crypto';
+import { Secret, TOTP } from 'otpauth';
+import { HOUR, MINUTE } from '../../src/foundation/time/durations';
+import type { Database } from '../database';
+import type { StatementCache } from '../database/prepared';
+import { AsyncCache } from '../async-cache';
+import { HttpError } from '../requests/kit/http-error';
+import { fingerprintOf } from '../requests/kit/fingerprint';
+import type { ServerKey } from '../secrets';
+import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
+import type { RateLimiter } from '../requests/kit/rate-limiter';
+import type { Account } from './account-store';
+
+const SETUP_MS = 30 * MINUTE;
+const RECOVERY_CODES = 10;
+/** None that is easily read as another. */
+const ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
+/** The most that the app's QR code holds. */
+const LINK_BYTES = 213;
+
+interface Row {
+  sealed: Buffer;
+  begun: number;
+  /** Null until the first code has confirmed it. */
+  since: number | null;
+  /** The half minute of the code that was used last. */
+  step: number;
+}
+
+/** Uses the code up. A code that was checked stays good until this is called. */
+export type MarkCodeUsed = () => void;
+
+/** The half minute to which a code belongs, if that is now or next to it. */
+export function matchTotpStep(secret: string, token: string, timestamp = Date.now()): number | null {
+  if (!/^\d{6}$/.test(token)) return null;
+  const totp = new TOTP({ secret: Secret.fromBase32(secret) });
+  const off = totp.validate({ token, timestamp, window: 1 });
+  return off === null ? null : totp.counter({ timestamp }) + off;
+}
+
+function linkOf(mail: string, secret: string): string {
+  const label = [...mail];
+  const link = () => `otpauth://totp/Jovimar:${encodeURIComponent(label.join(''))}?secret=${secret}&issuer=Jovimar`;
+  while (link().length > LINK_BYTES) label.pop();
+  return link();
+}
+
+function recoveryCode(): string {
+  const letters = Array.from({ length: 8 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
+  return `${letters.slice(0, 4)}-${letters.slice(4)}`;
+}
+
+function plain(typed: string): string {
+  return typed.toLowerCase().replace(/[^a-z\d]/g, '');
+}
+
+export class TwoFactorAuth {
+  private readonly wrong: RateLimiter;
+  private readonly told = new AsyncCache<string[]>(MINUTE, 1000);
+
+  constructor(
+    private readonly db: Database,
+    private readonly sql: StatementCache,
+    private readonly key: ServerKey,
+    kept: StoredRateLimiters,
+  ) {
+    this.wrong = kept.createLimiter("an authenticator's codes", 10, HOUR);
+  }
+
+  isOn(id: string): boolean {
+    return this.row(id)?.since != null;
+  }
+
+  state(id: string): { on: boolean; since?: string; recoveryLeft: number } {
+    const since = this.row(id)?.since;
+    if (since == null) return { on: false, recoveryLeft: 0 };
+    const recoveryLeft = this.sql('SELECT 1 FROM recovery_codes WHERE account = ?').all(id).length;
+    return { on: true, since: new Date(since).toISOString(), recoveryLeft };
+  }
+
+  begin({ id, mail }: Account): { secret: string; uri: string } {
+    this.refuseOn(id);
+    const secret = new Secret({ size: 20 }).base32;
+    this.sql('REPLACE INTO authenticators VALUES (?, ?, ?, NULL, 0)').run(id, this.key.seal(id, secret), Date.now());
+    return { secret, uri: linkOf(mail, secret) };
+  }
+
+  /**
+   * Gives the recovery codes, this once. Only a device that got no answer hears the same codes again: without them
+   * a lost phone would cost its owner the account.
+   */
+  turnOn(id: string, typed: string): Promise<string[]> {
+    const setup = fingerprintOf(id, this.row(id)?.begun, typed);
+    return this.told.get(setup, async () => this.db.transaction(() => this.confirm(id, typed))());
+  }
+
+  private confirm(id: string, typed: string): string[] {
+    this.refuseOn(id);
+    const row = this.row(id);
+    if (!row || Date.now() - row.begun > SETUP_MS) throw new HttpError(409, 'totp_setup', 'Begin the set-up again');
+    this.check(id, typed)();
+    const codes = Array.from({ length: RECOVERY_CODES }, recoveryCode);
+    for (const code of codes) this.sql('REPLACE INTO recovery_codes VALUES (?, ?)').run(id, this.hashOf(id, code));
+    this.sql('UPDATE authenticators SET since = ? WHERE account = ?').run(Date.now(), id);
+    return codes;
+  }
+
+  turnOff(id: string, typed: string): void {
+    if (this.isOn(id)) this.check(id, typed);
+    this.sql('DELETE FROM authenticators WHERE account = ?').run(id);
+  }
+
+  /** The second step of a sign-in or a reset. Null: the person has yet to be asked for a code. */
+  pass(id: string, typed: string | null | undefined): MarkCodeUsed | null {
+    if (!this.isOn(id)) return () => {};
+    return typed ? this.check(id, typed) : null;
+  }
+
+  private check(id: string, typed: string): MarkCodeUsed {
+    this.wrong.check(id);
+    const spend = this.byTime(id, typed) ?? this.byRecovery(id, typed);
+    if (spend) return spend;
+    this.wrong.add(id);
+    throw new HttpError(403, 'totp_wrong', "The authenticator's code is wrong");
+  }
+
+  private byTime(id: string, typed: string): MarkCodeUsed | null {
+    const row = this.row(id);
+    const step = row ? matchTotpStep(this.key.open(id, row.sealed), plain(typed)) : null;
+    if (!row || step === null) return null;
+    if (step <= row.step) throw new HttpError(403, 'totp_used', 'This code was used already');
+    return () => this.sql('UPDATE authenticators SET step = ? WHERE account = ?').run(step, id);
+  }
+
+  private byRecovery(id: string, typed: string): MarkCodeUsed | null {
+    const hash = this.hashOf(id, typed);
+    if (!this.sql('SELECT 1 FROM recovery_codes WHERE account = ? AND hash = ?').get(id, hash)) return null;
+    return () => this.sql('DELETE FROM recovery_codes WHERE account = ? AND hash = ?').run(id, hash);
+  }
+
+  private hashOf(id: string, code: string): string {
+    return this.key.sign('recovery', id, plain(code));
+  }
+
+  private row(id: string): Row | undefined {
+    return this.sql<Row>('SELECT sealed, begun, since, step FROM authenticators WHERE account = ?').get(id);
+  }
+
+  private refuseOn(id: string): void {
+    if (this.isOn(id)) throw new HttpError(409, 'totp_on', 'The authenticator is on already');
+  }
+}

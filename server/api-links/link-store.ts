@@ -1,0 +1,68 @@
+/** Which exchange keys an account's devices have connected. Of a key there is only a fingerprint. */
+import { type Static, Type } from 'typebox';
+import type { Database } from '../database';
+
+const Moment = Type.Optional(Type.Number({ minimum: 0, maximum: 8.64e15 }));
+
+export const ApiLinkId = Type.String({ pattern: '^[0-9a-f]{8}-[0-9a-f]{16}$' });
+
+export const ApiLinkReport = Type.Object({
+  id: ApiLinkId,
+  ex: Type.String({ pattern: '^[a-z0-9_.-]{2,24}$' }),
+  fp: Type.String({ pattern: '^[0-9a-f]{10}$' }),
+  perms: Type.Array(Type.Enum(['read', 'trade']), { maxItems: 2 }),
+  since: Moment,
+  kind: Type.Optional(Type.Literal('spot')),
+  lastSync: Moment,
+  lastOk: Moment,
+  err: Type.Optional(Type.String({ pattern: '^[A-Za-z0-9_.:-]{1,40}$' })),
+});
+export type ApiLinkReport = Static<typeof ApiLinkReport>;
+
+/** Of one account. Devices that are gone never say so: the links told longest ago give way. */
+const KEPT = 200;
+
+export class ApiLinkStore {
+  constructor(private readonly db: Database) {}
+
+  /** Takes one device's whole list, and answers which of its links are turned off. Those stay until it confirms them. */
+  replace(account: string, scope: string, reports: readonly ApiLinkReport[]): { id: string }[] {
+    const { db } = this;
+    return db.transaction(() => {
+      db.prepare('DELETE FROM api_links WHERE account = ? AND scope = ? AND NOT revoked').run(account, scope);
+      const add = db.prepare('INSERT OR IGNORE INTO api_links (account, id, scope, report, at) VALUES (?, ?, ?, ?, ?)');
+      for (const report of reports) add.run(account, report.id, scope, JSON.stringify(report), Date.now());
+      db.prepare(
+        `DELETE FROM api_links WHERE rowid IN
+           (SELECT rowid FROM api_links WHERE account = ? AND NOT revoked ORDER BY at DESC LIMIT -1 OFFSET ?)`,
+      ).run(account, KEPT);
+      return db
+        .prepare<[string, string], { id: string }>(
+          'SELECT id FROM api_links WHERE account = ? AND scope = ? AND revoked',
+        )
+        .all(account, scope);
+    })();
+  }
+
+  /** The device has deleted these keys. */
+  confirm(account: string, ids: readonly string[]): void {
+    const remove = this.db.prepare('DELETE FROM api_links WHERE account = ? AND id = ? AND revoked');
+    for (const id of ids) remove.run(account, id);
+  }
+
+  of(account: string): (ApiLinkReport & { at: number; revoked: boolean })[] {
+    return this.db
+      .prepare<[string], { report: string; at: number; revoked: number }>(
+        'SELECT report, at, revoked FROM api_links WHERE account = ? ORDER BY id',
+      )
+      .all(account)
+      .map(({ report, at, revoked }) => ({ ...(JSON.parse(report) as ApiLinkReport), at, revoked: revoked === 1 }));
+  }
+
+  /** False when the account has no such link. */
+  revoke(account: string, id: string): boolean {
+    return (
+      this.db.prepare('UPDATE api_links SET revoked = 1 WHERE account = ? AND id = ?').run(account, id).changes > 0
+    );
+  }
+}

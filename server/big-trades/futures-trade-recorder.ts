@@ -1,0 +1,149 @@
+import { DAY, HOUR } from '../../src/foundation/time/durations';
+import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
+import { type RawChartEvent, normalize, orders } from '../../src/market/events/events';
+import { convertTradesToEvents, parseAggregatedTrades } from '../../src/market/events/trade-lists';
+import type { Database } from '../database';
+import { BINANCE_FUTURES_HOST } from '../outside/source-limits';
+import { ClientQuotas } from '../outside/client-quotas';
+import { AsyncCache } from '../async-cache';
+import type { BigTrade, BigTradeSource } from './index';
+import { type FollowedCoin, BigTradeStore } from './store';
+
+const PAGE = 1000;
+const ASK_MS = 8000;
+/** One request at a time and at most one a second stays well below what the exchange allows. */
+const PACE_MS = 1000;
+const EVERY_MS = 5000;
+const COINS_AT_MOST = 20;
+/** Of one address. Once all places are taken, a further coin of its takes one of these. */
+const COINS_OF_ONE = 5;
+/** A coin that nobody asked for since then is no longer followed. */
+const LATELY_MS = 3 * DAY;
+/** Of what the exchange bears, for the beginnings of coins that guests ask for; and of what is left of that, for one. */
+const BEGINNINGS = { part: 0.3, ofOne: 1 / 2 };
+/** What was missed in a longer break is not caught up. */
+const BREAK_MS = HOUR;
+const UNKNOWN_MS = HOUR;
+
+/** Large trades of Binance's futures, written down for the coins that somebody asked for lately. */
+export class FuturesTradeRecorder implements BigTradeSource {
+  readonly source = 'Binance Futures';
+  readonly minUsd = 100_000;
+  readonly keepDays = 14;
+  private readonly store: BigTradeStore;
+  private readonly coins: Map<string, FollowedCoin>;
+  /** Shares the beginning of a coin, and remembers those without futures. */
+  private readonly beginnings = new AsyncCache<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
+  /** Who brought a coin, until somebody else asks for it too. */
+  private readonly broughtBy = new Map<string, string>();
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private reading: Promise<void> | null = null;
+
+  private readonly ask: FetchJson;
+
+  constructor(db: Database, ask: FetchJson) {
+    this.ask = new ClientQuotas(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(ask);
+    this.store = new BigTradeStore(db, this.keepDays);
+    this.coins = this.store.loadFollowedCoins();
+  }
+
+  start(): void {
+    this.timer = setInterval(() => {
+      this.reading ??= this.readNextPage()
+        .catch(() => {})
+        .finally(() => {
+          this.reading = null;
+        });
+    }, PACE_MS);
+  }
+
+  async stop(): Promise<void> {
+    clearInterval(this.timer);
+    await this.reading;
+    this.store.save(this.coins);
+  }
+
+  async since(coin: string, site: string): Promise<number | null> {
+    const now = Date.now();
+    const known = this.coins.get(coin);
+    if (!known) return this.beginnings.get(coin, () => this.follow(coin, site));
+    if (this.broughtBy.get(coin) !== site) this.broughtBy.delete(coin);
+    if (now - known.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
+    known.askedAt = now;
+    return known.since;
+  }
+
+  trades(coin: string, from: number, to: number): AsyncIterable<BigTrade[]> {
+    return this.store.read(coin, from, to);
+  }
+
+  /** Reads on for the coin that is furthest behind. */
+  async readNextPage(): Promise<void> {
+    const now = Date.now();
+    for (const [coin, { askedAt }] of this.coins) if (now - askedAt > LATELY_MS) this.coins.delete(coin);
+    const [behind] = [...this.coins].toSorted(([, a], [, b]) => a.readTo - b.readTo);
+    if (!behind || now - behind[1].readTo < EVERY_MS) return;
+    const [coin, followed] = behind;
+    if (now - followed.readTo > BREAK_MS) await this.beginnings.get(coin, () => this.begin(coin, followed.askedAt));
+    else this.take(coin, followed, await this.page(coin, followed.next));
+  }
+
+  private async follow(coin: string, site: string): Promise<number | null> {
+    const since = await this.begin(coin);
+    if (since === null) return null;
+    this.broughtBy.set(coin, site);
+    if (this.coins.size <= COINS_AT_MOST) return since;
+    const brought = [...this.coins].filter(([other]) => this.broughtBy.get(other) === site);
+    const [idle] = (brought.length > COINS_OF_ONE ? brought : [...this.coins]).toSorted(
+      ([, a], [, b]) => a.askedAt - b.askedAt,
+    );
+    if (idle) this.coins.delete(idle[0]);
+    return since;
+  }
+
+  /** From the latest trades on. Null when the coin has no futures there. */
+  private async begin(coin: string, askedAt = Date.now()): Promise<number | null> {
+    const fills = await this.page(coin);
+    const [first] = fills;
+    if (!first) {
+      this.coins.delete(coin);
+      return null;
+    }
+    const followed: FollowedCoin = { askedAt, since: first.t + 1, next: Number(first.id), readTo: Date.now() };
+    this.coins.set(coin, followed);
+    // The first order may have begun before the list does.
+    this.take(
+      coin,
+      followed,
+      fills.filter(({ t }) => t > first.t),
+    );
+    return followed.since;
+  }
+
+  /** Ascending; empty for a coin that has no futures there. */
+  private async page(coin: string, from?: number): Promise<RawChartEvent[]> {
+    const start = from === undefined ? '' : `&fromId=${from}`;
+    const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${PAGE}${start}`;
+    try {
+      return convertTradesToEvents(parseAggregatedTrades(await this.ask(url, ASK_MS)), { ex: 'binance', sym: coin });
+    } catch (error) {
+      if ((error as { status?: number }).status === 400) return [];
+      throw error;
+    }
+  }
+
+  private take(coin: string, followed: FollowedCoin, fills: readonly RawChartEvent[]): void {
+    const full = fills.length === PAGE;
+    const last = fills.at(-1);
+    followed.readTo = full && last ? last.t : Date.now();
+    if (!last) return;
+    // The last order may go on in the next answer, which then begins with it.
+    const open = fills.findIndex(({ t }) => t === last.t);
+    const whole = open === 0 && full ? fills : fills.slice(0, open);
+    followed.next = Number(fills[whole.length]?.id ?? Number(last.id) + 1);
+    const large = normalize(orders(whole), { from: 0, to: Infinity }, this.minUsd).map(
+      ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
+    );
+    if (large.length > 0) this.store.save(this.coins, coin, large);
+  }
+}

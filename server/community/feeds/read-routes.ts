@@ -1,0 +1,42 @@
+/** Feeds and threads, for anybody. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import type { FastifyRequest } from 'fastify';
+import { Type } from 'typebox';
+import type { NewsArticle } from '../../../src/community/rules/records';
+import { withQuerySchema } from '../../requests/kit/query';
+import type { CommunityServices } from '../services';
+import { toFeedItem } from './feed-items';
+import { PostsCursor, loadPostsPage, RepliesCursor, loadRepliesPage } from './pages';
+import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+
+const Words = Type.Optional(Type.String({ maxLength: 400 }));
+
+export function feedReadRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
+  const viewer = (request: FastifyRequest) => desk.people.findSignedIn(request)?.account;
+  const post = (request: FastifyRequest) => requireFeedRecord(desk.records, getRecordParams(request));
+  return async (api) => {
+    api.get('/voice/:feed', withQuerySchema({ cursor: PostsCursor, about: Words, filter: Words }), async (request) => {
+      const { cursor, about, filter } = request.query;
+      const selection = {
+        feed: requireFeed(getRecordParams(request)),
+        cursor,
+        about,
+        important: filter === 'important',
+      };
+      return loadPostsPage(desk, selection, viewer(request));
+    });
+
+    api.get(POST_ROUTE, async (request) => toFeedItem(desk, post(request), viewer(request)));
+
+    api.get(`${POST_ROUTE}/comments`, withQuerySchema({ cursor: RepliesCursor }), async (request) =>
+      loadRepliesPage(desk, post(request).id, request.query.cursor, viewer(request)),
+    );
+
+    // News are the admins' own: the article is the item's text, and no outlet's page is opened.
+    api.get(`${POST_ROUTE}/article`, async (request): Promise<NewsArticle> => {
+      const { title, text = '', sources } = toFeedItem(desk, post(request), undefined);
+      const paragraphs = text.split(/\n\s*\n/).map((paragraph) => paragraph.trim());
+      return { title, source: sources?.[0], sources, paragraphs, full: true };
+    });
+  };
+}

@@ -1,0 +1,45 @@
+/** The record that a path names. */
+import { type FeedKind, FEEDS } from '../../../src/account/client/community-kinds';
+import { notFoundError } from '../../requests/kit/http-error';
+import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
+
+export const POST_ROUTE = '/voice/:feed/:id';
+export const REPLY_ROUTE = `${POST_ROUTE}/comments/:cid`;
+
+/** A post, or with `cid` one of its replies. */
+export interface RecordParams {
+  feed?: string;
+  id?: string;
+  cid?: string | null | undefined;
+}
+
+export function getRecordParams(request: { params: unknown }): RecordParams {
+  return request.params as RecordParams;
+}
+
+export function requireFeed(place: RecordParams): FeedKind {
+  const feed = FEEDS.find((known) => known === place.feed);
+  if (!feed) throw notFoundError();
+  return feed;
+}
+
+/** What is hidden, and every reply under a hidden post, is found only `evenHidden`. */
+export function findFeedRecord(
+  records: FeedRecordStore,
+  { feed, id = '', cid }: RecordParams,
+  evenHidden = false,
+): FeedRecord | null {
+  const find = (wanted: string, parent: number | null) => {
+    const record = records.byId(wanted);
+    const fits = record && record.feed === feed && record.parent === parent;
+    return fits && (evenHidden || !record.hidden) ? record : null;
+  };
+  const post = find(id, null);
+  return post && typeof cid === 'string' ? find(cid, post.id) : post;
+}
+
+export function requireFeedRecord(...asked: Parameters<typeof findFeedRecord>): FeedRecord {
+  const record = findFeedRecord(...asked);
+  if (!record) throw notFoundError();
+  return record;
+}

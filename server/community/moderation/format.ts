@@ -1,0 +1,45 @@
+/** A case as an admin reads it, in a letter and on the console. */
+import { mediaPath } from '../../media/media-store';
+import { toSingleLine } from '../../requests/kit/typed-text';
+import type { CommunityData } from '../data';
+import type { Ban } from './bans';
+import type { Target } from './reports';
+
+/** What the admin's command calls it: a record by its number, a profile by its name. */
+export function formatTargetId({ profiles }: CommunityData, { record, profile }: Target): string {
+  return record ? String(record) : profiles.of(profile ?? '').nick;
+}
+
+/** Somebody without a name goes by the account's id. */
+export function getDisplayName({ profiles }: CommunityData, account: string): string {
+  return profiles.of(account).nick || account;
+}
+
+function contentOf(square: CommunityData, target: Target): { what: string; text: string } {
+  const record = target.record ? square.records.byId(target.record) : undefined;
+  if (!record) {
+    const { account, about, photo } = square.profiles.of(target.profile ?? '');
+    return { what: 'profile', text: photo ? `${about} /v1/avatars/${account}/${photo}` : about };
+  }
+  const kind = record.parent ? `reply to ${record.parent}` : 'post';
+  const pictures = square.files.of({ record: record.id }).map(mediaPath);
+  return {
+    what: `${kind} in ${record.feed} by ${getDisplayName(square, record.account)}`,
+    text: [record.title && `${record.title}:`, record.text, ...pictures].join(' '),
+  };
+}
+
+export function formatReport(square: CommunityData, target: Target): string {
+  const { what, text } = contentOf(square, target);
+  const reasons = square.reports.listReasons(target).join(', ');
+  const facts = [what, square.reports.isHidden(target) && 'hidden', reasons && `reported as ${reasons}`];
+  return `${formatTargetId(square, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
+}
+
+export function formatBanTerm({ until }: Pick<Ban, 'until'>): string {
+  return until === null ? 'for ever' : `until ${new Date(until).toISOString().slice(0, 10)}`;
+}
+
+export function formatAppeal(square: CommunityData, ban: Ban): string {
+  return `${getDisplayName(square, ban.account)}  banned ${formatBanTerm(ban)}: ${ban.reason}\n  > ${toSingleLine(ban.appeal ?? '')}`;
+}

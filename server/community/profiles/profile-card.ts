@@ -1,0 +1,26 @@
+/** What a viewer gets of a profile. Its owner also gets what is hidden, or their next save would wipe it. */
+import type { Account } from '../../accounts/account-store';
+import type { Profile } from './profiles';
+
+function withheld({ hidden, account }: Profile, viewer: Account | undefined): boolean {
+  return hidden > 0 && account !== viewer?.id;
+}
+
+/** What stands wherever the person is named. Below zero there is no sticker and no highlight. */
+export function toAuthorLook(profile: Profile, viewer: Account | undefined) {
+  const { account, nick, photo, rating } = profile;
+  const avatar = photo && !withheld(profile, viewer) ? `/v1/avatars/${account}/${photo}` : null;
+  const { badge = null, glow = null } = rating < 0 ? {} : profile;
+  return { nick, avatar, badge, glow };
+}
+
+export function toProfileCard(profile: Profile, viewer: Account | undefined) {
+  const { deposit_usd: usd, deposit_at: at } = profile;
+  return {
+    ...toAuthorLook(profile, viewer),
+    about: withheld(profile, viewer) ? '' : profile.about,
+    tickers: JSON.parse(profile.tickers) as string[],
+    hidden: profile.hidden > 0,
+    deposit: usd === null || at === null ? null : { usd, at: new Date(at).toISOString() },
+  };
+}

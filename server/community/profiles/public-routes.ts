@@ -1,0 +1,60 @@
+/** A person as everybody sees them. No answer here holds an e-mail address. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import type { PublicProfile } from '../../../src/community/rules/records';
+import type { Account } from '../../accounts/account-store';
+import { sendFile } from '../../media';
+import { withQuerySchema } from '../../requests/kit/query';
+import { notFoundError } from '../../requests/kit/http-error';
+import { same } from '../../secrets';
+import type { CommunityServices } from '../services';
+import { PostsCursor, loadPostsPage } from '../feeds/pages';
+import { toProfileCard } from './profile-card';
+
+/** The person whom a path names. Who has chosen no name isn't in the community. */
+export function requireMember({ accounts, profiles }: CommunityServices, { params }: { params: unknown }): Account {
+  const account = accounts.byId((params as { id: string }).id);
+  if (!account || !profiles.of(account.id).nick) throw notFoundError();
+  return account;
+}
+
+export function publicProfileRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
+  const { people, profiles, records, bans, files } = desk;
+  return async (api) => {
+    api.get('/users/:id', async (request): Promise<PublicProfile> => {
+      const [viewer, member] = [people.findSignedIn(request)?.account, requireMember(desk, request)];
+      const { id, role, created } = people.user(member);
+      const profile = profiles.of(id);
+      const written = records.countWrittenBy(id);
+      return {
+        id,
+        role,
+        created,
+        ...toProfileCard(profile, viewer),
+        // Who has deleted the account is signed out, and can't turn the deposit off while it waits to be erased.
+        ...(member.deleteAt !== null && { deposit: null }),
+        ...written,
+        articles: written.posts,
+        rating: profile.rating,
+        banned: bans.current(id) !== undefined,
+        mine: id === viewer?.id,
+      };
+    });
+
+    const listed = withQuerySchema({ feed: Type.Optional(Type.Enum(['ideas', 'community'])), cursor: PostsCursor });
+    api.get('/users/:id/items', listed, async (request) => {
+      const { feed = 'ideas', cursor } = request.query;
+      return loadPostsPage(
+        desk,
+        { feed, cursor, author: requireMember(desk, request).id },
+        people.findSignedIn(request)?.account,
+      );
+    });
+
+    api.get<{ Params: { id: string; n: string } }>('/avatars/:id/:n', async ({ params }, reply) => {
+      const { photo } = profiles.of(params.id);
+      if (!photo || !same(photo, params.n)) throw notFoundError();
+      return sendFile(files, files.of({ profile: params.id })[0], reply);
+    });
+  };
+}

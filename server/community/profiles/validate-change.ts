@@ -1,0 +1,90 @@
+/** What a save changes in a profile, or why it is refused. Nothing is written here. */
+import { type Static, Type } from 'typebox';
+import { MAX_LENGTH } from '../../../src/community/rules/limits';
+import { BADGES, isGlowAllowed, GLOWS, rankNeed } from '../../../src/community/rules/look';
+import { validateName } from '../../../src/community/rules/names';
+import { parseTickers } from '../../../src/community/rules/tickers';
+import { DAY, SECOND } from '../../../src/foundation/time/durations';
+import type { Account } from '../../accounts/account-store';
+import { OptionalOrNull, withErrorCode } from '../../requests/kit/body';
+import { NonNegativeNumber } from '../../requests/kit/query';
+import { HttpError } from '../../requests/kit/http-error';
+import { validateTextLength } from '../../requests/kit/typed-text';
+import type { CommunityServices } from '../services';
+import type { Profile, ProfileChange } from './profiles';
+
+const HALF_YEAR = 182 * DAY;
+
+/** Names that would pass for the team's. Asked of a name's letters alone. */
+const RESERVED =
+  /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
+
+export const PROFILE_FIELDS = {
+  nick: Type.Optional(Type.String(withErrorCode('login_format'))),
+  about: Type.Optional(Type.String()),
+  tickers: Type.Optional(Type.Array(Type.String(), { maxItems: 100 })),
+  badge: OptionalOrNull(Type.Unsafe<string>(Type.Enum(BADGES.map(([key]) => key)))),
+  glow: OptionalOrNull(Type.Unsafe<string>(Type.Enum(GLOWS.map(([key]) => key)))),
+  depositShow: Type.Optional(Type.Boolean()),
+  deposit: OptionalOrNull(NonNegativeNumber),
+  code: OptionalOrNull(Type.String({ maxLength: 32 })),
+};
+
+type Sent = Static<Type.TObject<typeof PROFILE_FIELDS>>;
+
+/** Null once the name may be changed. */
+export function nameLockedUntil({ renamed_at: at }: Profile): number | null {
+  return at !== null && Date.now() < at + HALF_YEAR ? at + HALF_YEAR : null;
+}
+
+function nameChange(
+  { profiles, people }: CommunityServices,
+  account: Account,
+  profile: Profile,
+  sent: Sent,
+): ProfileChange {
+  const nick = sent.nick?.trim() ?? profile.nick;
+  if (nick === profile.nick) return {};
+  const fault = validateName(nick);
+  if (fault) throw new HttpError(400, fault, 'This is no name');
+  const until = nameLockedUntil(profile);
+  if (until) {
+    const retryAfter = Math.ceil((until - Date.now()) / SECOND);
+    throw new HttpError(429, 'nick_too_soon', 'A name changes once in half a year', { retryAfter });
+  }
+  if (RESERVED.test(nick.replace(/[\d_.-]/g, '')) && !people.isAdmin(account)) {
+    throw new HttpError(409, 'login_reserved', 'This name is kept for the team');
+  }
+  const bearer = profiles.findByNick(nick);
+  if (bearer && bearer.account !== account.id) throw new HttpError(409, 'login_taken', 'This name is taken');
+  return { nick, renamed_at: profile.nick ? Date.now() : null };
+}
+
+/** A sticker that was earned stays on when the rating falls under its rank. */
+function lookChange(profile: Profile, { badge = profile.badge, glow = profile.glow }: Sent): ProfileChange {
+  if (badge === profile.badge && glow === profile.glow) return {};
+  if (profile.rating < 0) throw new HttpError(403, 'rating_negative', 'Below zero the look stays as it is');
+  const need = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
+  if (profile.rating < need) throw new HttpError(403, 'level_required', 'This sticker needs a higher rating', { need });
+  if (!isGlowAllowed({ badge, glow }))
+    throw new HttpError(403, 'special_glow', "This highlight needs a rank's sticker");
+  return { badge, glow };
+}
+
+/** A deposit that isn't shown isn't kept. */
+function depositChange(profile: Profile, { depositShow = profile.deposit_show > 0, deposit }: Sent): ProfileChange {
+  if (!depositShow) return { deposit_show: 0, deposit_usd: null, deposit_at: null };
+  if (typeof deposit !== 'number') return { deposit_show: 1 };
+  return { deposit_show: 1, deposit_usd: Math.round(deposit), deposit_at: Date.now() };
+}
+
+export function validateProfileChange(desk: CommunityServices, account: Account, sent: Sent): ProfileChange {
+  const profile = desk.profiles.of(account.id);
+  return {
+    ...nameChange(desk, account, profile, sent),
+    ...lookChange(profile, sent),
+    ...depositChange(profile, sent),
+    ...(sent.about !== undefined && { about: validateTextLength(sent.about, 0, MAX_LENGTH.about) }),
+    ...(sent.tickers && { tickers: JSON.stringify(parseTickers(sent.tickers)) }),
+  };
+}

@@ -1,0 +1,80 @@
+/** The open lines on which devices hear of a new revision at once. */
+import type { OutgoingHttpHeaders, ServerResponse } from 'node:http';
+import type { FastifyReply } from 'fastify';
+import { createYielder } from '../database/yielder';
+import type { Session } from '../sessions/session-store';
+import type { CloudCopyRevision } from './cloud-copy-store';
+
+/** A device needs one; the others are lines that it lost without a word. */
+const MOST_OF_SESSION = 3;
+const PING = ': ping\n\n';
+
+interface Line {
+  session: string;
+  response: ServerResponse;
+}
+
+function eventOf({ rev, at, size }: CloudCopyRevision): string {
+  return `event: backup\ndata: ${JSON.stringify({ rev, at, size })}\n\n`;
+}
+
+function write({ response }: Line, text: string): void {
+  if (!response.writableEnded) response.write(text);
+}
+
+export class RevisionEventStreams {
+  /** By account, oldest first. */
+  private readonly lines = new Map<string, Set<Line>>();
+
+  /** `missed` is told first. */
+  open(session: Session, reply: FastifyReply, missed: CloudCopyRevision | null): void {
+    reply.hijack();
+    if (reply.raw.destroyed) return;
+    const line = { session: session.id, response: reply.raw };
+    line.response.writeHead(200, {
+      ...(reply.getHeaders() as OutgoingHttpHeaders),
+      'content-type': 'text/event-stream; charset=utf-8',
+      // A proxy must neither collect nor compress it.
+      'cache-control': 'no-store, no-transform',
+      'x-accel-buffering': 'no',
+      connection: 'close',
+    });
+    write(line, missed ? eventOf(missed) : PING);
+
+    const ofAccount = this.lines.get(session.account) ?? new Set<Line>();
+    this.lines.set(session.account, ofAccount.add(line));
+    line.response.once('close', () => {
+      ofAccount.delete(line);
+      if (ofAccount.size === 0) this.lines.delete(session.account);
+    });
+    for (const lost of this.ofSession(session).slice(0, -MOST_OF_SESSION)) lost.response.destroy();
+  }
+
+  tell(account: string, meta: CloudCopyRevision): void {
+    for (const line of this.lines.get(account) ?? []) write(line, eventOf(meta));
+  }
+
+  end(session: Session): void {
+    for (const { response } of this.ofSession(session)) response.end();
+  }
+
+  async ping(): Promise<void> {
+    const letOthersIn = createYielder();
+    for (const line of this.all()) {
+      write(line, PING);
+      await letOthersIn();
+    }
+  }
+
+  endAll(): void {
+    for (const { response } of this.all()) response.end();
+  }
+
+  private all(): Line[] {
+    return [...this.lines.values()].flatMap((lines) => [...lines]);
+  }
+
+  private ofSession({ id, account }: Session): Line[] {
+    return [...(this.lines.get(account) ?? [])].filter(({ session }) => session === id);
+  }
+}

@@ -1,0 +1,75 @@
+/** What all coins are worth together, now and by day, and Bitcoin's share of it. */
+import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
+import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
+import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
+import { byDay, type DayValue, rounded, utcDay } from './days';
+import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
+
+const NOW = 'https://api.coingecko.com/api/v3/global';
+const NOW_SITE: SourceSite = { name: 'CoinGecko', url: 'https://www.coingecko.com/en/charts' };
+const HISTORY = 'https://api.coinmarketcap.com/data-api/v4/global-metrics/quotes/historical?convertId=2781&range=';
+const HISTORY_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/charts/' };
+
+interface Days {
+  /** Billions of dollars. */
+  history: DayValue[];
+  /** Per cent. */
+  dom: DayValue[];
+}
+
+interface Capitalisation extends Days {
+  now: ReturnType<typeof readNow>;
+  source: SourceSite;
+  histSource: SourceSite;
+}
+
+function readNow(answer: unknown) {
+  const figure = (...path: string[]) => num(valueAtPath(answer, 'data', ...path)) ?? undefined;
+  const fraction = (...path: string[]) => {
+    const percent = figure(...path);
+    return percent === undefined ? undefined : percent / 100;
+  };
+  return {
+    cap: requireValue(figure('total_market_cap', 'usd') || null),
+    ch24: fraction('market_cap_change_percentage_24h_usd'),
+    vol: figure('total_volume', 'usd'),
+    btcD: fraction('market_cap_percentage', 'btc'),
+    ethD: fraction('market_cap_percentage', 'eth'),
+    coins: figure('active_cryptocurrencies'),
+  };
+}
+
+function readHistory(answer: unknown): Days {
+  const points = arrayOrEmpty(valueAtPath(answer, 'data', 'points')).flatMap((point) => {
+    const [t, cap] = [seconds(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'marketCap'))];
+    return t && cap ? [{ day: utcDay(t), cap, bitcoin: num(valueAtPath(point, 'btcValue')) }] : [];
+  });
+  return {
+    history: requireRows(points).map(({ day, cap }) => [day, rounded(cap / 1e9, 2)]),
+    dom: points.flatMap(({ day, cap, bitcoin }) => (bitcoin ? [[day, rounded((bitcoin / cap) * 100, 2)]] : [])),
+  };
+}
+
+/** Stands in while the history's site is silent. The two count different coins, so its own figures replace these. */
+function today({ cap, btcD }: Capitalisation['now']): Days {
+  const day = utcDay(Date.now());
+  return { history: [[day, rounded(cap / 1e9, 2)]], dom: btcD ? [[day, rounded(btcD * 100, 2)]] : [] };
+}
+
+export const marketCapDocument: MarketDocument<Capitalisation> = {
+  id: 'mcap',
+  intervalMs: UPDATE_INTERVAL_MS,
+  async fetchData(ask, before) {
+    const now = await ask.now(NOW, parseJsonWith(readNow));
+    const whole = await ask.readOncePerDay(`${HISTORY}all`, parseJsonWith(readHistory));
+    const month = await ask.now(`${HISTORY}30d`, parseJsonWith(readHistory)).catch(() => today(now));
+    return {
+      now,
+      history: byDay(before?.history, whole?.history, month.history),
+      dom: byDay(before?.dom, whole?.dom, month.dom),
+      source: NOW_SITE,
+      histSource: HISTORY_SITE,
+    };
+  },
+  summary: ({ now: { cap, ch24, btcD } }) => ({ cap, ch24, btcD }),
+};

@@ -1,0 +1,114 @@
+/** The library's articles as they are stored. */
+import { randomBytes } from 'node:crypto';
+import type { ArticleFields } from '../../src/community/rules/articles';
+import { withoutDiskSync } from '../database/prepared';
+import type { DatabaseHandle } from '../database/handle';
+
+const WORDS_A_MINUTE = 200;
+
+export interface ArticleSummary extends Omit<ArticleFields, 'body' | 'tags' | 'pinned'> {
+  id: string;
+  nick: string | null;
+  /** JSON. */
+  tags: string;
+  pinned: number;
+  /** When it was first published; until then, when it was begun. */
+  at: number;
+  minutes: number;
+  views: number;
+}
+
+export interface Article extends ArticleSummary {
+  body: string;
+}
+
+/** Where a page of the list ended. */
+export type ArticleCursor = Pick<ArticleSummary, 'pinned' | 'at' | 'id'>;
+
+const COLUMNS = 'id, nick, title, summary, tags, cover, status, pinned, at, minutes, views';
+const FROM = 'FROM articles LEFT JOIN profiles USING (account)';
+
+function columnsOf(fields: ArticleFields) {
+  const words = fields.body.match(/\S+/g)?.length ?? 0;
+  return {
+    ...fields,
+    tags: JSON.stringify(fields.tags),
+    pinned: Number(fields.pinned),
+    minutes: Math.max(1, Math.round(words / WORDS_A_MINUTE)),
+    published: fields.status === 'published' ? Date.now() : null,
+  };
+}
+
+export class ArticleStore {
+  constructor(private readonly store: DatabaseHandle) {}
+
+  byId(id: string): Article | undefined {
+    return this.store.sql<Article>(`SELECT ${COLUMNS}, body ${FROM} WHERE id = ?`).get(id);
+  }
+
+  /** One that a request with this print has made, and that nobody has changed since. */
+  findByFingerprint(print: string): string | undefined {
+    return this.store.sql<{ id: string }>('SELECT id FROM articles WHERE print = ?').get(print)?.id;
+  }
+
+  /** The pinned ones first, then the newest. */
+  list(
+    status: ArticleSummary['status'],
+    tag: string | null,
+    after: ArticleCursor | null,
+    most: number,
+  ): ArticleSummary[] {
+    const tagged = '@tag IS NULL OR @tag IN (SELECT value FROM json_each(tags))';
+    return this.store
+      .sql<ArticleSummary>(
+        `SELECT ${COLUMNS} ${FROM} WHERE status = @status AND (pinned, at, id) < (@pinned, @at, @id) AND (${tagged})
+         ORDER BY pinned DESC, at DESC, id DESC LIMIT @most`,
+      )
+      .all({ status, tag, most, ...(after ?? { pinned: 2, at: 0, id: '' }) });
+  }
+
+  /** Of the published articles, the most used first. */
+  tags(): string[] {
+    return this.store
+      .sql<{ value: string }>(
+        `SELECT value FROM articles, json_each(tags) WHERE status = 'published' GROUP BY 1 ORDER BY count(*) DESC, 1`,
+      )
+      .all()
+      .map(({ value }) => value);
+  }
+
+  drafts(): number {
+    return this.store.sql<{ n: number }>(`SELECT count(*) AS n FROM articles WHERE status = 'draft'`).get()?.n ?? 0;
+  }
+
+  add(account: string, fields: ArticleFields, print: string | null): string {
+    // A letter first: a device keeps articles in a record by id, where numbers would lose their order.
+    const id = `a${randomBytes(6).toString('hex')}`;
+    this.store
+      .sql(
+        `INSERT INTO articles (id, account, created, print, status, pinned, published, minutes, cover, tags, title, summary, body)
+         VALUES (@id, @account, @now, @print, @status, @pinned, @published, @minutes, @cover, @tags, @title, @summary, @body)`,
+      )
+      .run({ ...columnsOf(fields), id, account, print, now: Date.now() });
+    return id;
+  }
+
+  change(id: string, fields: ArticleFields): void {
+    this.store
+      .sql(
+        `UPDATE articles SET print = NULL, status = @status, pinned = @pinned, published = coalesce(published, @published),
+         minutes = @minutes, cover = @cover, tags = @tags, title = @title, summary = @summary, body = @body WHERE id = @id`,
+      )
+      .run({ ...columnsOf(fields), id });
+  }
+
+  countView(id: string): void {
+    const count = this.store.sql('UPDATE articles SET views = views + 1 WHERE id = ?');
+    withoutDiskSync(this.store.db, () => count.run(id));
+  }
+
+  /** With its files and its task. */
+  remove(id: string): void {
+    this.store.sql('DELETE FROM articles WHERE id = ?').run(id);
+  }
+}

@@ -1,0 +1,96 @@
+/** Writing, changing and deleting an article, and handing it to the team as a task. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import type { ArticleFields } from '../../src/community/rules/articles';
+import { MAX_LENGTH } from '../../src/community/rules/limits';
+import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
+import { fingerprintOf } from '../requests/kit/fingerprint';
+import { toSingleLine, validateTextLength } from '../requests/kit/typed-text';
+import { HttpError } from '../requests/kit/http-error';
+import { requireArticle, hashArticle, type LibraryServices, loadFullArticle } from './services';
+
+const LARGEST = 1024 * 1024;
+const COVER = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
+
+const ARTICLE = {
+  ...withBodySchema({
+    title: Type.Optional(Type.String()),
+    summary: Type.Optional(Type.String()),
+    body: Type.Optional(Type.String()),
+    tags: Type.Optional(Type.Array(Type.String({ maxLength: 200 }), { maxItems: 50 })),
+    cover: OptionalOrNull(Type.String({ pattern: COVER })),
+    status: Type.Optional(Type.Enum(['draft', 'published'])),
+    pinned: Type.Optional(Type.Boolean()),
+    baseRev: Type.Optional(Type.String({ maxLength: 64 })),
+  }),
+  bodyLimit: LARGEST,
+};
+const TASK = withBodySchema({ action: Type.Enum(['update', 'delete']), note: OptionalOrNull(Type.String()) });
+
+const BLANK: ArticleFields = {
+  title: '',
+  summary: '',
+  body: '',
+  tags: [],
+  cover: null,
+  status: 'draft',
+  pinned: false,
+};
+
+/** The text stays as it was typed: the editor takes the answer for its own, and keeps its caret in it. */
+function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFields): ArticleFields {
+  validateTextLength(body, 1, LARGEST);
+  return {
+    title: validateTextLength(title, 1, MAX_LENGTH.articleTitle, 'title'),
+    summary: validateTextLength(summary, 0, MAX_LENGTH.summary),
+    tags: [...new Set(tags.map((tag) => toSingleLine(tag).replace(/^#/, '')).filter(Boolean))],
+    body,
+    cover,
+    status,
+    pinned,
+  };
+}
+
+export function articleEditRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
+  const { people, articles, files, tasks, post } = shelf;
+  return async (api) => {
+    api.post('/library', ARTICLE, async (request) => {
+      const author = people.admin(request).account.id;
+      const fields = tidied({ ...BLANK, ...request.body });
+      const print = fingerprintOf(author, fields);
+      return loadFullArticle(shelf, articles.findByFingerprint(print) ?? articles.add(author, fields, print));
+    });
+
+    api.post('/library/:id', ARTICLE, async (request) => {
+      const { id } = requireArticle(shelf, request);
+      const now = loadFullArticle(shelf, id);
+      const { baseRev, ...changed } = request.body;
+      const next = tidied({ ...now, ...changed });
+      // A save whose answer was lost comes again, and has nothing to replace.
+      if (hashArticle(next) === now.rev) return now;
+      if (baseRev !== undefined && baseRev !== now.rev)
+        throw new HttpError(409, 'conflict', 'Somebody else has saved the article meanwhile');
+      articles.change(id, next);
+      return loadFullArticle(shelf, id);
+    });
+
+    api.post('/library/:id/delete', async (request) => {
+      const { id } = requireArticle(shelf, request);
+      await files.empty({ article: id });
+      articles.remove(id);
+      return {};
+    });
+
+    api.post('/library/:id/task', TASK, async (request) => {
+      const { id } = requireArticle(shelf, request);
+      const { action } = request.body;
+      const note = validateTextLength(request.body.note, Number(action === 'update'), MAX_LENGTH.taskNote);
+      const { again, repeated } = tasks.add(id, action, note);
+      if (!repeated) {
+        const text = `${tasks.formatTask(id)}\n\nnpm run admin close ${id}`;
+        void post.toAdmins({ subject: 'Jovimar: a task in the library', text });
+      }
+      return { again };
+    });
+  };
+}

@@ -1,0 +1,115 @@
+import { meanQuotes } from '../../src/market/average/average';
+import { fetchAverageCandles, selectFastVenues } from '../../src/market/average/average-candles';
+import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
+import { align, getTimeframeLength } from '../../src/market/bars/timeframes';
+import type { Candles } from '../../src/market/types';
+import { createYielder } from '../database/yielder';
+import { AsyncCache } from '../async-cache';
+import { HttpError } from '../requests/kit/http-error';
+import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
+import { CandlePageCache, type CandleRange } from './candle-pages';
+import type { Venue, ExchangeTickers } from './exchange-tickers';
+
+const FRESH_MS = 3000;
+const OLDEST_MS = 45_000;
+const CANDLES_HELD = 100_000;
+/**
+ * Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. In line
+ * they cost nothing, and behind one address several people may have just opened the app, each with all that he holds.
+ */
+const AWAITED = { atOnce: 16, ofOne: 4 };
+const BACKGROUND = { atOnce: 8, ofOne: 2, waiting: 120 };
+
+/** An average of fewer exchanges, where more could speak, says too little. */
+const ENOUGH = 3;
+
+function askedEnough(): HttpError {
+  return new HttpError(429, 'busy', 'The exchanges have been asked enough from here for now');
+}
+
+/** Candles of the average and of single exchanges; each list is kept for a moment. */
+export class CandleCache {
+  private readonly recent = new AsyncCache<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
+  private readonly awaited = new ConcurrencyLimiter(AWAITED);
+  private readonly background = new ConcurrencyLimiter(BACKGROUND);
+  private readonly pages: CandlePageCache;
+
+  constructor(private readonly venues: ExchangeTickers) {
+    this.pages = new CandlePageCache(venues.adapters);
+  }
+
+  /** `age`: how old a stored list may be. Whoever says so can wait. */
+  loadAverage(pair: string, wanted: CandleRange, age?: number): Promise<Candles> {
+    const exhausted = () => LIST.flatMap(([ex]) => (this.venues.isQuotaUsedUp(ex) ? [ex] : []));
+    // What is made without them is for nobody else.
+    const name = () => ['aggregate:', pair, ...exhausted()].join(' ');
+    return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted()));
+  }
+
+  async mexc(symbol: string, wanted: CandleRange): Promise<Candles> {
+    const name = () => {
+      if (this.venues.isQuotaUsedUp('mexc')) throw askedEnough();
+      return symbol;
+    };
+    return this.get(name, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
+  }
+
+  /**
+   * Whole candles are made, so that requests a moment apart share them. Whoever had much in line may have had his share of
+   * an exchange when his turn comes, and `market` names another list then.
+   */
+  private async get(
+    market: () => string,
+    { tf, from, to }: CandleRange,
+    age: number | undefined,
+    make: (range: CandleRange) => Promise<Candles>,
+  ): Promise<Candles> {
+    const now = Date.now();
+    const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + getTimeframeLength(tf) };
+    const key = () => `${market()}/${tf}/${range.from}/${range.to}`;
+    const candles = await this.recent.getWithLimiter(
+      age === undefined ? this.awaited : this.background,
+      key,
+      () => make(range),
+      Math.min(age ?? FRESH_MS, OLDEST_MS),
+    );
+    const inside: Candles = candles.filter(({ t }) => t >= from && t < to);
+    if (candles.partial) inside.partial = true;
+    return inside;
+  }
+
+  private async makeAverage(pair: string, range: CandleRange, exhausted: readonly ExchangeId[]): Promise<Candles> {
+    const letOthersIn = createYielder();
+    const lists = [...(await this.venues.all())];
+    await letOthersIn();
+    const listed = lists.flatMap(([ex, list]) => {
+      const found = list?.get(pair);
+      return found ? [{ ex, sym: found.sym, p: found.p }] : [];
+    });
+    if (listed.length === 0) {
+      const unknown = lists.filter(([, list]) => !list).length;
+      if (unknown > lists.length / 2) throw new HttpError(502, 'source', 'The exchanges did not answer');
+      throw new HttpError(400, 'bad_symbol', `No exchange lists ${pair}`);
+    }
+    // Where the ticker belongs to another coin, its candles must not count even in times when few others traded.
+    const { outliers: strays, adapters } = this.venues;
+    const sound = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
+    const { excluded } = meanQuotes(sound);
+    const agreeing = sound.filter(({ ex }) => !excluded.includes(ex));
+    const heard = agreeing.length > 0 ? agreeing : sound;
+    const open = heard.filter(({ ex }) => !exhausted.includes(ex));
+    if (open.length < Math.min(ENOUGH, heard.length)) throw askedEnough();
+    const chosen = selectFastVenues(open, range.tf, range, adapters);
+    let busy = 0;
+    const read = (venue: Venue): Promise<Candles> =>
+      this.pages.read(venue, range).catch((error: unknown) => {
+        if (error instanceof HttpError) busy += 1;
+        throw error;
+      });
+    const candles = await fetchAverageCandles(chosen, range.tf, range, adapters, read);
+    if (chosen.length - busy < Math.min(ENOUGH, chosen.length)) throw askedEnough();
+    // A gap means that nothing was traded, and clients remember it for good.
+    if (candles.partial) throw new HttpError(502, 'source', 'The exchanges did not answer in full');
+    return candles;
+  }
+}

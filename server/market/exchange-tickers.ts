@@ -1,0 +1,128 @@
+import { HOUR, SECOND } from '../../src/foundation/time/durations';
+import { HOSTS } from '../../src/foundation/network/hosts';
+import type { FetchJson, ListedPair } from '../../src/market/exchanges/adapters/adapter';
+import { createExchangeAdapters } from '../../src/market/exchanges/adapters';
+import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
+import { OutlierExchanges } from '../../src/market/average/outlier-exchanges';
+import { within } from '../../src/market/requests/time-limits';
+import { SourceUnavailableError } from './json-fetcher';
+import { Backoffs, UNREACHABLE_PAUSE_MS } from '../outside/backoffs';
+import { ClientQuotas } from '../outside/client-quotas';
+import { AsyncCache } from '../async-cache';
+import { RateLimiter } from '../requests/kit/rate-limiter';
+import { runDetached } from '../requests/waiting/work';
+
+export type Adapters = ReturnType<typeof createExchangeAdapters>;
+
+/** The pairs of one exchange by the name that all exchanges share. */
+type PairList = ReadonlyMap<string, ListedPair>;
+
+export interface Venue {
+  ex: ExchangeId;
+  /** In the exchange's own spelling. */
+  sym: string;
+}
+
+export interface VenueQuote {
+  p: number | null;
+  open: number | null;
+}
+
+const LISTS_MS = 6 * HOUR;
+/** For a list, or for a price. */
+export const EXCHANGE_TIMEOUT_MS = 3000;
+const TICKER_MS = 4000;
+const TICKERS_HELD = 2000;
+/** Single prices that all exchanges together are asked for in two seconds. The strictest of them has time for an eighth. */
+const TICKERS_ASKED = 80;
+/** Here one price weighs as much as the whole list, which then serves for all coins. */
+const ALL_AT_ONCE: ExchangeId = 'kucoin';
+/** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
+const CANDLES = { part: 0.5, ofOne: 1 / 2 };
+/** An exchange's clock may be a little off; data from another minute are no price of now. */
+const STALE_MS = 120_000;
+
+function pairList(pairs: readonly ListedPair[]): PairList {
+  const now = Date.now();
+  return new Map(
+    pairs.flatMap((pair) => {
+      const name = aggregateSymbol(null, pair.sym);
+      const stale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= STALE_MS;
+      return name ? [[name, stale ? { ...pair, p: null, open: null } : pair] as const] : [];
+    }),
+  );
+}
+
+/** What the exchanges list and what it costs there. */
+export class ExchangeTickers {
+  private readonly lists = new AsyncCache<PairList>(LISTS_MS, LIST.length);
+  private readonly tickers = new AsyncCache<VenueQuote>(TICKER_MS, TICKERS_HELD);
+  /** An exchange may refuse with an answer like any other. */
+  private readonly rests = new Backoffs();
+  private readonly asked = new RateLimiter(TICKERS_ASKED, 2 * SECOND);
+
+  private readonly shares: ClientQuotas;
+
+  readonly outliers = new OutlierExchanges();
+  readonly adapters: Adapters;
+
+  constructor(ask: FetchJson, unlimited = false) {
+    this.shares = new ClientQuotas(() => (unlimited ? Infinity : CANDLES.part), CANDLES.ofOne);
+    this.adapters = createExchangeAdapters(async (url, ...how) => {
+      this.shares.count(new URL(url));
+      return ask(url, ...how);
+    });
+  }
+
+  /** Whether whoever asks just now has had his share of the exchange's candles. */
+  isQuotaUsedUp(ex: ExchangeId): boolean {
+    return !this.shares.allows(new URL(`https://${HOSTS[ex]}`), 0);
+  }
+
+  /** Every exchange's whole list; null for those that can't be read. */
+  async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
+    const asked = LIST.map(([ex]) => this.list(ex, maxAgeMs).catch(() => null));
+    const answers = await within(asked, EXCHANGE_TIMEOUT_MS);
+    return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
+  }
+
+  async ticker({ ex, sym }: Venue): Promise<VenueQuote> {
+    if (ex === ALL_AT_ONCE) {
+      const { p = null, open = null } = (await this.list(ex, TICKER_MS)).get(aggregateSymbol(null, sym) ?? '') ?? {};
+      return { p, open };
+    }
+    return this.get(this.tickers, `${ex}:${sym}`, () => {
+      this.asked.add('');
+      return this.adapters[ex].ticker(sym);
+    });
+  }
+
+  /** So many single prices were asked for that the exchanges' whole lists cost them less. */
+  get hasManyTickerRequests(): boolean {
+    return this.asked.isLimitReached('');
+  }
+
+  private list(ex: ExchangeId, maxAgeMs: number): Promise<PairList> {
+    return this.get(this.lists, ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs);
+  }
+
+  private async get<T>(recent: AsyncCache<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
+    if (this.rests.has(name)) throw new Error(`${name} failed a moment ago`);
+    return runDetached(() => recent.get(name, () => this.watched(name, ask()), maxAgeMs));
+  }
+
+  /** Whoever asks next doesn't wait for what has kept the first one waiting in vain. */
+  private async watched<T>(name: string, asking: Promise<T>): Promise<T> {
+    const late = setTimeout(() => this.rests.begin(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);
+    try {
+      const answer = await asking;
+      this.rests.end(name);
+      return answer;
+    } catch (error) {
+      if (!(error instanceof SourceUnavailableError)) this.rests.begin(name);
+      throw error;
+    } finally {
+      clearTimeout(late);
+    }
+  }
+}

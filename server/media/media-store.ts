@@ -1,0 +1,149 @@
+/** Pictures and videos. They lie in the database, in parts, and so come and go with what they belong to. */
+import { createYielder } from '../database/yielder';
+import { withoutDiskSync } from '../database/prepared';
+import { inTransaction, type DatabaseHandle } from '../database/handle';
+import { createRandomToken } from '../secrets';
+import type { Jpeg } from './jpeg';
+
+const PART = 256 * 1024;
+
+export type MediaOwner = { record: number } | { article: string } | { profile: string };
+
+export interface StoredFile {
+  id: string;
+  article: string | null;
+  at: number;
+  /** Null while it is being uploaded. */
+  type: string | null;
+  size: number;
+  w: number | null;
+  h: number | null;
+  print: string | null;
+}
+
+export function mediaPath({ id }: StoredFile): string {
+  return `/v1/media/${id}`;
+}
+
+export class MediaStore {
+  constructor(private readonly store: DatabaseHandle) {}
+
+  byId(id: string): StoredFile | undefined {
+    return this.store.sql<StoredFile>('SELECT * FROM files WHERE id = ?').get(id);
+  }
+
+  /** Unless its post is hidden. */
+  shown(id: string): StoredFile | undefined {
+    const hidden = 'SELECT 1 FROM records WHERE id = files.record AND hidden';
+    return this.store
+      .sql<StoredFile>(`SELECT * FROM files WHERE id = ? AND type NOT NULL AND NOT EXISTS (${hidden})`)
+      .get(id);
+  }
+
+  /** The finished ones, in the order in which they came. */
+  of(owner: MediaOwner): StoredFile[] {
+    const [column] = Object.keys(owner);
+    return this.store
+      .sql<StoredFile>(`SELECT * FROM files WHERE ${column} = @${column} AND type NOT NULL ORDER BY rowid`)
+      .all(owner);
+  }
+
+  /** Files are read without a session, so only a long id keeps a draft's files unknown. */
+  beginUpload(owner: MediaOwner, facts: Pick<StoredFile, 'size'> & Partial<StoredFile>): string {
+    const none = { record: null, article: null, profile: null, w: null, h: null, print: null };
+    const id = createRandomToken(24);
+    this.store
+      .sql('INSERT INTO files VALUES (@id, @record, @article, @profile, @at, NULL, @size, @w, @h, @print)')
+      .run({ ...none, ...facts, ...owner, id, at: Date.now() });
+    return id;
+  }
+
+  /** An upload of the same file that was broken off. */
+  findUnfinishedUpload(owner: MediaOwner, size: number, print: string): string | undefined {
+    const [column] = Object.keys(owner);
+    return this.store
+      .sql<{ id: string }>(
+        `SELECT id FROM files WHERE ${column} = @${column} AND type IS NULL AND size = @size AND print = @print`,
+      )
+      .get({ ...owner, size, print })?.id;
+  }
+
+  /** How many of its bytes are there. */
+  held(id: string): number {
+    const last = 'SELECT start + length(bytes) AS held FROM file_parts WHERE file = ? ORDER BY start DESC LIMIT 1';
+    return this.store.sql<{ held: number }>(last).get(id)?.held ?? 0;
+  }
+
+  append(id: string, bytes: Buffer): void {
+    inTransaction(this.store, () => {
+      const held = this.held(id);
+      for (let at = 0; at < bytes.length; at += PART) {
+        this.store.sql('INSERT INTO file_parts VALUES (?, ?, ?)').run(id, held + at, bytes.subarray(at, at + PART));
+      }
+    });
+  }
+
+  finish(id: string, type: string): StoredFile {
+    return this.store.sql('UPDATE files SET type = ? WHERE id = ? RETURNING *').get(type, id) as StoredFile;
+  }
+
+  addPicture(owner: MediaOwner, { bytes, w, h }: Jpeg, print: string | null = null): StoredFile {
+    return inTransaction(this.store, () => {
+      const id = this.beginUpload(owner, { size: bytes.length, w, h, print });
+      this.append(id, bytes);
+      return this.finish(id, 'image/jpeg');
+    });
+  }
+
+  /** What one part holds of the bytes from `from` up to `to`. Null when the file was deleted meanwhile. */
+  part(id: string, from: number, to: number): Buffer | null {
+    const part = this.store
+      .sql<{ start: number; bytes: Buffer }>(
+        'SELECT start, bytes FROM file_parts WHERE file = ? AND start <= ? ORDER BY start DESC LIMIT 1',
+      )
+      .get(id, from);
+    const bytes = part?.bytes.subarray(from - part.start, to - part.start);
+    return bytes?.length ? bytes : null;
+  }
+
+  /** Ends early when the file is deleted meanwhile. */
+  *read(id: string, from: number, to: number): Generator<Buffer> {
+    for (let at = from; at < to;) {
+      const bytes = this.part(id, at, to);
+      if (!bytes) return;
+      yield bytes;
+      at += bytes.length;
+    }
+  }
+
+  /** Leaves the rest to whatever deletes the owner. */
+  empty(owner: MediaOwner | { account: string }): Promise<void> {
+    const [column] = Object.keys(owner);
+    const ofAccount = `SELECT files.id FROM records JOIN files ON record = records.id WHERE account = @account
+      UNION ALL SELECT files.id FROM articles JOIN files ON article = articles.id WHERE account = @account
+      UNION ALL SELECT id FROM files WHERE profile = @account`;
+    const files = column === 'account' ? ofAccount : `SELECT id FROM files WHERE ${column} = @${column}`;
+    return this.overwrite(this.store.sql<{ id: string }>(files).all(owner));
+  }
+
+  /** Part by part: hundreds of megabytes in one step would hold everybody up. */
+  private async overwrite(files: readonly { id: string }[]): Promise<void> {
+    const { db, sql } = this.store;
+    const first = 'SELECT min(start) FROM file_parts WHERE file = @id';
+    const letOthersIn = createYielder();
+    for (const { id } of files) {
+      const next = () => sql(`DELETE FROM file_parts WHERE file = @id AND start = (${first})`).run({ id });
+      while (db.open && withoutDiskSync(db, next).changes > 0) await letOthersIn();
+    }
+  }
+
+  remove(id: string): void {
+    this.store.sql('DELETE FROM files WHERE id = ?').run(id);
+  }
+
+  async deleteUnfinished(begunBefore: number): Promise<void> {
+    const unfinished = 'files WHERE article NOT NULL AND type IS NULL AND at < ?';
+    await this.overwrite(this.store.sql<{ id: string }>(`SELECT id FROM ${unfinished}`).all(begunBefore));
+    if (this.store.db.open) this.store.sql(`DELETE FROM ${unfinished}`).run(begunBefore);
+  }
+}

@@ -1,0 +1,108 @@
+/** The services that can vouch for somebody's mailbox. */
+import { CodeChallengeMethod, OAuth2Client } from 'arctic';
+import { isEmailAddress, normalizeEmailAddress } from '../email/address';
+import { withTimeout } from '../../src/foundation/time/waiting';
+
+export const OAUTH_PROVIDER_IDS = ['google', 'yandex', 'mailru'] as const;
+export type OAuthProviderId = (typeof OAUTH_PROVIDER_IDS)[number];
+
+interface Addresses {
+  authorize: string;
+  token: string;
+  profile: string;
+}
+
+/** What the server's owner got when registering it with a provider. */
+export interface OAuthClientCredentials {
+  clientId: string;
+  clientSecret: string;
+  /** Of a stand-in. */
+  addresses?: Addresses;
+}
+
+export type OAuthCredentialsByProvider = Partial<Record<OAuthProviderId, OAuthClientCredentials>>;
+
+interface Provider extends Addresses {
+  scopes: string[];
+  /** How the profile is shown the token: a scheme of the Authorization header, or in the query. */
+  scheme: 'Bearer' | 'OAuth' | 'query';
+  mailField: string;
+  /** Mailboxes that it runs itself. For any other it has to say that it verified it. */
+  domains: string[];
+}
+
+const PROVIDERS: Record<OAuthProviderId, Provider> = {
+  google: {
+    authorize: 'https://accounts.google.com/o/oauth2/v2/auth',
+    token: 'https://oauth2.googleapis.com/token',
+    profile: 'https://openidconnect.googleapis.com/v1/userinfo',
+    scopes: ['openid', 'email'],
+    scheme: 'Bearer',
+    mailField: 'email',
+    domains: [],
+  },
+  yandex: {
+    authorize: 'https://oauth.yandex.ru/authorize',
+    token: 'https://oauth.yandex.ru/token',
+    profile: 'https://login.yandex.ru/info?format=json',
+    scopes: ['login:email'],
+    scheme: 'OAuth',
+    mailField: 'default_email',
+    domains: ['yandex.ru', 'ya.ru', 'yandex.com', 'yandex.by', 'yandex.kz'],
+  },
+  mailru: {
+    authorize: 'https://oauth.mail.ru/login',
+    token: 'https://oauth.mail.ru/token',
+    profile: 'https://oauth.mail.ru/userinfo',
+    scopes: ['userinfo'],
+    scheme: 'query',
+    mailField: 'email',
+    domains: ['mail.ru', 'inbox.ru', 'list.ru', 'bk.ru', 'internet.ru'],
+  },
+};
+
+const WAIT_MS = 15_000;
+
+export function getOfferedProviders({
+  providers = {},
+}: {
+  providers?: OAuthCredentialsByProvider;
+}): Record<string, boolean> {
+  return Object.fromEntries(OAUTH_PROVIDER_IDS.map((id) => [id, id in providers]));
+}
+
+export class OAuthClient {
+  private readonly provider: Provider;
+  private readonly client: OAuth2Client;
+
+  constructor(id: OAuthProviderId, { clientId, clientSecret, addresses }: OAuthClientCredentials, returnTo: string) {
+    this.provider = { ...PROVIDERS[id], ...addresses };
+    this.client = new OAuth2Client(clientId, clientSecret, returnTo);
+  }
+
+  /** Where the person confirms. */
+  page(state: string, verifier: string): string {
+    const { authorize, scopes } = this.provider;
+    return this.client.createAuthorizationURLWithPKCE(authorize, state, CodeChallengeMethod.S256, verifier, scopes)
+      .href;
+  }
+
+  /** Null when the provider names no address that it has verified. Fails when it doesn't confirm the code. */
+  async fetchVerifiedEmail(code: string, verifier: string): Promise<string | null> {
+    const profile = await withTimeout(this.profile(code, verifier), WAIT_MS);
+    const named = profile[this.provider.mailField];
+    const mail = typeof named === 'string' ? normalizeEmailAddress(named) : '';
+    const verified = profile['email_verified'] ?? this.provider.domains.includes(mail.split('@')[1] ?? '');
+    return verified === true && isEmailAddress(mail) ? mail : null;
+  }
+
+  private async profile(code: string, verifier: string): Promise<Record<string, unknown>> {
+    const { token, profile, scheme } = this.provider;
+    const access = (await this.client.validateAuthorizationCode(token, code, verifier)).accessToken();
+    const url = new URL(profile);
+    if (scheme === 'query') url.searchParams.set('access_token', access);
+    const answer = await fetch(url, { headers: scheme === 'query' ? {} : { authorization: `${scheme} ${access}` } });
+    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+    return (await answer.json()) as Record<string, unknown>;
+  }
+}

@@ -1,0 +1,65 @@
+/**
+ * Provider sign-ins under way. Finishing one takes the secret of the device that began it and the digits shown to
+ * the browser that confirmed it, so a link passed to somebody else signs nobody in.
+ */
+import { MINUTE } from '../../src/foundation/time/durations';
+import type { ClientInfo } from '../requests/kit/client-info';
+import { HttpError } from '../requests/kit/http-error';
+import { hashSecret, createRandomToken, same } from '../secrets';
+import type { OAuthProviderId } from './oauth-client';
+
+const LIFE_MS = 15 * MINUTE;
+const TRIES = 5;
+const MOST = 20_000;
+
+export type OAuthFailureCode = 'oauth_denied' | 'oauth_provider' | 'no_email';
+export type OAuthOutcome = { mail: string; digits: string } | { failure: OAuthFailureCode };
+
+export interface OAuthFlow {
+  /** Also what the provider hands back to tell which one it was. */
+  id: string;
+  provider: OAuthProviderId;
+  secretHash: string;
+  verifier: string;
+  caller: ClientInfo;
+  at: number;
+  tries: number;
+  /** Missing until the person is back from the provider. */
+  outcome?: OAuthOutcome;
+}
+
+export class OAuthFlowStore {
+  private readonly flows = new Map<string, OAuthFlow>();
+
+  begin(provider: OAuthProviderId, caller: ClientInfo): { flow: OAuthFlow; secret: string } {
+    for (const id of this.flows.keys()) {
+      if (this.find(id) && this.flows.size < MOST) break;
+      this.flows.delete(id);
+    }
+    const [id, secret, verifier] = [createRandomToken(18), createRandomToken(), createRandomToken()];
+    const flow = { id, provider, secretHash: hashSecret(secret), verifier, caller, at: Date.now(), tries: 0 };
+    this.flows.set(id, flow);
+    return { flow, secret };
+  }
+
+  find(id: string): OAuthFlow | undefined {
+    const flow = this.flows.get(id);
+    return flow && Date.now() - flow.at < LIFE_MS && flow.tries < TRIES ? flow : undefined;
+  }
+
+  /** Whose mailbox the provider vouched for; null while the person hasn't confirmed. */
+  confirmed(sent: { flow: string; secret: string; code: string }): { mail: string; provider: OAuthProviderId } | null {
+    const flow = this.find(sent.flow);
+    if (!flow || !same(flow.secretHash, hashSecret(sent.secret))) throw new HttpError(403, 'expired', 'Begin again');
+    const { outcome, provider } = flow;
+    if (!outcome) return null;
+    if ('failure' in outcome) throw new HttpError(403, outcome.failure, 'The provider did not confirm an address');
+    if (same(outcome.digits, sent.code)) return { mail: outcome.mail, provider };
+    flow.tries++;
+    throw new HttpError(403, 'wrong_code', 'The code is wrong');
+  }
+
+  end(id: string): void {
+    this.flows.delete(id);
+  }
+}

@@ -1,0 +1,21 @@
+import type { RequestListener } from 'node:http';
+import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
+
+/** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
+export const MAX_REQUEST_FIELDS = 100;
+
+/** Refuses a request with more before anything is made of it. */
+export function limitRequestFields(answer: RequestListener): RequestListener {
+  return (request, response) => {
+    const { url = '', rawHeaders } = request;
+    if (
+      rawHeaders.length <= 2 * MAX_REQUEST_FIELDS &&
+      url.split('&', MAX_REQUEST_FIELDS + 1).length <= MAX_REQUEST_FIELDS
+    )
+      return answer(request, response);
+    const headers = { 'Content-Type': 'application/json; charset=utf-8', ...CLOSE_CONNECTION };
+    response
+      .writeHead(400, headers)
+      .end(JSON.stringify(errorBody('bad_request', 'The request has more fields than any real one')));
+  };
+}

@@ -1,0 +1,21 @@
+import { STATUS_CODES } from 'node:http';
+import type { Socket } from 'node:net';
+import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
+
+const STATUS: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR_HTTP_REQUEST_TIMEOUT: 408 };
+
+/** A head that is too long, one that never ends, or no HTTP at all: there is no question to reply to, only its connection. */
+export function refuseMalformedRequest({ code }: { code: string }, socket: Socket): void {
+  if (socket.writable) {
+    const status = STATUS[code] ?? 400;
+    const body = JSON.stringify(errorBody('bad_request', 'This is no request that the server can read'));
+    const headers = {
+      ...CLOSE_CONNECTION,
+      'Content-Type': 'application/json; charset=utf-8',
+      'Content-Length': body.length,
+    };
+    const head = Object.entries(headers).map(([name, value]) => `${name}: ${value}`);
+    socket.write([`HTTP/1.1 ${status} ${STATUS_CODES[status]}`, ...head, '', body].join('\r\n'));
+  }
+  socket.destroy();
+}

@@ -1,0 +1,64 @@
+/** The person whose account it is: the same habits on every start, so every server has the same history. */
+import { HOUR } from '../../../src/foundation/time/durations';
+import { createRandom } from '../random';
+import { Account, type BalanceChange } from './account';
+import type { Exchange } from './demo-keys';
+
+const OPENED = Date.UTC(2025, 5, 1);
+/** Something happens once in each turn: on OKX often enough for its 90 days to need a second page. */
+const TURN = { okx: 15 * HOUR, binance: 30 * HOUR };
+const COINS = {
+  okx: ['BTC', 'ETH', 'SOL', 'TON', 'LINK', 'DOGE'],
+  binance: ['BTC', 'ETH', 'BNB', 'SOL', 'XRP', 'ADA'],
+};
+
+const rounded = (units: number): number => Number(units.toPrecision(3));
+
+function opened(ex: Exchange): Account {
+  const account = new Account(ex);
+  const first = { USDT: 14_000, USDC: 1200, BTC: 0.08, ETH: 1.5, SOL: 30 };
+  for (const [code, qty] of Object.entries(first)) account.move({ kind: 'deposit', code, qty, fee: 0 }, OPENED);
+  account.subscribe({ id: 'USDT001', code: 'USDT', qty: 1500 });
+  account.subscribe({ id: '700101', code: 'SOL', qty: 8, term: { early: true } });
+  account.subscribe({ id: '700102', code: 'ETH', qty: 0.25, term: { early: false } });
+  return account;
+}
+
+/** Mostly less than an hour; now and then a withdrawal is looked into overnight, and refused. */
+function way(next: () => number): Pick<BalanceChange, 'takes' | 'refused'> {
+  const refused = next() < 0.25;
+  return { takes: Math.floor((refused ? 14 : next()) * HOUR), refused };
+}
+
+function act(account: Account, next: () => number, ts: number): void {
+  const { ex } = account;
+  const [what, dollars, cash] = [next(), rounded(60 + next() * 540), account.free('USDT')];
+  const money = { code: 'USDT', qty: dollars, fee: 0 };
+  if (what < 0.05 || cash < 1500)
+    return account.move({ ...money, ...way(next), refused: false, kind: 'deposit', qty: 2 * dollars }, ts);
+  if (what < 0.08) return account.move({ ...money, ...way(next), kind: 'withdrawal', fee: 1 }, ts);
+  if (what < 0.12 && ex === 'binance') return account.move({ ...money, kind: next() < 0.5 ? 'lent' : 'returned' }, ts);
+  const code = COINS[ex][Math.floor(next() * COINS[ex].length)] ?? 'BTC';
+  const qty = rounded(dollars / account.usd(code, ts));
+  if (what > 0.98) return account.move({ kind: 'deposit', code, qty, fee: 0 }, ts);
+  const side = next() < 0.48 && account.free(code) > 2 * qty ? 'sell' : 'buy';
+  account.place({ pair: account.pairOf(code), side, qty }, ts, what < 0.12 ? 'convert' : 'fill');
+}
+
+/** Answers the account as it stands at a moment. The moments must not go back. */
+export function createTradingAccount(ex: Exchange): (now: number) => Account {
+  const account = opened(ex);
+  let turn = 0;
+  return (now) => {
+    for (; ; turn++) {
+      const next = createRandom(`${ex}/account/${turn}`);
+      const ts = OPENED + Math.floor((turn + 0.1 + 0.8 * next()) * TURN[ex]);
+      if (ts > now) break;
+      account.arrive(ts);
+      act(account, next, ts);
+    }
+    account.arrive(now);
+    account.fillReached(now);
+    return account;
+  };
+}

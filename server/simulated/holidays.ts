@@ -1,0 +1,51 @@
+/** The weekdays on which exchanges and banks rest, each by its own calendar. */
+import { getEasterSunday, isUsTradingDay } from '../../src/market/shares/holidays';
+import { addDays } from '../../src/foundation/time/days';
+
+/** Whether a day, "YYYY-MM-DD", is a holiday. */
+export type HolidayCalendar = (day: string) => boolean;
+
+/** `dates` are "MM-DD"; the others are counted from the Sunday of Easter. */
+function yearly(dates: string, fromEaster: readonly number[] = []): HolidayCalendar {
+  const known = new Map<string, ReadonlySet<string>>();
+  const daysOf = (year: string): string[] => [
+    ...dates.split(' ').map((date) => `${year}-${date}`),
+    ...fromEaster.map((away) => addDays(getEasterSunday(Number(year)), away)),
+  ];
+  return (day) => {
+    const year = day.slice(0, 4);
+    const days = known.get(year) ?? new Set(daysOf(year));
+    known.set(year, days);
+    return days.has(day);
+  };
+}
+
+const [GOOD_FRIDAY, EASTER_MONDAY, CORPUS_CHRISTI] = [-2, 1, 60];
+
+export const EXCHANGE_HOLIDAYS = {
+  newYork: (day) => !isUsTradingDay(day),
+  london: yearly('01-01 12-25 12-26', [GOOD_FRIDAY, EASTER_MONDAY]),
+  moscow: yearly('01-01 01-02 01-07 03-08 05-09 12-31'),
+} satisfies Record<string, HolidayCalendar>;
+
+const EURO = yearly('01-01 05-01 12-25 12-26', [GOOD_FRIDAY, EASTER_MONDAY]);
+
+/** By currency: on these days its bank sets no rate, and that of the day before holds on. */
+export const BANK_HOLIDAYS: Readonly<Record<string, HolidayCalendar | undefined>> = {
+  // After New Year it rests for longer than anybody else.
+  RUB: yearly('01-01 01-02 01-03 01-04 01-05 01-06 01-07 01-08 02-23 03-08 05-01 05-09 06-12 11-04'),
+  EUR: EURO,
+  GBP: EURO,
+  PLN: yearly('01-01 01-06 05-01 05-03 08-15 11-01 11-11 12-25 12-26', [EASTER_MONDAY, CORPUS_CHRISTI]),
+  KZT: yearly('01-01 01-02 01-07 03-08 03-21 03-22 03-23 05-01 05-07 05-09 07-06 08-30 10-25 12-16'),
+};
+
+const isChristmasEve: HolidayCalendar = (day) => day.endsWith('12-24');
+
+/** Exchanges close early before Christmas, and New York's on the day after Thanksgiving. */
+export const EARLY_CLOSE_DAYS = {
+  london: isChristmasEve,
+  newYork: (day) =>
+    isChristmasEve(day) ||
+    (/-11-2[3-9]$/.test(day) && EXCHANGE_HOLIDAYS.newYork(addDays(day, -1)) && !EXCHANGE_HOLIDAYS.newYork(day)),
+} satisfies Record<string, HolidayCalendar>;

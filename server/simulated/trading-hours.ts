@@ -1,0 +1,114 @@
+/** When shares, indices and currencies trade. Between two sessions their price stands still. */
+import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
+import { type HolidayCalendar, EXCHANGE_HOLIDAYS, EARLY_CLOSE_DAYS } from './holidays';
+
+/** The month from 0 on, and which of its Sundays; 0 is the last. */
+type Sunday = readonly [month: number, which: number];
+
+/** Minutes after midnight, UTC, Monday to Friday unless it never rests. */
+export interface TradingHours {
+  from: number;
+  to: number;
+  always?: true;
+  /** An hour earlier from the first of these days up to the second. */
+  summer?: readonly [Sunday, Sunday];
+  rests?: HolidayCalendar;
+  /** Days on which it closes hours earlier. */
+  short?: HolidayCalendar;
+  /** What is traded on Saturdays and Sundays counts to the session after them. */
+  weekends?: { from: number; to: number };
+}
+
+const EARLIER = 3 * HOUR;
+
+export const TRADING_HOURS = {
+  usa: {
+    from: 14 * 60 + 30,
+    to: 21 * 60,
+    summer: [
+      [2, 2],
+      [10, 1],
+    ],
+    rests: EXCHANGE_HOLIDAYS.newYork,
+    short: EARLY_CLOSE_DAYS.newYork,
+  },
+  russia: {
+    from: 3 * 60 + 50,
+    to: 20 * 60 + 50,
+    weekends: { from: 6 * 60 + 50, to: 16 * 60 },
+    rests: EXCHANGE_HOLIDAYS.moscow,
+  },
+  europe: {
+    from: 8 * 60,
+    to: 16 * 60 + 30,
+    summer: [
+      [2, 0],
+      [9, 0],
+    ],
+    rests: EXCHANGE_HOLIDAYS.london,
+    short: EARLY_CLOSE_DAYS.london,
+  },
+  japan: { from: 0, to: 6 * 60 },
+  china: { from: 90, to: 8 * 60 },
+  weekdays: { from: 0, to: 24 * 60 },
+  always: { from: 0, to: 24 * 60, always: true },
+} as const satisfies Record<string, TradingHours>;
+
+export interface TradingSession {
+  start: number;
+  end: number;
+}
+
+function sundayOf(year: number, [month, which]: Sunday): number {
+  const first = Date.UTC(year, which === 0 ? month + 1 : month, 1);
+  const weekday = new Date(first).getUTCDay();
+  return first + (((7 - weekday) % 7) + 7 * (which - 1)) * DAY;
+}
+
+function isSummer(day: number, [begins, ends]: NonNullable<TradingHours['summer']>): boolean {
+  const year = new Date(day).getUTCFullYear();
+  return day >= sundayOf(year, begins) && day < sundayOf(year, ends);
+}
+
+const isWeekend = (day: number): boolean => [0, 6].includes(new Date(day).getUTCDay());
+
+function sessionOf(
+  day: number,
+  { from, to, always, summer, rests, short, weekends }: TradingHours,
+): TradingSession | null {
+  const name = new Date(day).toISOString().slice(0, 10);
+  if (rests?.(name)) return null;
+  if (!always && isWeekend(day))
+    return weekends ? { start: day + weekends.from * MINUTE, end: day + weekends.to * MINUTE } : null;
+  const early = summer && isSummer(day, summer) ? HOUR : 0;
+  return { start: day + from * MINUTE - early, end: day + to * MINUTE - early - (short?.(name) ? EARLIER : 0) };
+}
+
+/** The sessions that began at or after `from` and before `to`. */
+export function sessions(hours: TradingHours, from: number, to: number): TradingSession[] {
+  const found: TradingSession[] = [];
+  for (let day = Math.floor(from / DAY) * DAY; day < to; day += DAY) {
+    const session = sessionOf(day, hours);
+    if (session && session.start >= from && session.start < to) found.push(session);
+  }
+  return found;
+}
+
+/** With what was traded at the weekend before. */
+function joined(found: readonly TradingSession[]): TradingSession[] {
+  const whole: TradingSession[] = [];
+  for (const { start, end } of found) {
+    const before = whole.at(-1);
+    if (before && isWeekend(before.end)) before.end = end;
+    else whole.push({ start, end });
+  }
+  return whole;
+}
+
+/** The session that runs now or ended last, and the one before it. */
+export function latestSessions(hours: TradingHours, now: number): { last: TradingSession; before: TradingSession } {
+  const begun = sessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
+  const [before, last] = (hours.weekends ? joined(begun) : begun).slice(-2);
+  if (!before || !last) throw new Error('Two weeks without two sessions');
+  return { last, before };
+}

@@ -1,0 +1,31 @@
+/** The sheets through which a person gets into an account and changes it. */
+import { QZ } from '../foundation/qz';
+import { changePasswordSheet, mailSheet } from './sheets/changes';
+import { deleteAccountSheet } from './sheets/deletion';
+import { totpField } from './sheets/form-parts';
+import { oauthSheet } from './sheets/provider';
+import { OAUTH, oauthButtons, oauthName } from './sheets/provider-list';
+import { resetSheet } from './sheets/reset';
+import { loginProblem, mailProblem, passwordProblem } from './sheets/validation';
+import { accountManage, accountSheet, authSheet, signInSheet } from './sheets/sign-in';
+
+export const accountForms = {
+  accountSheet,
+  accountManage,
+  authSheet,
+  signInSheet,
+  oauthSheet,
+  resetSheet,
+  mailSheet,
+  changePasswordSheet,
+  deleteAccountSheet,
+  OAUTH,
+  oauthName,
+  oauthButtons,
+  totpField,
+  mailProblem,
+  passwordProblem,
+  loginProblem,
+};
+
+QZ.forms = Object.assign(QZ.forms ?? {}, accountForms);

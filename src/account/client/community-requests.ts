@@ -1,0 +1,77 @@
+/** The feeds and the profiles. The answers are the community's to read, so each caller names their form. */
+import { base, tryBases } from './server-addresses';
+import { type FeedKind, FEEDS, REACTIONS } from './community-kinds';
+import { setUser, type User } from './account-record';
+import { API, authed, request, withQuery } from './requests';
+
+type Text = string | null | undefined;
+type OwnProfile = { user?: User };
+
+const itemPath = (kind: FeedKind, id: string): string => `/voice/${kind}/${encodeURIComponent(id)}`;
+const replyPath = (kind: FeedKind, id: string, cid: string): string =>
+  `${itemPath(kind, id)}/comments/${encodeURIComponent(cid)}`;
+const userPath = (id: string): string => `/users/${encodeURIComponent(id)}`;
+
+function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Promise<A> {
+  return authed('POST', `${itemPath(kind, id)}/react`, { kind: reaction, on: on !== false });
+}
+
+/** One's own profile comes with the user, whose name or photo may have changed. */
+async function ownProfile<A extends OwnProfile>(...asked: Parameters<typeof authed>): Promise<A> {
+  return setUser(await authed<A>(...asked));
+}
+
+/** What others wrote never chooses where a picture is asked: only a path of the expected form does. */
+function fileUrl(path: Text, form: RegExp): string | null {
+  const [address] = tryBases();
+  return address && typeof path === 'string' && form.test(path) ? address + path : null;
+}
+
+export const communityRequests = {
+  FEEDS,
+  REACTIONS,
+  feed: <A>(kind: FeedKind, cursor?: Text, filter?: Text, about?: Text): Promise<A> =>
+    request('GET', withQuery(`/voice/${kind}`, { about, cursor, filter: filter === 'all' ? null : filter })),
+  item: <A>(kind: FeedKind, id: string): Promise<A> => request('GET', itemPath(kind, id)),
+  comments: <A>(kind: FeedKind, id: string, cursor?: Text): Promise<A> =>
+    request('GET', withQuery(`${itemPath(kind, id)}/comments`, { cursor })),
+  post: <A>(
+    kind: FeedKind,
+    post: { text: string; images?: readonly unknown[]; [field: string]: unknown },
+  ): Promise<A> => authed('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
+  /** One's own post or reply, by the name under which it was sent. */
+  sent: <A>(draft: string): Promise<A> =>
+    authed('GET', `/voice/sent/${encodeURIComponent(draft)}`, null, { timeout: 5000 }),
+  article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
+  removePost: (kind: FeedKind, id: string): Promise<unknown> => authed('POST', `${itemPath(kind, id)}/delete`, {}),
+  comment: <A>(kind: FeedKind, id: string, text: string, replyTo?: Text, draft?: string): Promise<A> =>
+    authed('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined, draft }),
+  removeComment: (kind: FeedKind, id: string, cid: string): Promise<unknown> =>
+    authed('POST', `${replyPath(kind, id, cid)}/delete`, {}),
+  react,
+  reactReply: <A>(kind: FeedKind, id: string, cid: string, reaction: string, on = true): Promise<A> =>
+    authed('POST', `${replyPath(kind, id, cid)}/react`, { kind: reaction, on: on !== false }),
+  report: <A>(kind: FeedKind, id: string, reason: string, commentId?: Text): Promise<A> =>
+    authed('POST', `${itemPath(kind, id)}/report`, { reason, commentId: commentId || undefined }),
+  like: <A>(kind: FeedKind, id: string, unlike = false): Promise<A> => react(kind, id, 'like', !unlike),
+
+  profile: <A extends OwnProfile>(): Promise<A> => ownProfile('GET', '/profile'),
+  saveProfile: <A extends OwnProfile>(changed: object): Promise<A> => ownProfile('PUT', '/profile', changed),
+  uploadAvatar: <A extends OwnProfile>(image: string): Promise<A> =>
+    ownProfile('POST', '/profile/avatar', { image }, { timeout: 60_000 }),
+  removeAvatar: <A extends OwnProfile>(): Promise<A> => ownProfile('POST', '/profile/avatar/remove', {}),
+  userProfile: <A>(id: string): Promise<A> => request('GET', userPath(id)),
+  userItems: <A>(id: string, feed?: FeedKind | null, cursor?: Text): Promise<A> =>
+    request('GET', withQuery(`${userPath(id)}/items`, { feed: feed ?? 'ideas', cursor })),
+  reportUser: <A>(id: string, reason: string): Promise<A> => authed('POST', `${userPath(id)}/report`, { reason }),
+
+  mediaUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/media\/[\w-]+$/),
+  avatarUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
+  /** The page that anybody opens without the app. */
+  shareUrl: (kind: FeedKind, id: string): string | null =>
+    base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
+  /** A picture of the news, at its outlet's address. */
+  imageUrl: (url: Text): string | null =>
+    typeof url === 'string' && /^https:\/\/[^\s"'<>]{8,600}$/.test(url) ? url : null,
+  donateOptions: <A>(): Promise<A> => request('GET', '/donate/options'),
+};

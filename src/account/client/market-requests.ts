@@ -1,0 +1,58 @@
+/** What the app's server tells of the markets, and the alerts that it checks by itself. */
+import { isNumber } from '../../foundation/type-guards';
+import { authed, request, withQuery } from './requests';
+
+/** An average as the server answers it; venues are [exchange, exchange symbol, price, included]. */
+export interface AveragedQuote {
+  p: number;
+  open?: number | null;
+  ch24?: number | null;
+  v?: [string, string, number, boolean][];
+  f?: string[];
+}
+
+type Row = [t: number, o: number, h: number, l: number, c: number, v: number | null];
+type AverageRow = [...Row, sources: number];
+
+async function ask<Answer>(path: string, timeout: number): Promise<Partial<Answer>> {
+  const answer = await request('GET', path, null, { timeout, forAnybody: true });
+  return answer !== null && typeof answer === 'object' ? answer : {};
+}
+
+/** Whole milliseconds; none for a span without that end. */
+function moment(ms: number | undefined): number | null {
+  return ms ? Math.floor(ms) : null;
+}
+
+function volume(given: unknown): number | null {
+  const v = typeof given === 'string' && given.trim() !== '' ? Number(given) : given;
+  return isNumber(v) && v >= 0 ? v : null;
+}
+
+async function avgQuotes(pairs: string[]): Promise<Record<string, AveragedQuote | undefined>> {
+  const path = withQuery('/avg/quotes', { s: pairs.join(',') });
+  const { quotes } = await ask<{ quotes: Record<string, AveragedQuote> }>(path, 9000);
+  return Object.assign(Object.create(null), quotes);
+}
+
+async function avgCandles(pair: string, tf: string, from: number, to: number, age?: number): Promise<AverageRow[]> {
+  const path = withQuery('/avg/candles', { s: pair, tf, from: moment(from), to: moment(to), age });
+  return (await ask<{ candles: AverageRow[] }>(path, age ? 20_000 : 12_000)).candles ?? [];
+}
+
+async function candles(symbol: string, tf: string, from?: number, to?: number, limit = 1000): Promise<Row[]> {
+  const path = withQuery('/candles', { s: symbol, tf, from: moment(from), to: moment(to), limit });
+  const rows = (await ask<{ candles: unknown[][] }>(path, 12_000)).candles ?? [];
+  return rows.map(([t, o, h, l, c, v]) => [Number(t), Number(o), Number(h), Number(l), Number(c), volume(v)]);
+}
+
+export const marketRequests = {
+  avgQuotes,
+  avgCandles,
+  candles,
+  fxBanks: (currency?: string): Promise<unknown> => ask(withQuery('/fx/banks', { cur: currency }), 12_000),
+  fxRate: (bank: number | string): Promise<unknown> => ask(withQuery('/fx/rate', { bank }), 12_000),
+  /** In the place of those before. */
+  setAlertRules: (rules: readonly object[]): Promise<unknown> => authed('PUT', '/alerts', { rules }),
+  alertEvents: (since?: number): Promise<unknown> => authed('GET', `/alerts/events?since=${Number(since) || 0}`),
+};

@@ -1,0 +1,137 @@
+/** The account's copy and this device's data differ, and only the person can say which is to stay. */
+import { settingRow, settingIcon } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { getLiveBackupData } from '../cloud/backup-object';
+import { sync } from '../cloud/live-sync';
+import { cloudErrorText } from '../cloud/error-text';
+import { syncPorts } from '../cloud/sync-ports';
+import { type BackupData, counts, isEmpty } from '../merge/backup-data';
+import { errorDetails } from '../sync/errors';
+import { parseRevisionInfo } from '../sync/sync-state';
+import { download } from '../sync/transfer';
+import { formatEntryCounts, cloudErrorBox, stamp, loadingLine } from './copy-texts';
+import { toast } from '../../foundation/ui/toasts';
+import { $$ } from '../../foundation/ui/elements';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+
+/** What the person is looking at: the account's revision, and whether its copy can be taken. */
+interface Shown {
+  rev: number;
+  usable: boolean;
+  copy?: BackupData;
+  /** When it was made, as the sheet says it. */
+  made?: string;
+}
+
+function holdings(copy: BackupData): string {
+  const held = counts(copy);
+  return formatEntryCounts(held) + (held.portfolios > 1 ? ` · ${T('портфелей: {n}', { n: held.portfolios })}` : '');
+}
+
+function sides(lead: Markup, inAccount: string): Markup {
+  return html`${lead}<div class="copy-rows">${settingRow({ lead: settingIcon('cloud'), title: T('В аккаунте'), note: inAccount })}${settingRow({ lead: settingIcon('phone'), title: T('На этом устройстве'), note: holdings(getLiveBackupData()) })}</div>`;
+}
+
+/** A copy that is gone or doesn't open can't be taken, but the device's data can still be published. */
+async function look(): Promise<[Markup, Shown | null]> {
+  try {
+    const { obj, rev, at } = await download(syncPorts);
+    const lead = T(
+      'На устройстве и в аккаунте есть разные изменения. Выберите версию для всех устройств. Перед заменой обе версии сохранятся здесь в зашифрованных копиях.',
+    );
+    const made = T('копия от {t}', { t: stamp(at) });
+    return [sides(html`<p class="sub">${lead}</p>`, `${made} · ${holdings(obj)}`), { rev, usable: true, copy: obj }];
+  } catch (error) {
+    const { code, body } = errorDetails(error);
+    const { rev, at } = parseRevisionInfo(body);
+    const made = T('копия от {t}', { t: stamp(at) });
+    if (code === 'decrypt') return [sides(cloudErrorBox(error), made), { rev, usable: false, made }];
+    if (code !== 'not_found') return [cloudErrorBox(error), null];
+    const lead = T('Копии в аккаунте больше нет. Опубликуйте данные устройства, чтобы синхронизация продолжилась.');
+    return [sides(html`<p class="sub">${lead}</p>`, T('В аккаунте пока нет копий')), { rev: 0, usable: false }];
+  }
+}
+
+const held = (copy: BackupData): string => (isEmpty(copy) ? '' : holdings(copy));
+
+/** Nobody empties a diary by one press: what would be gone, and from where. */
+function lossBy(side: 'take' | 'publish', { copy, made }: Shown): string {
+  const here = getLiveBackupData();
+  if (side === 'take') {
+    const v = copy && isEmpty(copy) && held(here);
+    return v ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v }) : '';
+  }
+  // Of a copy that doesn't open here nobody can say that it is empty.
+  const v = isEmpty(here) && (copy ? held(copy) : made);
+  return v ? T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v }) : '';
+}
+
+const agrees = (loss: string): Promise<boolean> | boolean =>
+  !loss || askToConfirm(T('Заменить пустым дневником?'), loss, T('Заменить'), true);
+
+export function cloudChoice(): Sheet {
+  const identity = syncPorts.account.identity();
+  let shown: Shown | null = null;
+
+  const take = () => void choose('take', (rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
+  const publish = () =>
+    void choose('publish', (rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
+  /** While the copy can't be seen it is asked for again: a lost connection comes back, and a maintenance ends. */
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  const sheet = openSheet({
+    title: T('Какие данные оставить?'),
+    body: loadingLine(T('Загружаю копию из аккаунта…')),
+    stack: true,
+    onClose: () => clearTimeout(retry),
+    buttons: [
+      { id: 'cloud-take', text: T('Использовать данные аккаунта'), cls: 'primary', onClick: take },
+      { id: 'cloud-publish', text: T('Опубликовать данные устройства'), onClick: publish },
+    ],
+  });
+
+  function offer(now: Shown | null): void {
+    for (const button of $$<HTMLButtonElement>('button', sheet.foot)) {
+      button.disabled = !now || (button.id === 'cloud-take' && !now.usable);
+    }
+  }
+
+  /** It never shows or acts on a copy of a session that has ended. */
+  function isOver(): boolean {
+    if (!identity || syncPorts.account.identity() !== identity) sheet.close();
+    return sheet.closed;
+  }
+
+  async function load(): Promise<void> {
+    if (isOver()) return;
+    clearTimeout(retry);
+    offer((shown = null));
+    const [body, found] = await look();
+    if (isOver()) return;
+    setInnerHtml(sheet.body, body);
+    offer((shown = found));
+    if (!found) retry = setTimeout(() => void load(), syncPorts.delays().retry);
+  }
+
+  async function choose(side: 'take' | 'publish', act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
+    const chosen = shown;
+    if (isOver() || !chosen || !(await agrees(lossBy(side, chosen))) || isOver() || shown !== chosen) return;
+    offer(null);
+    try {
+      // Nothing comes back while another tab still leads.
+      if (!(await act(shown.rev))) return offer(shown);
+      sheet.close();
+      toast(done, 'ok');
+    } catch (error) {
+      if (sheet.closed) return;
+      toast(cloudErrorText(error), 'err');
+      if (['conflict', 'local_changed', 'not_found'].includes(errorDetails(error).code ?? '')) await load();
+      else offer(shown);
+    }
+  }
+
+  void load();
+  return sheet;
+}

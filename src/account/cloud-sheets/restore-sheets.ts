@@ -1,0 +1,91 @@
+/** The two ways back: the copies that this device kept before a replacement, and the revisions that the account keeps. */
+import { settingLink, settingIcon } from '../../app/kit/setting-rows';
+import { utf8Encode } from '../../foundation/bytes';
+import { errorMessage } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { emptyState } from '../../foundation/ui/empty-state';
+import { type BackupMeta, backupVersions } from '../client/backup-requests';
+import { sync } from '../cloud/live-sync';
+import { cloudErrorText } from '../cloud/error-text';
+import { syncPorts } from '../cloud/sync-ports';
+import { type RecoveryCopyInfo, recoveryList, recoveryObject } from '../sync/recovery';
+import { formatEntryCounts, cloudErrorBox, sizeText, stamp, loadingLine } from './copy-texts';
+import { loading } from '../../foundation/ui/loading-overlay';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+
+/** A sheet whose rows come later; `press` is given the `data-copy` of a row. */
+function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
+  const sheet = openSheet({ title, body: loadingLine(T('Загружаю список копий…')) });
+  void body.catch(cloudErrorBox).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
+  sheet.body.addEventListener('click', (event) => {
+    const copy = closestTarget(event, '[data-copy]')?.dataset['copy'];
+    if (copy !== undefined) void press(copy, sheet);
+  });
+  return sheet;
+}
+
+function recoveryRow({ id, at, source, counts }: RecoveryCopyInfo): Markup {
+  const title = source === 'local' ? T('Данные устройства') : T('Данные аккаунта');
+  const note = `${stamp(at)} · ${formatEntryCounts(counts)}`;
+  return settingLink({ lead: settingIcon('download'), title, note }, html`data-copy="${id}"`);
+}
+
+async function saveRecovery(id: string): Promise<void> {
+  const copy = await recoveryObject(syncPorts, id).catch((error: unknown) => toast(cloudErrorText(error), 'err'));
+  if (!copy) return;
+  try {
+    const name = `Jovimar-recovery-${Date.now()}.json`;
+    const { ok } = await store.saveFile(name, 'application/json', utf8Encode(JSON.stringify(copy)));
+    if (ok) toast(T('Резервная копия сохранена'), 'ok');
+  } catch (error) {
+    toast(errorMessage(error), 'err');
+  }
+}
+
+export function cloudRecoveries(): Sheet {
+  const lead = T(
+    'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».',
+  );
+  const body = (list: RecoveryCopyInfo[]): Markup =>
+    list.length === 0
+      ? emptyState('download', { text: T('Данные на этом устройстве ещё не заменялись') })
+      : html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryRow)}</div>`;
+  return listSheet(T('Копии перед заменой'), recoveryList(syncPorts).then(body), saveRecovery);
+}
+
+/** The first row stands for whatever is newest when it is pressed. */
+function revisionRow({ rev, at, size }: BackupMeta, place: number): Markup {
+  const title = place === 0 ? T('Последняя копия') : T('Предыдущая копия');
+  const row = { lead: settingIcon('cloud', place === 0), title, note: `${stamp(at)} · ${sizeText(size)}` };
+  return settingLink(row, html`data-copy="${place > 0 && rev}"`);
+}
+
+function revisions(list: BackupMeta[]): Markup {
+  if (list.length === 0) return emptyState('cloud', { text: T('В аккаунте пока нет копий') });
+  return html`<p class="sub">${T('Данные на этом устройстве будут заменены выбранной копией.')}</p><div class="copy-rows">${list.map(revisionRow)}</div>`;
+}
+
+async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
+  const warning = T('Все данные на этом устройстве будут заменены копией из аккаунта.');
+  if (!(await askToConfirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
+  loading(true);
+  try {
+    if (!(await sync.restore(rev ? Number(rev) : undefined))) return;
+    sheet.close();
+    toast(T('Данные восстановлены из аккаунта'), 'ok');
+  } catch (error) {
+    toast(cloudErrorText(error), 'err');
+  } finally {
+    loading(false);
+  }
+}
+
+export function cloudRestore(): Sheet {
+  return listSheet(T('Восстановить из аккаунта'), backupVersions().then(revisions), restoreRevision);
+}

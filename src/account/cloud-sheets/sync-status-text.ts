@@ -1,0 +1,27 @@
+/** How the account's copy stands, in a line. */
+import { T } from '../../foundation/i18n';
+import { relTime } from '../../foundation/time/date-text';
+import { sync } from '../cloud/live-sync';
+import type { AccountState } from '../session/recent-sign-ins';
+import { stamp } from './copy-texts';
+
+export type AccountStateOrNone = AccountState | null | undefined;
+
+/** How old it is, and whether this device has more; empty while nobody knows of one. */
+export function formatSyncAge(me?: AccountStateOrNone): string {
+  const { savedAt, dirty } = sync.status();
+  const t = savedAt ? relTime(savedAt) : me?.backup && stamp(me.backup.at);
+  const more = savedAt && dirty ? ` · ${T('есть новые изменения')}` : '';
+  return t ? T('Синхронизировано {t}', { t }) + more : '';
+}
+
+export function describeSyncStatus(me?: AccountStateOrNone): [text: string, tone?: 'muted' | 'neg'] {
+  const { busy, conflict, newer, error, skipped, rev } = sync.status();
+  if (busy) return [T('Сохраняю…'), 'muted'];
+  if (conflict) return [T('Не сохраняется: выберите, какие данные оставить'), 'neg'];
+  if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
+  if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
+  if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];
+  const age = formatSyncAge(me);
+  return age ? [age] : [T('Синхронизация включена'), 'muted'];
+}

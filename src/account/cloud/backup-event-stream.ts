@@ -1,0 +1,94 @@
+/** The server's event stream: it tells of each new revision of the account's copy, and carries none of its data. */
+import { withJitter } from '../../foundation/time/waiting';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { baseFailed, baseOk, tryBases } from '../client/server-addresses';
+import { setServerConnected } from '../client/server-connection';
+import { account, handleSessionEnded, signedIn } from '../client/account-record';
+import { API, sessionHeaders } from '../client/requests';
+import type { RevisionInfo } from '../sync/sync-state';
+
+const FIRST_DELAY = 3000;
+const LONGEST_DELAY = 30_000;
+/** The server says something at least that often. */
+const SILENCE = 65_000;
+const LONGEST_EVENT = 65_536;
+
+function backupEvent(text: string): RevisionInfo | null {
+  const values = (name: string): string[] =>
+    text.split('\n').flatMap((line) => (line.startsWith(name) ? line.slice(name.length).trim() : []));
+  if (values('event:').at(-1) !== 'backup') return null;
+  try {
+    const { rev, at, size } = recordOrEmpty(JSON.parse(values('data:').join('\n'))) as unknown as RevisionInfo;
+    const sound = Number.isSafeInteger(rev) && Number.isFinite(size) && (at === null || Number.isFinite(at));
+    return sound && rev >= 0 && size >= 0 ? { rev, at, size } : null;
+  } catch {
+    return null;
+  }
+}
+
+async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, onEvent: (text: string) => void) {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let buffer = '';
+  for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+    onData();
+    buffer += decoder.decode(chunk.value, { stream: true }).replaceAll('\r', '');
+    if (buffer.length > LONGEST_EVENT) throw new Error('An event without an end');
+    const events = buffer.split('\n\n');
+    buffer = events.pop() ?? '';
+    events.forEach((text) => onEvent(text));
+  }
+}
+
+/** Reconnects by itself for as long as its session lasts. Answers what stops it. */
+export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void {
+  const { token } = account();
+  let since = 0;
+  let delay = FIRST_DELAY;
+  let stopped = false;
+  let request: AbortController | undefined;
+  /** The watchdog while a request is open, the wait for the next one afterwards. */
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function after(ms: number, run: () => void): void {
+    clearTimeout(timer);
+    if (!stopped) timer = setTimeout(run, ms);
+  }
+  const watchSilence = (): void => after(SILENCE, () => request?.abort());
+
+  function take(text: string): void {
+    const meta = backupEvent(text);
+    if (!meta || stopped) return;
+    since = Math.max(since, meta.rev);
+    onBackup(meta);
+  }
+
+  async function listen(address: string, signal: AbortSignal): Promise<void> {
+    const headers = { ...sessionHeaders(token), Accept: 'text/event-stream' };
+    const answer = await fetch(`${address}/${API}/sync/events?since=${since}`, { headers, signal, cache: 'no-store' });
+    if (answer.status === 401 && account().token === token) handleSessionEnded();
+    if (!answer.ok || !answer.body) throw new Error(`HTTP ${answer.status}`);
+    baseOk(address);
+    setServerConnected(true);
+    delay = FIRST_DELAY;
+    await readEvents(answer.body, watchSilence, take);
+  }
+
+  async function connect(): Promise<void> {
+    const [address] = tryBases();
+    if (stopped || !address || !signedIn() || account().token !== token) return;
+    request = new AbortController();
+    watchSilence();
+    await listen(address, request.signal).catch(() => stopped || baseFailed(address));
+    request.abort();
+    after(withJitter(delay), () => void connect());
+    delay = Math.min(LONGEST_DELAY, delay * 2);
+  }
+
+  if (typeof ReadableStream !== 'undefined') void connect();
+  return () => {
+    stopped = true;
+    clearTimeout(timer);
+    request?.abort();
+  };
+}

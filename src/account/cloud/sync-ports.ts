@@ -1,0 +1,121 @@
+/** The synchroniser's world in the running app. */
+import { get } from '../../diary/opening/open-diary';
+import { pf } from '../../app/pf';
+import { quarantinePortfolioFile } from '../../diary/registry/portfolio-files';
+import { errorMessage } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { pullBackup, pushBackup } from '../client/backup-requests';
+import { account, saveAccount, signedIn, user } from '../client/account-record';
+import { createError, createInvalidResponseError } from '../server-error';
+import { open, seal } from '../keys/seal';
+import { shareSettingsWithAll } from '../merge/merge';
+import { me } from '../session/recent-sign-ins';
+import type { AccountPort, ClockPort, DiaryPort, PagePort, SyncPorts, ServerPort } from '../sync/ports';
+import { stateOf } from '../sync/sync-state';
+import { backupObject, getLiveBackupData, findUnreadablePortfolios } from './backup-object';
+import { cloudErrorText } from './error-text';
+import { $ } from '../../foundation/ui/elements';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+
+const LONGEST_BUSY = 4000;
+const build = globalThis as { QZ_CLOUD_DELAY_MS?: unknown; QZ_CLOUD_RETRY_MS?: unknown };
+
+export function enabled(): boolean {
+  return signedIn() && Boolean(account().key);
+}
+
+const accountPort: AccountPort = {
+  identity: () => (enabled() ? [user()?.id, account().token, account().key].join(':') : ''),
+  userId: () => user()?.id || 'account',
+  leads: () => store.leads() && get() !== null,
+  state: () => stateOf(account()),
+  save: saveAccount,
+};
+
+const server: ServerPort = {
+  async latest() {
+    const told = await me();
+    // Else the account's copy would seem to be gone.
+    if (!told?.user) throw createInvalidResponseError();
+    return told.backup;
+  },
+  push: pushBackup,
+  pull: pullBackup,
+  seal: (value) => seal(account().key ?? '', value),
+  open: (data) => open(account().key ?? '', data),
+  errorText: cloudErrorText,
+};
+
+const diary: DiaryPort = {
+  view: getLiveBackupData,
+  copy: backupObject,
+  listed: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
+  written: store.isKept,
+  async replace(copy, how) {
+    try {
+      // A file that can't be read is in no recovery copy.
+      const aside = findUnreadablePortfolios(getLiveBackupData()).every(({ id }) => quarantinePortfolioFile(id));
+      if (!aside || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
+      await QZ.forms.applyBackup(shareSettingsWithAll(copy), { cloud: true, ...how });
+    } catch (error) {
+      throw createError('not_applied', errorMessage(error));
+    }
+  },
+};
+
+const clock: ClockPort = {
+  now: () => Date.now(),
+  after(ms, run) {
+    const timer = setTimeout(run, ms);
+    return () => clearTimeout(timer);
+  },
+  whenIdle(run) {
+    if (typeof requestIdleCallback === 'undefined') return clock.after(0, run);
+    const asked = requestIdleCallback(run, { timeout: LONGEST_BUSY });
+    return () => cancelIdleCallback(asked);
+  },
+};
+
+function calm(): boolean {
+  if (typeof document === 'undefined') return true;
+  const typing = document.activeElement?.matches('input, textarea, select');
+  const dragging = QZ.opsDrag?.() ?? $('.dragging');
+  return !(typing || dragging || sheetOpen() || QZ.setup?.isOpen());
+}
+
+const locked = (): boolean => Boolean(QZ.lock?.isLocked());
+
+/** The session and the revision of the last choice that opened by itself: none does twice. */
+let offered = '';
+const offerOf = (rev: unknown): string => `${accountPort.identity()} ${String(rev)}`;
+
+/** Whoever signs in is asked by the sheet that signed them in. */
+export function markConflictOffered(): void {
+  offered = offerOf(accountPort.state().conflict?.rev);
+}
+
+const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
+
+function offerChoice(): void {
+  const conflict = waiting();
+  // Behind the splash nobody would see it.
+  if (!conflict || !calm() || locked() || $('#splash')) return;
+  const offer = offerOf(conflict.rev);
+  if (offer === offered) return;
+  offered = offer;
+  setTimeout(() => waiting() && QZ.forms?.cloudChoice?.());
+}
+
+const page: PagePort = { calm, locked, tell: () => QZ.emit('cloud'), offerChoice };
+
+export const syncPorts: SyncPorts = {
+  account: accountPort,
+  server,
+  diary,
+  shelf: store,
+  clock,
+  page,
+  delays: () => ({ pass: Number(build.QZ_CLOUD_DELAY_MS ?? 1500), retry: Number(build.QZ_CLOUD_RETRY_MS ?? 5000) }),
+};

@@ -1,0 +1,98 @@
+/**
+ * A forgotten PIN is removed by the password of the account that the device is signed in to, or was until somebody ended
+ * its session from elsewhere: what was entered since is nowhere but here.
+ */
+import { translateWithMarkup, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { errorText } from '../client/error-text';
+import { getOwnerEmail, signedIn } from '../client/account-record';
+import { isSession, login } from '../session/sign-in';
+import { digitsField, leadParagraph, totpField, emailDeliveryHint } from '../sheets/form-parts';
+import { removePin } from './pin-record';
+import { $, setHtml } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
+
+/** Whoever hears that only when the PIN is forgotten hears it too late: the page that sets it says so, too. */
+export function explainResetWithoutAccount(): [why: string, wayOut: string] {
+  const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
+  const wayOut =
+    native.available && !native.desktop
+      ? T(
+          'Остаётся очистить данные приложения: «Настройки» Android → «Приложения» → Jovimar → «Хранилище» → «Очистить данные». Записи дневника пропадут, если у вас нет резервной копии.',
+        )
+      : T('Остаётся удалить данные приложения и восстановить дневник из резервной копии.');
+  return [why, wayOut];
+}
+
+function tellNoAccount(): void {
+  openSheet({
+    title: T('Забыли код?'),
+    overLock: true,
+    body: html`<div class="form">${explainResetWithoutAccount().map((text) => html`<p class="sub">${text}</p>`)}</div>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
+  });
+}
+
+function resetForm(mail: string): Markup {
+  const [before, rest] = T('Введите пароль аккаунта {m} — код входа будет отключён, данные останутся.').split('{m}');
+  return html`<div class="form lock-reset"><p class="sub">${before}<b>${mail}</b>${rest}</p>
+    <label class="field"><span class="field-l">${T('Пароль')}</span>
+      <span class="in"><input type="password" data-f="pw" autocomplete="current-password" maxlength="128"></span></label>
+    <div data-code></div><div data-totp></div><div data-trouble role="alert"></div></div>`;
+}
+
+function letterField(mail: string): Markup {
+  const sent = translateWithMarkup('Код отправлен на {m}. Он действует 10 минут.', { m: html`<b>${mail}</b>` });
+  const field = digitsField('code', T('Код из письма'), 6);
+  return html`<div class="au-stack">${[leadParagraph(sent), field, emailDeliveryHint()]}</div>`;
+}
+
+function askFor(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
+  const place = $(`[data-${name}]`, body);
+  if (place && !place.firstChild) setInnerHtml(place, field);
+  $(`[data-${name}] input`, body)?.focus();
+}
+
+/** True when the PIN is gone, a text when something stands in the way, false when the person has more to type. */
+async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
+  const typed = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
+  const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;
+  if (!password) return false;
+  const wasIn = signedIn();
+  const outcome = await login(mail, password, typed('[data-f=code]'), typed('[data-f=totp]'));
+  if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
+  if (outcome.deleting) return T('Аккаунт удаляется — войдите в «Аккаунте», чтобы восстановить его.');
+  if (outcome.totpRequired) askFor('totp', totpField(), sheet);
+  else if (wasIn) return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
+  else askFor('code', letterField(mail), sheet);
+  return false;
+}
+
+export function forgot(unlock: () => void): void {
+  const mail = getOwnerEmail();
+  if (!mail) return tellNoAccount();
+
+  const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
+    const outcome = await disableWhilePending(button, tryReset(sheet, mail)).catch(errorText);
+    const trouble = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
+    setHtml($('[data-trouble]', sheet.body), html`${trouble}`);
+    if (outcome !== true) return;
+    sheet.close();
+    toast(T('Код входа отключён — задайте новый в «Настройки» → «Безопасность»'), 'ok', 4500);
+    unlock();
+  };
+  openSheet({
+    title: T('Сбросить код'),
+    overLock: true,
+    body: resetForm(mail),
+    buttons: [
+      { text: T('Сбросить код'), cls: 'primary', icon: 'lock', onClick: (sheet, button) => void reset(sheet, button) },
+    ],
+    onOpen: (sheet) => $('input', sheet.body)?.focus(),
+  });
+}

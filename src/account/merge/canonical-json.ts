@@ -1,0 +1,125 @@
+/**
+ * Values as their canonical JSON text has them: keys sorted by code units, absent values left out, no white space.
+ * That text runs to megabytes, so it is never built: both functions walk the value instead.
+ */
+import type { UnknownRecord } from './backup-data';
+
+const FNV_START = 2_166_136_261;
+const FNV_PRIME = 16_777_619;
+const [QUOTE, COMMA, COLON, BACKSLASH] = [34, 44, 58, 92];
+
+/** Control characters, the two that end or escape a text, and halves of pairs, which may stand alone. */
+function mayBeEscaped(unit: number): boolean {
+  return unit < 32 || unit === QUOTE || unit === BACKSLASH || (unit >= 0xd800 && unit <= 0xdfff);
+}
+
+/** Objects that were made alike list their keys alike: each such list is sorted once. */
+interface Shape {
+  next: Map<string, Shape>;
+  sorted?: string[];
+}
+
+/** FNV-1a over the code units of the text. */
+class Digest {
+  hash = FNV_START | 0;
+  length = 0;
+  private readonly shapes: Shape = { next: new Map() };
+
+  private unit(unit: number): void {
+    this.hash = Math.imul(this.hash ^ unit, FNV_PRIME);
+    this.length++;
+  }
+
+  text(text: string): void {
+    let { hash } = this;
+    for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), FNV_PRIME);
+    this.hash = hash;
+    this.length += text.length;
+  }
+
+  private quoted(text: string): void {
+    let hash = Math.imul(this.hash ^ QUOTE, FNV_PRIME);
+    for (let i = 0; i < text.length; i++) {
+      const unit = text.charCodeAt(i);
+      if (mayBeEscaped(unit)) return this.text(JSON.stringify(text));
+      hash = Math.imul(hash ^ unit, FNV_PRIME);
+    }
+    this.hash = Math.imul(hash ^ QUOTE, FNV_PRIME);
+    this.length += text.length + 2;
+  }
+
+  private sortedKeys(record: UnknownRecord): string[] {
+    const keys = Object.keys(record);
+    let shape = this.shapes;
+    for (const key of keys) {
+      let next = shape.next.get(key);
+      if (!next) shape.next.set(key, (next = { next: new Map() }));
+      shape = next;
+    }
+    return (shape.sorted ??= keys.toSorted());
+  }
+
+  private list(items: readonly unknown[]): void {
+    this.text('[');
+    for (let i = 0; i < items.length; i++) {
+      if (i > 0) this.unit(COMMA);
+      this.value(items[i]);
+    }
+    this.text(']');
+  }
+
+  private record(record: UnknownRecord): void {
+    let first = true;
+    this.text('{');
+    for (const key of this.sortedKeys(record)) {
+      const value = record[key];
+      if (value === undefined) continue;
+      if (!first) this.unit(COMMA);
+      first = false;
+      this.quoted(key);
+      this.unit(COLON);
+      this.value(value);
+    }
+    this.text('}');
+  }
+
+  value(value: unknown): void {
+    if (typeof value === 'string') this.quoted(value);
+    else if (typeof value === 'boolean' || Number.isFinite(value)) this.text(String(value));
+    else if (typeof value !== 'object' || value === null) this.text('null');
+    else if (Array.isArray(value)) this.list(value);
+    else this.record(value as UnknownRecord);
+  }
+}
+
+/** "<length>:<hash>" of the value's canonical text. */
+export function hashCanonicalJson(value: unknown): string {
+  const made = new Digest();
+  made.value(value);
+  return `${made.length}:${(made.hash >>> 0).toString(36)}`;
+}
+
+/** A key that a person typed may be "constructor" or "__proto__". */
+export function own(record: UnknownRecord, key: string): unknown {
+  return Object.hasOwn(record, key) ? record[key] : undefined;
+}
+
+function sameRecords(a: UnknownRecord, b: UnknownRecord): boolean {
+  let keys = 0;
+  for (const key in a) {
+    const value = a[key];
+    if (value === undefined) continue;
+    if (!same(value, own(b, key))) return false;
+    keys++;
+  }
+  for (const key in b) if (b[key] !== undefined) keys--;
+  return keys === 0;
+}
+
+/** Of values read from JSON: whether their canonical texts are equal. */
+export function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;
+  if (!Array.isArray(a)) return !Array.isArray(b) && sameRecords(a as UnknownRecord, b as UnknownRecord);
+  return Array.isArray(b) && a.length === b.length && a.every((item, place) => same(item, b[place]));
+}

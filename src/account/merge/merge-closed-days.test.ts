@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { applyQuotesToDays } from '../../diary/days/apply-exchanger-quotes';
+import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
+import type { DayRecord, ExchangerQuote } from '../../diary/types';
+import { dayNow } from '../../foundation/time/days';
+import { mergeDocuments } from './document';
+import { markDaysForRecheck } from './days-to-recheck';
+import { createTestBackup, doc as diary } from './fixture';
+import { addLastReportedRates } from './last-reported-rates';
+import { merge } from './merge';
+
+const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
+const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({
+  d: '2026-03-02',
+  src: 'auto',
+  assets: Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }])),
+  ...(prices['BTC'] && { btcPx: prices['BTC'] }),
+  ...more,
+});
+
+/** What both agreed on, this device's, the account's, and the day that comes of them. */
+const doc = (day: DayRecord | null) => ({ assets: [SHARE], days: day ? [day] : [] });
+
+test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
+  [
+    'a close before what was seen, any price before none, and of two equals the account’s',
+    null,
+    day({ BTC: 5, ETH: 2, SOL: 7, TON: 1 }, { awaits: ['ETH', 'TON'] }),
+    day({ BTC: 4, ETH: 3, TON: 2 }, { awaits: ['BTC', 'TON'] }),
+    day({ BTC: 5, ETH: 3, TON: 2, SOL: 7 }, { awaits: ['TON'] }),
+  ],
+  [
+    'what the exchangers said before a reckoned rate; a rouble share keeps its price in roubles',
+    null,
+    day({ BTC: 5 }, { fx: 100, fxBuy: 101 }),
+    day({ SBER: 3 }, { fx: 50 }),
+    day({ SBER: 1.5, BTC: 5 }, { fx: 100, fxBuy: 101 }),
+  ],
+  [
+    'of reckoned rates that which the exchangers’ word was nearer to',
+    null,
+    day({ SBER: 2 }, { fx: 60, fxAway: { RUB: 2 } }),
+    day({ SBER: 3 }, { fx: 50, fxAway: { RUB: 9 } }),
+    day({ SBER: 2.5 }, { fx: 60, fxAway: { RUB: 2 } }),
+  ],
+  [
+    'a correction of what both had agreed on, on whichever side',
+    day({ BTC: 5, ETH: 2 }),
+    day({ BTC: 6, ETH: 2 }),
+    day({ BTC: 5, ETH: 3 }),
+    day({ ETH: 3, BTC: 6 }),
+  ],
+])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
+  const merged = mergeDocuments(doc(base), doc(local), doc(remote));
+  expect(merged['days']).toEqual([expected]);
+});
+
+const holding = (...days: DayRecord[]) => diary('main', { assets: [SHARE, { id: 'BTC' }], days });
+
+test('of a copy that an earlier version wrote, days that it tells otherwise than this device are looked through once more', () => {
+  const [ours, next] = [day({ SBER: 2, BTC: 5 }, { rules: 3 }), { ...day({ SBER: 3 }, { rules: 3 }), d: '2026-03-03' }];
+  const mixed = { ...ours, fx: 78 };
+  const here = () => createTestBackup(holding(ours));
+  const told = (days: DayRecord[], writer = {}) =>
+    markDaysForRecheck({ ...createTestBackup(holding(...days), diary('other', { days: [next] })), ...writer }, here);
+  const rulesOf = ({ db, portfolios = [] }: ReturnType<typeof told>) =>
+    [db, ...portfolios.map((one) => one.db)].map(({ days }) => days.map(({ rules }) => rules));
+  expect(rulesOf(told([ours, next]))).toEqual([[3, undefined], [undefined]]);
+  expect(rulesOf(told([mixed]))).toEqual([[undefined], [undefined]]);
+  expect(rulesOf(told([mixed], { closes: 'graded' }))).toEqual([[3], [3]]);
+});
+
+const heardOn = (day: string, heard = {}) =>
+  diary('main', { settings: { fxMode: 'bestchange', fxBest: { at: 5, day, sell: { rate: 80 } }, heard } });
+
+test('the exchangers’ last word in such a copy stays with its day, once that is over and nobody has told of it', () => {
+  const told = (copy: object, here = heardOn('2026-03-05')) =>
+    addLastReportedRates({ ...createTestBackup(heardOn('2026-03-02')), ...copy }, () => createTestBackup(here)).db
+      .settings.heard;
+  expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80, at: 5 } } });
+  expect(told({ closes: 'graded' })).toEqual({});
+  expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
+  expect(told({ db: heardOn(dayNow()) })).toEqual({});
+});
+
+test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
+  ['of the one that has come to midnight', { rate: 102, market: 100, over: true }, { rate: 100, market: 98 }, 102],
+  ['of the account’s, where both have come there', { rate: 102, over: true }, { rate: 101.8, over: true }, 101.8],
+  ['of the one that may still come there', { rate: 100 }, { rate: 101, market: 98 }, 101],
+])('two devices that heard different words of a day end up with that %s', (_, here, there, expected) => {
+  const [device, account] = [here, there].map((word) => {
+    const closed = day({ BTC: 5 }, { fx: word.rate, fxBuy: word.rate + 1 });
+    return createTestBackup(diary('main', { days: [closed], settings: { heard: { [closed.d]: { RUB: word } } } }));
+  });
+  const merged = merge(null, device, account).db;
+  // Once it has come there, as the next closing sees it.
+  for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
+  applyQuotesToDays(merged, groupAssetsByCurrency(merged));
+  expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);
+  expect(merge(null, createTestBackup(merged), account).db.settings.heard).toEqual(merged.settings.heard);
+});

@@ -1,0 +1,58 @@
+/** What follows a sign-in of any kind, and any other change of the account. */
+import { app } from '../../app/app';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { errorText } from '../client/error-text';
+import type { AccountSession } from '../session/install';
+import { toast } from '../../foundation/ui/toasts';
+
+export interface AfterSignInOptions {
+  /** Follows the sign-in, once the account's copy has come or gone, or has failed to. */
+  done?(session: AccountSession): void;
+  /** The sheet from which this one was opened: it closes with it. */
+  parent?: Sheet;
+}
+
+const HEADS = {
+  register: 'Аккаунт {l} создан',
+  reset: 'Пароль изменён, вы вошли: {l}',
+  login: 'Вы вошли: {l}',
+};
+const LONG_MS = 4000;
+
+export function redrawAfterAccountChange(): void {
+  if (app.view === 'set-account') app.go('settings', { dir: -1 });
+  else if (app.view === 'settings' || app.view === 'voice') app.rerender();
+}
+
+function greet({ user, restored }: AccountSession, kind: keyof typeof HEADS, name: string, copy?: string): void {
+  const l = user.nick || user.mail || name;
+  const head = T(HEADS[kind], { l });
+  if (copy === 'restored') toast(T('Данные восстановлены из аккаунта {l}', { l }), 'ok', LONG_MS);
+  else if (copy === 'uploaded') toast(`${head} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_MS);
+  else toast(head, 'ok');
+  if (restored) setTimeout(() => toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_MS), LONG_MS + 200);
+}
+
+/** Settles the cloud copy and tells what happened. `name` is said of an account without a nick and an address. */
+export async function finishSignIn(
+  session: AccountSession,
+  kind: keyof typeof HEADS,
+  name: string,
+  sequel: AfterSignInOptions,
+  sheet: Sheet,
+): Promise<void> {
+  sequel.parent?.close();
+  let copy: string | undefined;
+  try {
+    copy = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
+    greet(session, kind, name, copy);
+  } catch (error) {
+    toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
+  }
+  sheet.close();
+  redrawAfterAccountChange();
+  if (copy === 'ask') QZ.forms?.cloudChoice?.();
+  sequel.done?.(session);
+}

@@ -1,0 +1,124 @@
+/** What the account's sheets are made of. A field is known by its `data-f`; what is typed never enters the markup. */
+import { translateWithMarkup, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { featuresNow } from '../client/server-features';
+import './sheets.css';
+
+export function heading(text: string): Markup {
+  return html`<h3 class="title">${text}</h3>`;
+}
+
+export function leadParagraph(text: MarkupPart): Markup {
+  return html`<p class="au-lead">${text}</p>`;
+}
+
+export function hintParagraph(text: string): Markup {
+  return html`<p class="hint">${text}</p>`;
+}
+
+/** Something good to know. */
+export function infoNote(sign: string, text: MarkupPart): Markup {
+  return html`<p class="au-aside">${icon(sign)}<span>${text}</span></p>`;
+}
+
+export function warningBox(text: MarkupPart, sign = 'info'): Markup {
+  return html`<p class="warnbox">${icon(sign)}<span>${text}</span></p>`;
+}
+
+export function errorBox(text: string): Markup {
+  return html`<p class="warnbox au-error" role="alert">${icon('info')}<span>${text}</span></p>`;
+}
+
+export function waiting(text: string): Markup {
+  return html`<p class="au-wait"><span class="spinner"></span>${text}</p>`;
+}
+
+export function steps(...lines: readonly string[]): Markup {
+  return html`<ol class="au-steps">${lines.map((line) => html`<li>${line}</li>`)}</ol>`;
+}
+
+export function smallButton(action: string, text: string, disabled = false): Markup {
+  return html`<button type="button" class="btn sm" data-au="${action}" ${disabled && 'disabled'}>${text}</button>`;
+}
+
+export function actions(...buttons: readonly MarkupPart[]): Markup {
+  return html`<div class="au-actions">${buttons}</div>`;
+}
+
+function field(label: string, input: Markup, cls = ''): Markup {
+  return html`<label class="field"><span class="field-l">${label}</span><span class="in ${cls}">${input}</span></label>`;
+}
+
+export function emailField(label: string, autofill = 'email'): Markup {
+  return field(
+    label,
+    html`<input data-f="mail" type="email" autocomplete="${autofill}" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="254" placeholder="name@example.com">`,
+  );
+}
+
+interface PasswordLook {
+  /** It is being chosen, not recalled. */
+  fresh?: boolean;
+  /** In clear text. */
+  shown?: boolean;
+  /** With the button that shows and hides it. */
+  eye?: boolean;
+}
+
+export function passwordField(name: string, label: string, { fresh, shown, eye }: PasswordLook = {}): Markup {
+  const button =
+    eye &&
+    html`<button type="button" class="icon-btn sm" data-au="show" aria-pressed="${String(Boolean(shown))}" aria-label="${T('Показать пароль')}">${icon(shown ? 'eyeOff' : 'eye')}</button>`;
+  return field(
+    label,
+    html`<input data-f="${name}" type="${shown ? 'text' : 'password'}" aria-label="${label}" autocomplete="${fresh ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
+  );
+}
+
+/** A new password, as `pw`, and its repetition, as `pw2`. */
+export function newPasswordFields(label: string, again: string, shown: boolean): Markup[] {
+  return [
+    passwordField('pw', label, { fresh: true, shown, eye: true }),
+    passwordField('pw2', again, { fresh: true, shown }),
+  ];
+}
+
+/** `digits`: nothing else can be typed, and no more than so many. */
+export function digitsField(name: string, label: string, digits: 6 | 8): Markup {
+  return field(
+    label,
+    html`<input id="au-${name}" data-f="${name}" data-digits="${digits}" inputmode="numeric" autocomplete="one-time-code" placeholder="${digits === 8 ? '0000 0000' : '000000'}">`,
+    'au-digits',
+  );
+}
+
+export function emailDeliveryHint(): Markup {
+  if (!featuresNow()?.lettersStay)
+    return hintParagraph(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.'));
+  return infoNote(
+    'info',
+    T(
+      'Этот сервер не отправляет почту: письмо с кодом напечатано в терминале, где он запущен, и лежит в папке letters его данных.',
+    ),
+  );
+}
+
+/** `phrase` is the lead, with {m} for the address. The first button is the countdown's: see `resendTimer`. */
+export function codeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
+  return html`${[
+    leadParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
+    digitsField('code', T('Код из письма'), 6),
+    actions(smallButton('resend', T('Отправить код ещё раз')), smallButton('other', T('Другая почта'))),
+    emailDeliveryHint(),
+  ]}`;
+}
+
+/** The code is read from `#au-totp`. It may be a recovery code, which has letters. */
+export function totpField(value = '', note?: string): Markup {
+  const title = T('Код аутентификатора');
+  return html`<div class="au-stack">${heading(title)}
+    ${leadParagraph(note ?? T('Аккаунт защищён аутентификатором. Введите 6 цифр из приложения-аутентификатора (Google Authenticator, Яндекс Ключ и т. п.).'))}
+    <label class="in au-digits"><input id="au-totp" data-f="totp" aria-label="${title}" autocomplete="one-time-code" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="9" placeholder="000000" value="${value}"></label>
+    ${hintParagraph(T('Нет доступа к аутентификатору? Введите один из резервных кодов (вида abcd-efgh), полученных при подключении.'))}</div>`;
+}

@@ -1,0 +1,75 @@
+/** What the person decides: the account's copy takes this device's place, or the other way round. */
+import { same } from '../merge/canonical-json';
+import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
+import { addLastReportedRates } from '../merge/last-reported-rates';
+import { addNonDiaryData } from '../merge/merge';
+import { extractUserData } from '../merge/user-data';
+import { recordSyncedRevision, markConflict, type CloudRevision } from './sync-outcome';
+import { CloudError, errorDetails } from './errors';
+import { readVersionVector } from './version-vector';
+import { saveRecoveryCopies } from './recovery';
+import { replaceByUserChoice } from './replace-diary';
+import type { SyncJob } from './sync-session';
+import { parseRevisionInfo } from './sync-state';
+import { download, type UploadResult, uploadIfNeeded } from './transfer';
+
+const dataOf = (side: BackupData) =>
+  new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserData(entry)]));
+
+/** A portfolio that is damaged in the copy isn't put in place: the device lacks it, or still has its own version. */
+function stayedOut(copy: BackupData, former: BackupData, now: BackupData): boolean {
+  const [had, has] = [dataOf(former), dataOf(now)];
+  return [...dataOf(copy)].some(([id, data]) => same(has.get(id), had.get(id)) && !same(has.get(id), data));
+}
+
+export interface RestoreOptions {
+  /** A kept revision, the latest when missing. */
+  rev?: number | undefined;
+  /** The one that the person was shown. */
+  expected?: number | undefined;
+  /** What this device has beside a diary stays. */
+  joins?: boolean;
+}
+
+export async function restore(job: SyncJob, { rev, expected, joins }: RestoreOptions): Promise<CloudRevision> {
+  const { session } = job;
+  const before = session.local.prints();
+  const agreed = parseRevisionInfo(job.state);
+  const remote = await job.wait(download(session.ports, rev));
+  if (expected !== undefined && remote.rev !== expected) {
+    markConflict(session, remote);
+    throw new CloudError('conflict', parseRevisionInfo(remote));
+  }
+  const former = session.ports.diary.copy();
+  const copy = addLastReportedRates(remote.obj, () => former);
+  await replaceByUserChoice(job, remote, before, joins ? addNonDiaryData(copy, former) : copy);
+
+  // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
+  const partly = stayedOut(remote.obj, former, session.ports.diary.copy());
+  const conflict = { rev: Math.max(agreed.rev, remote.rev), at: agreed.at ?? remote.at, size: 0 };
+  const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
+  await recordSyncedRevision(job, remote, rev !== undefined || partly ? undecided : {});
+  return remote;
+}
+
+/** Null for one that doesn't open: it is of no use to anybody, and must not stand in the way. */
+async function copyToReplace(job: SyncJob, rev: number): Promise<CloudRevision | null> {
+  try {
+    return rev === 0 ? null : await job.wait(download(job.session.ports, rev));
+  } catch (error) {
+    if (errorDetails(error).code === 'decrypt') return null;
+    throw error;
+  }
+}
+
+/** Only while the account still stands at the revision that the person was shown. */
+export async function keepLocal(job: SyncJob, expected?: number): Promise<UploadResult | undefined> {
+  const { local } = job.session;
+  const { conflict, newer, rev } = job.state;
+  const over = expected ?? (conflict ?? newer)?.rev ?? rev ?? 0;
+  const remote = await copyToReplace(job, over);
+  if (remote) local.fillUnreadablePortfolios(remote.obj, remote.hash);
+  await saveRecoveryCopies(job, local.copy(), remote, true);
+  const replaces = (remote && readVersionVector(remote.obj)) ?? [];
+  return uploadIfNeeded(job, { force: true, resolve: true, throw: true, baseRev: over, replaces });
+}

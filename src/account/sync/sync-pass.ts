@@ -1,0 +1,153 @@
+/** One round of the copy: what waits here goes up, what is new there comes down, and what changed on both is merged. */
+import { type BackupData, hasDiaryContent, isEmpty } from '../merge/backup-data';
+import { fingerprint } from '../merge/fingerprint';
+import { markDaysForRecheck } from '../merge/days-to-recheck';
+import { addLastReportedRates } from '../merge/last-reported-rates';
+import { addNonDiaryData, merge } from '../merge/merge';
+import { fingerprintUserData } from '../merge/user-data';
+import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
+import { type LocalDiaryState, decideBeforeDownload, decideWithCopy } from './decide-sync-step';
+import { readVersionVector } from './version-vector';
+import { resolveUnansweredUpload } from './unanswered-upload';
+import { findRevisionInRecovery } from './recovery';
+import { finishInterruptedReplace, type DiaryBeforeReplace, replaceInBackground } from './replace-diary';
+import type { SyncJob } from './sync-session';
+import { parseRevisionInfo } from './sync-state';
+import { download, fillUnreadableFromBase, downloadIfKept, detectLostPortfolioList, uploadIfNeeded } from './transfer';
+
+/** Something was written into the diary meanwhile, so what was decided is out of date. */
+type Outcome = 'again' | void;
+
+const MOST_ROUNDS = 3;
+
+function diaryOf({ session, state }: SyncJob, hash: string): LocalDiaryState {
+  const { local } = session;
+  return {
+    hash,
+    asLeft: () => Boolean(state.hand) && fingerprintUserData(local.view()) === state.hand,
+    empty: () => isEmpty(local.view()),
+    bare: () => !hasDiaryContent(local.view()),
+  };
+}
+
+/** Both sides hold the same. A base copy that couldn't be written is made of the diary itself. */
+async function rest(job: SyncJob): Promise<void> {
+  const { session } = job;
+  const { rev } = job.state;
+  session.update({ dirty: false, skipped: null, unrelated: false, error: null, errorCode: null });
+  if (!rev || (await job.wait(session.base.exists()))) return;
+  const obj = session.local.copy();
+  const hash = fingerprint(obj);
+  if (hash !== job.state.hash) return;
+  const data = await job.wait(session.ports.server.seal(obj));
+  await job.wait(session.base.keep({ rev, hash, data }));
+}
+
+/** The diary becomes `copy`, which holds all of the account's revision; what it holds beyond that goes up. */
+async function become(
+  job: SyncJob,
+  copy: BackupData,
+  remote: CloudRevision,
+  before: DiaryBeforeReplace,
+): Promise<Outcome> {
+  const { session } = job;
+  const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
+  if (hash === before.hash) await ensureDiarySaved(job);
+  else {
+    const outcome = await replaceInBackground(job, copy, remote, before);
+    if (outcome === 'again') return outcome;
+    if (outcome === 'busy') {
+      session.update({ newer: parseRevisionInfo(remote) });
+      if (hash !== remote.hash) session.schedule(session.ports.delays().retry);
+      return;
+    }
+  }
+  await recordSyncedRevision(job, remote);
+  if (hash !== remote.hash) await uploadIfNeeded(job, { byItself: true });
+}
+
+/** This device holds all that the account does, and more. */
+async function publish(job: SyncJob, over: number): Promise<void> {
+  await uploadIfNeeded(job, { force: true, resolve: true, baseRev: over });
+}
+
+/** The copy that both sides last agreed on. If the app was ended before it was kept, it is still where it came from. */
+async function agreedCopy({ session, state: { rev, hash } }: SyncJob): Promise<BackupData | null> {
+  const { base, ports } = session;
+  const agreed = await base.agreed();
+  if (agreed || !rev || !hash || !(await base.isBehind())) return agreed;
+  const sent = await base.sent(hash);
+  if (sent) return sent.obj;
+  const revision = (await findRevisionInRecovery(ports, rev)) ?? (await downloadIfKept(ports, rev));
+  return revision?.hash === hash ? revision.obj : null;
+}
+
+async function follow(job: SyncJob): Promise<Outcome> {
+  const { session } = job;
+  const prints = session.local.prints();
+  const isClean = prints.hash === job.state.hash;
+  const [remote, agreed] = await job.wait(Promise.all([download(session.ports), isClean ? null : agreedCopy(job)]));
+  const own = !isClean && (!agreed || fingerprintUserData(agreed) !== prints.hand);
+  const before = { ...prints, own };
+  if (session.local.freshHash() === remote.hash)
+    return become(job, remote.obj, remote, { ...session.local.prints(), own });
+  if (session.local.writerSince(before) !== 'nobody') return 'again';
+
+  const account = {
+    ...remote,
+    marks: readVersionVector(remote.obj),
+    alike: () => fingerprintUserData(remote.obj) === before.hand,
+    bare: () => !hasDiaryContent(remote.obj),
+  };
+  const step = decideWithCopy(job.state, account, diaryOf(job, before.hash));
+  if (step === 'agree') return become(job, remote.obj, remote, before);
+  if (step === 'publish') return publish(job, remote.rev);
+  if (step === 'conflict') return markConflict(session, remote);
+  const here = (): BackupData => session.local.view();
+  const told = addLastReportedRates(markDaysForRecheck(remote.obj, here), here);
+  if (step === 'take') return become(job, told, remote, before);
+  const local = session.local.copy();
+  if (step === 'adopt') return become(job, addNonDiaryData(local, told), remote, before);
+  if (step === 'yield') return become(job, addNonDiaryData(told, local), remote, before);
+  const base = isClean || step === 'unite' ? local : agreed;
+  if (!base) return markConflict(session, remote);
+  // What a copy lacks that didn't grow out of the base was never deleted.
+  const theirs = step === 'merge' ? told : merge(null, base, told);
+  return become(job, merge(base, local, theirs), remote, before);
+}
+
+async function round(job: SyncJob, settle: () => void): Promise<Outcome> {
+  const { session } = job;
+  await finishInterruptedReplace(job);
+  const account = parseRevisionInfo(await job.wait(session.ports.server.latest()));
+  await resolveUnansweredUpload(job, account.rev);
+  if (!job.state.conflict) await fillUnreadableFromBase(job);
+  settle();
+  detectLostPortfolioList(job);
+  const hash = session.local.hash();
+  session.update({
+    initialized: true,
+    ...(job.state.hash && { dirty: hash !== job.state.hash && !job.state.skipped }),
+  });
+
+  switch (decideBeforeDownload(job.state, account, diaryOf(job, hash))) {
+    case 'rest':
+      return rest(job);
+    case 'upload':
+      return void (await uploadIfNeeded(job, { byItself: true }));
+    case 'publish':
+      return publish(job, account.rev);
+    case 'download':
+      return follow(job);
+    case 'conflict':
+      return markConflict(session, account);
+    case 'ask again':
+      return session.ports.page.offerChoice();
+  }
+}
+
+/** `settle` looks at a change that is still waiting for its quiet moment. */
+export async function runSyncPass(job: SyncJob, settle: () => void): Promise<void> {
+  for (let rounds = 0; rounds < MOST_ROUNDS; rounds++) if ((await round(job, settle)) !== 'again') return;
+  job.session.schedule(job.session.ports.delays().retry);
+}

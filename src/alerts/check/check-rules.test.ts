@@ -1,0 +1,126 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { diary } from '../../diary/fixture';
+import type { LiveView } from '../../diary/types';
+import { MINUTE } from '../../foundation/time/durations';
+import { NOON, rule } from '../fixture';
+import { checkRules } from './check-rules';
+import type { CheckContext, CrossingMemory } from './types';
+
+engine.set(diary());
+
+const BTC = { q: 2, p: 97, v: 194, prevP: 100, live: true };
+const view = (fields: object = {}) => ({ usd: 1000, pnl: 20, ret: 0.02, a: { BTC }, ...fields }) as unknown as LiveView;
+const moved = (lo: number, cur: number, hi: number) => () => ({ up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi });
+
+const FACTS: CheckContext = {
+  now: NOON,
+  pf: 'main',
+  live: view(),
+  settled: true,
+  awaitsClose: false,
+  price: () => 97,
+  marketDay: () => -0.04,
+  move: moved(100, 103, 103),
+  lines: () => null,
+  mayBeSplit: () => false,
+  inNewUnits: (_, close) => close,
+  plan: () => [
+    { name: 'Free', share: 0.3, plan: 0, dev: 0.3 },
+    { name: 'Gold', share: 0.1, plan: 0.25, dev: -0.15 },
+    { name: 'Coins', share: 0.6, plan: 0.45, dev: 0.15 },
+  ],
+};
+
+type Fields = Parameters<typeof rule>[1];
+
+function said(fields: Fields, facts: Partial<CheckContext> = {}): string | null {
+  const [firing] = checkRules([rule('r', fields)], { sides: new Map() }, { ...FACTS, ...facts }).firings;
+  return firing ? `${firing.title} | ${firing.body}`.replace(/\s/g, ' ') : null;
+}
+
+const PRICE = { type: 'price', asset: 'BTC', cond: 'below', value: 97 } as const;
+const DAY_CHANGE = { type: 'assetDay', asset: 'BTC', dir: 'down', value: 3 } as const;
+const VALUE = { type: 'value', cond: 'above', value: 1000 } as const;
+const JUMP = { type: 'jump', target: 'fx', window: 5, value: 3 } as const;
+const SUMMARY = { type: 'summary', time: '12:00' } as const;
+
+test.each<[Fields, Partial<CheckContext>, string]>([
+  [PRICE, { live: null }, 'BTC: цена 97,00 $ | Условие: BTC ≤ 97,00 $'],
+  [DAY_CHANGE, {}, 'BTC: −3,00% за день | Цена 97,00 $ · стоимость 194,00 $'],
+  [
+    DAY_CHANGE,
+    { live: view({ a: { BTC: { ...BTC, prevP: null } } }) },
+    'BTC: −4,00% за день | Цена 97,00 $ · стоимость 194,00 $',
+  ],
+  [{ ...DAY_CHANGE, asset: 'DOGE' }, {}, 'DOGE: −4,00% за день | Сейчас: 97,00 $'],
+  [{ ...VALUE, pf: 'main' }, {}, 'Портфель: 1 000,00 $ | Условие: Портфель ≥ 1 000,00 $'],
+  [{ type: 'pnlDay', value: 2 }, {}, 'Портфель +2,00% за день | +20,00 $ · 1 000,00 $'],
+  [{ type: 'plan', value: 15 }, {}, '«Gold» отклонилась от плана | Факт 10,0%, план 25%'],
+  [{ ...SUMMARY, firedDay: '2024-03-05' }, {}, 'Итоги дня: 1 000,00 $ | За день +20,00 $ (+2,00%)'],
+  [{ ...JUMP, lastFired: NOON - 15 * MINUTE }, {}, 'USD/RUB: +3,00% за 5 мин | Сейчас 103,00 ₽ · было 100,00 ₽'],
+  [JUMP, { move: moved(96 / 1.04, 96, 100) }, 'USD/RUB: +4,00% за 5 мин | Сейчас 96,00 ₽ · было 92,31 ₽'],
+  [JUMP, { move: moved(95 / 1.04, 95, 100) }, 'USD/RUB: −5,00% за 5 мин | Сейчас 95,00 ₽ · было 100,00 ₽'],
+])('%j says what holds', (fields, facts, text) => {
+  expect(said(fields, facts)).toBe(text);
+});
+
+test.each<[string, Fields, Partial<CheckContext>?]>([
+  ['is switched off', { ...PRICE, enabled: false }],
+  ['has no price', PRICE, { price: () => null }],
+  ['waits for the other side', { ...PRICE, cond: 'above', value: 97.01 }],
+  ['has fired today, whatever its repeat', { ...PRICE, repeat: 'each', firedDay: '2024-03-06' }],
+  ['waits for a rise', { ...DAY_CHANGE, dir: 'up' }],
+  ['has 0 as yesterday’s price', { ...DAY_CHANGE, dir: 'any' }, { live: view({ a: { BTC: { ...BTC, prevP: 0 } } }) }],
+  ['has only an old price', DAY_CHANGE, { live: view({ a: { BTC: { ...BTC, live: false } } }) }],
+  ['has no change of a market that isn’t held', { ...DAY_CHANGE, asset: 'DOGE' }, { marketDay: () => null }],
+  ['belongs to another portfolio', { ...VALUE, pf: 'other' }],
+  ['looks at an empty portfolio', { ...VALUE, cond: 'below' }, { live: view({ usd: 0 }) }],
+  ['would sum up a price that hasn’t come yet', SUMMARY, { settled: false }],
+  ['has a minute to go', SUMMARY, { now: NOON - 1 }],
+  ['rests a quarter of an hour', { ...JUMP, lastFired: NOON - 14 * MINUTE }],
+  ['rests as long as its window', { ...JUMP, window: 240, lastFired: NOON - 239 * MINUTE }],
+  ['waits for a fall', { ...JUMP, dir: 'down' }],
+  ['fired farther east, where the next day has begun', { ...PRICE, repeat: 'daily', firedDay: '2024-03-07' }],
+])('a rule is silent that %s', (_why, fields, facts) => {
+  expect(said(fields, facts)).toBeNull();
+});
+
+test('a damaged rule doesn’t silence the next one', () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  const rules = [rule('damaged', { type: 'summary', time: 21 as never }), rule('sound', VALUE)];
+  expect(checkRules(rules, { sides: new Map() }, FACTS).firings.map((firing) => firing.rule.id)).toEqual(['sound']);
+});
+
+/** A tick: the price, and what else is different at it. */
+type Look = number | null | [price: number, other: { lines?: number[]; shape?: string; off?: true }];
+
+test.each<[string, Look[], string[]]>([
+  ['a touch keeps the side', [99, 100, 101], ['2 ▲ снизу вверх · линия 100,00']],
+  ['a first look on the line knows no side', [100, 101, 102], []],
+  ['a tick without a price forgets nothing', [101, null, 99], ['2 ▼ сверху вниз · линия 100,00']],
+  ['a second crossing within a minute is dropped', [99, 101, 99, 99, 99, 99], ['1 ▲ снизу вверх · линия 100,00']],
+  ['a line moved over the price is no crossing', [99, [99, { lines: [98], shape: 'moved' }]], []],
+  ['nor is what happened while the rule was off', [99, [101, { off: true }], 101], []],
+  [
+    'either line of a channel',
+    [
+      [105, { lines: [100, 110] }],
+      [111, { lines: [100, 110] }],
+    ],
+    ['1 ▲ снизу вверх · линия 110,00'],
+  ],
+])('a drawing: %s', (_what, looks, expected) => {
+  const drawn = rule('r', { type: 'draw', key: 'aggregate:BTCUSDT' });
+  let memory: CrossingMemory = { sides: new Map() };
+  const told = looks.flatMap((look, i) => {
+    const [price, { lines = [100], shape = '', off = false }] = Array.isArray(look) ? look : [look, {}];
+    const facts = { ...FACTS, now: NOON + i * 20_000, lines: () => (price ? { price, prices: lines, shape } : null) };
+    const next = checkRules([{ ...drawn, enabled: !off }], memory, facts);
+    memory = next.memory;
+    if (next.firings.length > 0) drawn.lastFired = facts.now;
+    return next.firings.map(({ body }) => `${i} ${body}`);
+  });
+  expect(told).toEqual(expected);
+});

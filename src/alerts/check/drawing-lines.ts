@@ -1,0 +1,53 @@
+/** Where a drawing's lines are now, and where the price is. */
+import { CandleTimeline } from '../../charts/drawings/geometry/candle-timeline';
+import { findDrawing } from '../../charts/drawings/store/store';
+import { type Drawing, ends } from '../../charts/drawings/tools/drawing';
+import { lineAt } from '../../charts/drawings/tools/tools';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { EpochMilliseconds } from '../../diary/types';
+import { isTradingView } from '../../market/archive/instruments';
+import { getLiveQuote } from '../../market/archive/price-changes';
+import { candles } from '../../market/candles';
+import type { Instrument } from '../../market/types';
+import { parseSourceAndSymbol } from '../rules/subjects';
+import { isPriceFresh } from './fresh-prices';
+import { memoizePerMinute } from './memoize-per-minute';
+import type { DrawingLines } from './types';
+
+/** A line is drawn over at least so many candles: that tells which ones the person was looking at. */
+const LEAST_CANDLES = 10;
+
+const instrumentKept = memoizePerMinute<Instrument>();
+const linesKept = memoizePerMinute<number[] | null>();
+
+/**
+ * A chart of a share leaves out nights and weekends, so a slanting line there rises by the candle and not by the hour.
+ * Null when the archive doesn't reach back to the drawing.
+ */
+function byCandles(drawing: Drawing, { key }: Instrument, now: EpochMilliseconds): number[] | null {
+  const [a, b] = ends(drawing);
+  const tf = candles.BASE.findLast((one) => Math.abs(b.t - a.t) >= LEAST_CANDLES * candles.TF[one].ms) ?? '1m';
+  const stored = candles.rows(key, tf).map(([t]) => ({ t }));
+  if (!stored[0] || stored[0].t > Math.min(a.t, b.t)) return null;
+  const moments = new CandleTimeline(stored, candles.TF[tf].ms);
+  const [from, to] = [a, b].map(({ t, v }) => ({ t: moments.idxOf(t), v }));
+  return lineAt({ ...drawing, a: from, b: to }, Math.min(Math.floor(moments.idxOf(now)), stored.length - 1));
+}
+
+export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochMilliseconds): DrawingLines | null {
+  const drawing = findDrawing(key, draw);
+  const market = parseSourceAndSymbol(key);
+  if (!drawing || !market) return null;
+  const inst = instrumentKept(key, () => candles.instrument(market.src, market.sym));
+  const quote = getLiveQuote(inst);
+  if (!quote || !(quote.p > 0) || !isPriceFresh(quote.ts)) return null;
+
+  const [a, b] = ends(drawing);
+  const points = [key, a.t, a.v, b.t, b.v, drawing.off].join();
+  const inTime = lineAt(drawing, now);
+  // The archive keeps up only what is held or listed.
+  const archived = inst.assetId !== undefined || inst.quote !== undefined;
+  const slants = inTime.length > 0 && a.v !== b.v && isTradingView(inst) && archived;
+  const inCandles = slants ? linesKept(`${drawing.type} ${points}`, () => byCandles(drawing, inst, now)) : null;
+  return { shape: `${points} ${inCandles ? 'candles' : 'time'}`, prices: inCandles ?? inTime, price: quote.p };
+}

@@ -1,0 +1,140 @@
+/** All that the host's background job needs to check the rules while the app is closed. */
+import { dayOpen } from '../../app/days/day-change';
+import { state } from '../../app/state';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import type { DayView, LiveView } from '../../diary/types';
+import { i18n, T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { dayNow } from '../../foundation/time/days';
+import { RUBLE_SERIES, getSampleSeries } from '../check/samples';
+import { getWatchedRubleRate } from '../check/watched-value';
+import { adjustViewForSplits } from '../check/adjust-for-splits';
+import { active } from '../rules/my-moves';
+import {
+  getRuleAssetIdInOpenDiary,
+  getRuleAsset,
+  findMarketIndex,
+  isQuotedInForeignCurrency,
+  isForOtherPortfolio,
+  listWatchedAssets,
+} from '../rules/subjects';
+import { describe, jumpName, windowLabel } from '../rules/texts';
+import { getPolledSymbol } from './default-exchange';
+import { getNotificationTemplates, getWatchNotificationTexts } from './job-texts';
+import { isQuotedAtJobExchange } from './job-quotes';
+import { serverOn, serverRules } from './server-rules';
+import { watchOn } from './watch';
+
+const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
+/** The only bank whose exchangers the job can ask. */
+const DEFAULT_BANK = 42;
+const RUBLE_SAMPLES = 400;
+
+/** The job knows no categories and no drawings, and is told the holdings of the open portfolio only. */
+function isForJob(rule: StoredAlertRule): boolean {
+  return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isForOtherPortfolio(rule);
+}
+
+/** The job finds a rule's asset among `syms`. */
+function asInOpen(rule: StoredAlertRule): StoredAlertRule {
+  const asset = getRuleAssetIdInOpenDiary(rule);
+  return asset ? { ...rule, asset } : rule;
+}
+
+function jumpOf(rule: StoredAlertRule) {
+  const asset = getRuleAsset(rule);
+  const share = asset && engine.isTv(asset) && !isQuotedInForeignCurrency(asset) ? asset.tv : undefined;
+  return {
+    name: jumpName(rule),
+    wl: windowLabel(rule.window),
+    unit: UNITS[rule.target ?? 'asset'],
+    tv: rule.target === 'index' ? findMarketIndex(rule)?.sym : share,
+    mexc: getPolledSymbol(asset) ?? undefined,
+  };
+}
+
+function rubleSource(): string {
+  const source = engine.fxSrc('RUB');
+  return source === 'bestchange' && engine.fiatCfg('RUB').bank !== DEFAULT_BANK ? 'manual' : source;
+}
+
+function rubleHistory(): number[][] {
+  const samples = getSampleSeries(RUBLE_SERIES, getWatchedRubleRate()?.source ?? '');
+  return samples.slice(-RUBLE_SAMPLES).map(([start, , , last]) => [start, last]);
+}
+
+/**
+ * What the job can price, and the dollars of all the rest, which it takes as fixed. Together, and with `adj`, they are
+ * the value that the app shows.
+ */
+function portfolio({ a, usd, assetSum = usd }: LiveView) {
+  const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];
+  let cash = 0;
+  for (const [id, { q, v }] of Object.entries(a)) {
+    const asset = engine.asset(id);
+    const sym = asset?.kind === 'market' ? getPolledSymbol(asset) : null;
+    if (asset && sym && isQuotedAtJobExchange(id, sym)) holdings.push({ id, ticker: asset.ticker, sym, q });
+    else cash += v;
+  }
+  return { holdings, cash, adj: usd - assetSum };
+}
+
+/** What the change of the day counts from: the last close, or the market's at midnight for what wasn't held then. */
+function closeOf(id: string, closed: DayView | null): number | null {
+  const held = closed?.a?.[id];
+  if (held) return held.p;
+  const asset = engine.asset(id);
+  const market = asset && engine.mk(asset);
+  return market ? dayOpen(market) : null;
+}
+
+/**
+ * What the job takes for yesterday's close: with the money that has come or gone today, it sees the change that the app
+ * sees, and no loss in a withdrawal.
+ */
+function dayBegan({ usd, ret }: LiveView): number | null {
+  return usd > 0 ? usd / (1 + ret) : null;
+}
+
+function symbols() {
+  const assets = [...(engine.get()?.assets ?? []), ...listWatchedAssets()];
+  const polled = assets.filter((asset) => asset.kind === 'market' && getPolledSymbol(asset));
+  return Object.fromEntries(polled.map(({ id, sym, ticker }) => [id, { sym, ticker }]));
+}
+
+export function description() {
+  const rules = active();
+  const live = adjustViewForSplits(engine.liveView(state.prices, dayNow()));
+  const { holdings, cash, adj } = portfolio(live);
+  const closed = engine.lastClosed();
+  const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, closed)]).filter(([, close]) => close);
+  return {
+    v: 2,
+    lang: i18n.lang,
+    alerts: rules.filter(isForJob).map(asInOpen),
+    jump: Object.fromEntries(rules.filter(({ type }) => type === 'jump').map((rule) => [rule.id, jumpOf(rule)])),
+    fxMode: rubleSource(),
+    fxMin: engine.get()?.settings.fxBestMin ?? 5000,
+    fxNow: engine.fxNow(),
+    fxHist: rubleHistory(),
+    holdings,
+    syms: symbols(),
+    cash,
+    adj,
+    channel: T('Оповещения'),
+    channelMoves: T('Резкие движения рынка'),
+    channelUpdates: T('Обновления приложения'),
+    prevUsd: dayBegan(live),
+    prevD: closed?.d ?? null,
+    prevPrices: Object.fromEntries(closes),
+    strings: getNotificationTemplates(),
+    channelLiq: T('Ликвидации'),
+    desc: Object.fromEntries(rules.map((rule) => [rule.id, describe(rule)])),
+    watch: watchOn(),
+    streamBases: QZ.server?.tryBases() ?? [],
+    token: (serverOn() && QZ.server?.account()?.token) || null,
+    serverRules: serverRules().map(({ id }) => id),
+    watchStrings: getWatchNotificationTexts(),
+  };
+}

@@ -1,0 +1,60 @@
+/** A rule and an entry of the history, each as a row of a list. */
+import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
+import { pf } from '../../app/pf';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { isForOtherPortfolio } from '../rules/subjects';
+import { describe, typeName } from '../rules/texts';
+import './sheets.css';
+import { toggle } from '../../foundation/ui/choices';
+import { fmtTime } from '../../foundation/time/clock';
+import { relTime } from '../../foundation/time/date-text';
+
+const ICONS = new Map<unknown, string>([
+  ['summary', 'calendar'],
+  ['plan', 'target'],
+  ['jump', 'zap'],
+  ['liq', 'zap'],
+  ['mkDiff', 'pickaxe'],
+  ['mkEtf', 'bank'],
+]);
+
+function sign(type: string | null | undefined): Markup {
+  return html`<span class="alert-sign" data-kind="${type ?? ''}">${icon(ICONS.get(type) ?? 'bell')}</span>`;
+}
+
+function howOften({ type, repeat }: StoredAlertRule): string {
+  if (repeat === 'once' && type !== 'summary') return T('один раз');
+  return type === 'jump' || type === 'draw' ? T('каждый раз') : T('раз в день');
+}
+
+function noteOf(rule: StoredAlertRule): string {
+  const other = isForOtherPortfolio(rule) && pf.list().find(({ id }) => id === rule.pf);
+  const portfolio = isForOtherPortfolio(rule) && (other ? `«${other.name}»` : T('портфель удалён'));
+  const fired = rule.lastFired && T('сработало {t}', { t: relTime(rule.lastFired) });
+  return [typeName(rule.type), portfolio, howOften(rule).replaceAll(' ', '\u00a0'), fired].filter(Boolean).join(' · ');
+}
+
+function tool(action: string, name: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" data-alert="${action}" aria-label="${label}" title="${label}">${icon(name)}</button>`;
+}
+
+export function ruleCard(rule: StoredAlertRule): Markup {
+  const text = describe(rule);
+  const edit = tool('edit', 'edit', T('Изменить'));
+  const bin = tool('delete', 'trash', T('Удалить'));
+  return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${sign(rule.type)}
+    <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${noteOf(rule)}</span></button>
+    <span class="alert-tools">${edit}${toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
+}
+
+/** `link`: it leads to a chart. */
+export function alertHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, link: boolean): Markup {
+  const words = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
+  const middle = link
+    ? html`<button type="button" class="alert-words" data-alert="open">${words}</button>`
+    : html`<span class="alert-words">${words}</span>`;
+  return html`<div class="row alert-row ${!read && 'unread'} ${!link && 'still'}" data-entry="${id}">${sign(type)}${middle}
+    <span class="alert-time num">${fmtTime(t, false)}${link && icon('chevR')}</span></div>`;
+}

@@ -1,0 +1,20 @@
+/**
+ * A combined portfolio's members close a day one by one, each with what it holds: whoever wasn't opened since leaves it without the
+ * prices of some coins. Until the exchanges were asked for them they are unread: today's change would count from an older day.
+ */
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { engine } from '../../diary/engine';
+import { SECOND } from '../../foundation/time/durations';
+import { series } from '../../market/series';
+import { state } from '../state';
+import { shouldKeepWaiting } from '../keep-waiting';
+import { listMissingLastCloses } from './missing-last-closes';
+
+export function areClosesAwaited(): boolean {
+  const last = engine.get()?.days.at(-1)?.d ?? '';
+  const areMissing = listMissingLastCloses().some(({ id, seen }) => {
+    const coin = seen ? null : engine.asset(id);
+    return isExchangePriced(coin) && !series.isUntraded(engine.mk(coin), last);
+  });
+  return shouldKeepWaiting('closes', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
+}

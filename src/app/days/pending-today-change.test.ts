@@ -1,0 +1,244 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import { slim } from '../../diary/registry/combined-portfolio-file';
+import { build } from '../../diary/combined/build-portfolio';
+import type { Diary } from '../../diary/types';
+import { SECOND } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import { startTestApp } from '../fixture';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+/** Yesterday is closed, and nobody has been asked for a price since the start. */
+async function noon() {
+  const doc = diary({
+    ops: ['BTC', 'AAPL'].map((asset) => op('2024-03-04', 'deposit', { asset, qty: 1, price: 150 })),
+    days: [closed('2024-03-05', { BTC: 50_000, AAPL: 190 })],
+  });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD'] });
+  const started = await startTestApp(doc);
+  started.app.refreshLive();
+  return started;
+}
+
+it('today’s change waits until everything that was held at midnight has a price of now', async () => {
+  const { app } = await noon();
+  expect(app.catchingUp).toBe(true);
+  const { tv } = await import('../../market/shares/tv');
+  const late = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockImplementationOnce(async () => {
+    await new Promise((done) => {
+      setTimeout(done, 8 * SECOND);
+    });
+    return late;
+  });
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(6 * SECOND);
+  expect([app.prices['BTC']?.p, app.prices['AAPL']?.p, app.catchingUp]).toEqual([50_000, undefined, true]);
+  await vi.advanceTimersByTimeAsync(3 * SECOND);
+  expect([app.prices['AAPL']?.p, app.catchingUp]).toEqual([200, false]);
+});
+
+it('so it does while the line is dead, and begins anew when it is back', async () => {
+  const { app, market, QZ } = await noon();
+  const { tv } = await import('../../market/shares/tv');
+  const late = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockRejectedValue(new Error('no line'));
+  market.reachable = false;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(9 * SECOND);
+  expect(app.catchingUp).toBe(true);
+  QZ.emit('server:conn', true);
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  expect(app.catchingUp).toBe(true);
+  market.reachable = true;
+  vi.mocked(tv.quotes).mockResolvedValue(late);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(10)]);
+});
+
+it('a share that is quoted late tells at once what it cost at midnight, too', async () => {
+  const { app, engine } = await noon();
+  Object.assign(engine.get() ?? {}, { days: [], live: { d: '2024-03-04', prices: { BTC: 50_000, AAPL: 150 } } });
+  engine.rebuild();
+  const { tv } = await import('../../market/shares/tv');
+  const late = await tv.quotes([]);
+  vi.mocked(tv.quotes)
+    .mockRejectedValueOnce(new Error('no line'))
+    .mockImplementation(() => pause(300).then(() => late));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(4 * SECOND);
+  expect([engine.lastClosed()?.d, app.live?.a['AAPL']?.p]).toEqual(['2024-03-05', 150]);
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  expect([app.live?.a['AAPL']?.p, app.live?.pnl]).toEqual([200, 0]);
+});
+
+it('so it does after a sleep, when all prices are those of the last look', async () => {
+  const { app, market } = await noon();
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  expect(app.catchingUp).toBe(false);
+  app.paused = true;
+  await vi.advanceTimersByTimeAsync(20 * SECOND);
+  vi.setSystemTime(new Date('2024-03-06T19:00'));
+  app.paused = false;
+  market.prices['BTC'] = 51_000;
+  const seen: unknown[] = [];
+  const { QZ } = await import('../../foundation/qz');
+  QZ.on('live', (live) => seen.push(app.catchingUp ? null : live?.pnl));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect([seen[0], new Set(seen)]).toEqual([null, new Set([null, 1010])]);
+});
+
+it.each([
+  ['which says the same, takes no figure away', 200, false],
+  ['which says another price, is waited for', 190, true],
+])('a better close that nothing may write yet, %s', async (_, known, waits) => {
+  const { app, engine, QZ } = await noon();
+  // Yesterday has no close of the share: it is worth what was paid for it.
+  Object.assign(engine.get() ?? {}, {
+    ops: ['BTC', 'AAPL'].map((asset) => op('2024-03-04', 'deposit', { asset, qty: 1, price: known })),
+    days: [closed('2024-03-05', { BTC: 50_000 })],
+  });
+  engine.rebuild();
+  const hasLooked = vi.fn<() => boolean>(() => false);
+  QZ.cloud = { hasLooked } as unknown as NonNullable<typeof QZ.cloud>;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(3 * SECOND);
+  expect([app.live?.a['AAPL']?.p, app.catchingUp]).toEqual([200, waits]);
+  hasLooked.mockReturnValue(true);
+  await vi.advanceTimersByTimeAsync(40 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, 0]);
+});
+
+it('on a diary’s first day it counts from the prices of midnight, and waits for these', async () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata');
+  vi.setSystemTime(new Date('2024-03-06T01:00'));
+  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 200 })], days: [] });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const { app } = await startTestApp(doc);
+  const { yahoo } = await import('../../market/shares/yahoo');
+  const { tv } = await import('../../market/shares/tv');
+  // It opened at 150: on a straight way it would have cost 190 at midnight.
+  const quotes = await tv.quotes([]);
+  vi.mocked(tv.quotes).mockImplementation(async () => {
+    const quote = Object.assign({}, quotes['NASDAQ:AAPL'], { open: 150, ts: Date.now() });
+    return { 'NASDAQ:AAPL': quote };
+  });
+  vi.mocked(yahoo.history).mockImplementation(async () => {
+    await new Promise((done) => {
+      setTimeout(done, 6 * SECOND);
+    });
+    return [[Date.parse('2024-03-05T18:15Z'), 198, 198, 198, 198, null]];
+  });
+  app.refreshLive();
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  expect(app.catchingUp).toBe(true);
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(2)]);
+});
+
+it('nor does it stand still while nobody tells what a coin cost then', async () => {
+  const first = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] });
+  const { app } = await startTestApp(first);
+  const { ex } = await import('../../market/ex');
+  const candles = vi.mocked(ex.klinesRange).getMockImplementation();
+  vi.mocked(ex.klinesRange).mockRejectedValue(new Error('silent'));
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(50 * SECOND);
+  expect([app.prices['BTC']?.ch24, app.catchingUp]).toEqual([null, true]);
+  if (candles) vi.mocked(ex.klinesRange).mockImplementation(candles);
+  await vi.advanceTimersByTimeAsync(2 * 60 * SECOND);
+  expect([app.prices['BTC']?.ch24, app.catchingUp]).toEqual([expect.any(Number), false]);
+});
+
+it('nor is it nothing while nobody quotes what is held', async () => {
+  const { app, market } = await startTestApp(
+    diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] }),
+  );
+  market.reachable = false;
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(50 * SECOND);
+  expect([app.prices['BTC']?.p, app.catchingUp]).toEqual([undefined, true]);
+});
+
+it('days that are closed one by one after it was given up don’t begin it anew', async () => {
+  const { app, engine, market } = await noon();
+  Object.assign(engine.get() ?? {}, { days: [closed('2024-03-03', { BTC: 50_000, AAPL: 190 })] });
+  engine.rebuild();
+  market.reachable = false;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(app.catchingUp).toBe(true);
+  await vi.advanceTimersByTimeAsync(70 * SECOND);
+  expect(app.catchingUp).toBe(false);
+  engine.closeDay('2024-03-04', { BTC: 50_000, AAPL: 190 });
+  app.refreshLive();
+  expect(app.catchingUp).toBe(false);
+});
+
+it('while the days of weeks are closed on a line that has just come back, what they brought isn’t today’s', async () => {
+  const doc = diary({
+    ops: [op('2024-02-19', 'deposit', { asset: 'BTC', qty: 1, price: 30_000 })],
+    days: [closed('2024-02-20', { BTC: 30_000 })],
+  });
+  const { app, market } = await startTestApp(doc);
+  market.reachable = false;
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(16 * SECOND);
+  expect([app.online, app.catchingUp]).toEqual([false, false]);
+  market.reachable = true;
+  market.delay = 2 * SECOND;
+  const told = new Set<number | null | undefined>();
+  for (let look = 0; look < 100; look++) {
+    await vi.advanceTimersByTimeAsync(SECOND / 5);
+    if (app.online) told.add(app.catchingUp ? null : app.live?.pnl);
+  }
+  expect([...told]).toEqual([null, 0]);
+});
+
+it('but not for a silent market', async () => {
+  const { app, market } = await noon();
+  market.reachable = false;
+  const { tv } = await import('../../market/shares/tv');
+  vi.mocked(tv.quotes).mockImplementation(() => new Promise(() => {}));
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(20 * SECOND);
+  expect(app.catchingUp).toBe(false);
+});
+
+const member = (asset: string, days: readonly number[], p: number) =>
+  diary({
+    ops: [op('2024-03-02', 'deposit', { asset, qty: 1, price: p })],
+    days: days.map((n) => closed(`2024-03-0${n}`, { [asset]: p })),
+  });
+
+it('a sum waits for yesterday’s closes of what only a member holds that nobody has opened since, and remembers them', async () => {
+  const members = [member('BTC', [2, 3, 4, 5], 50_000), member('ETH', [2, 3], 9000)];
+  const opened = (sum: Diary) => build(sum, (id) => structuredClone(members[Number(id)] ?? null));
+  const sum = diary({ sum: { members: ['0', '1'], created: 0 } });
+  sum.settings.pfKind = 'sum';
+  const { app, engine, market } = await startTestApp(opened(sum));
+  market.delay = 5 * SECOND;
+  const told: (number | null)[] = [];
+  void app.tick(true);
+  for (let second = 0; second < 20; second++) {
+    app.refreshLive();
+    told.push(app.catchingUp ? null : (app.live?.pnl ?? null));
+    await vi.advanceTimersByTimeAsync(SECOND);
+  }
+  expect([...new Set(told)]).toEqual([null, 0]);
+  const again = opened(slim(engine.get() as Diary));
+  expect(again.days.map(({ assets }) => assets?.['ETH']?.p)).toEqual([9000, 9000, 2000, 2000]);
+});

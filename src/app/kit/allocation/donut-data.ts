@@ -1,0 +1,109 @@
+/** What the structure ring shows: categories, the assets of one of them, or, without categories, the largest assets. */
+import { engine } from '../../../diary/engine';
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { type Color, GREY, sanitizeColor } from '../../../foundation/pictures/colors';
+import { categoriesOn } from '../../pages/tabs';
+import { displayCur } from '../../rates/display-currency';
+import { sum } from '../../../foundation/lists';
+
+export interface AllocationSegment {
+  /** "c:" and a category's name or "a:" and an asset's id; none where a press leads nowhere. */
+  key?: string;
+  cat?: string;
+  id?: string;
+  name: string;
+  /** An asset's name beside its ticker. */
+  sub?: string;
+  value: number;
+  color: Color;
+  /** Of the total. Debts are below zero: the legend tells them, the ring can't. */
+  share: number;
+}
+
+export interface AllocationDonutData {
+  parts: AllocationSegment[];
+  /** Dollars. */
+  total: number;
+  /** The category that the ring shows from inside. */
+  inside: { cat: string; color: Color } | null;
+}
+
+/** For assets without a colour of their own, by their place. */
+const MIX: readonly Color[] = [
+  '#2F80FF',
+  '#26A17B',
+  '#F7931A',
+  '#7B61FF',
+  '#E2462B',
+  '#00C2FF',
+  '#F2C94C',
+  '#8FA1C4',
+  '#FF6FB5',
+  '#3DDC97',
+];
+const LARGEST = 6;
+/** Less than half a cent is nothing. */
+const LEAST = 0.004;
+
+const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > LEAST;
+const shareOf = (value: number, total: number): number => (total > 0 ? value / total : 0);
+const byValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
+
+function largestAssets(live: LiveView): AllocationDonutData {
+  const rows = engine.assetRows(live, displayCur()).toSorted((a, b) => b.v - a.v);
+  const { total } = engine.allocation(live);
+  const part = (name: string, color: Color, value: number): AllocationSegment => ({
+    name,
+    color,
+    value,
+    share: shareOf(value, total),
+  });
+  const own = ({ asset, id, v }: (typeof rows)[number]): AllocationSegment =>
+    part(asset.ticker || id, sanitizeColor(asset.color), v);
+  const held = rows.filter(({ v }) => v > 0);
+  const rest = sum(held.slice(LARGEST), ({ v }) => v);
+  const parts = held.slice(0, LARGEST).map(own);
+  if (rest > 0) parts.push(part(T('Прочее'), GREY, rest));
+  return { parts: [...parts, ...rows.map(own).filter(({ value }) => value < -LEAST)], total, inside: null };
+}
+
+function assetsOf(cat: string, live: LiveView): AllocationDonutData | null {
+  const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => Math.abs(v) > LEAST);
+  if (held.length === 0) return null;
+  const total = sum(held, ({ v }) => v);
+  const parts = held.map(({ id, v }, i): AllocationSegment => {
+    const asset = engine.asset(id);
+    const name = asset?.ticker || id;
+    const sub = asset?.name && asset.name !== name ? { sub: asset.name } : {};
+    return {
+      key: `a:${id}`,
+      id,
+      name,
+      ...sub,
+      value: v,
+      color: sanitizeColor(asset?.color, MIX[i % MIX.length]),
+      share: shareOf(v, total),
+    };
+  });
+  return { parts, total, inside: { cat, color: sanitizeColor(engine.catColor(cat)) } };
+}
+
+function categories(live: LiveView): AllocationDonutData {
+  const { rows, total } = engine.allocation(live);
+  const parts = rows.filter(isShown).map(({ name, value, color, share }): AllocationSegment => ({
+    key: `c:${name}`,
+    cat: name,
+    name: T(name),
+    value,
+    color: sanitizeColor(color),
+    share,
+  }));
+  return { parts: parts.toSorted(byValue), total, inside: null };
+}
+
+/** A category that is gone or empty shows all of them. */
+export function buildAllocationDonutData(live: LiveView, inside: string | null): AllocationDonutData {
+  if (!categoriesOn()) return largestAssets(live);
+  return (inside === null ? null : assetsOf(inside, live)) ?? categories(live);
+}

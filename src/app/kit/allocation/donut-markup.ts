@@ -1,0 +1,52 @@
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { colorSwatch } from '../../../foundation/pictures/colors';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { QZ } from '../../../foundation/qz';
+import { displayCur } from '../../rates/display-currency';
+import { conv, formatRoundedMoney } from '../format-money';
+import type { AllocationSegment, AllocationDonutData } from './donut-data';
+import { compact } from '../../../foundation/text/money';
+import { pct } from '../../../foundation/text/numbers';
+
+export interface AllocationDonutStyle {
+  /** The side of the ring and its width, in px. */
+  size: number;
+  thick: number;
+  /** The legend stands under the ring. */
+  stack: boolean;
+  /** Sums of money in the legend and in full in the middle. */
+  money: boolean;
+  /** Whether a press opens a category. */
+  opens: boolean;
+}
+
+function legendRow(part: AllocationSegment, live: LiveView, inMoney: boolean): Markup {
+  const { color, name, sub, value, share, cat, id } = part;
+  const worth = inMoney && html`<b class="num">${formatRoundedMoney(value, live)}</b>`;
+  const inner = html`${colorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${worth}<span class="num">${pct(share, 1, false)}</span>`;
+  if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
+  return id === undefined
+    ? html`<li><p>${inner}</p></li>`
+    : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
+}
+
+function centre({ total, inside }: AllocationDonutData, live: LiveView, inMoney: boolean): Markup {
+  const cur = displayCur();
+  const figure = inMoney ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
+  return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
+}
+
+export function allocationDonutMarkup(ring: AllocationDonutData, live: LiveView, look: AllocationDonutStyle): Markup {
+  const { parts, inside } = ring;
+  const { size, thick, opens } = look;
+  const grow = opens ? Math.max(4, Math.round(thick * 0.25)) : 0;
+  const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
+  const classes = ['struct', look.stack && 'stack', look.money && 'sums', inside && 'inside'].filter(Boolean).join(' ');
+  const wayBack =
+    inside &&
+    html`<li><button type="button" data-sdback>${icon('chevL')}${colorSwatch(inside.color)}<span class="ell">${T(inside.cat)}</span></button></li>`;
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
+    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
+}

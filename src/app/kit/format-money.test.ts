@@ -1,0 +1,150 @@
+import '../../lang/en';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { closed, diary, op } from '../../diary/fixture';
+import type { Settings } from '../../diary/settings';
+import { i18n } from '../../foundation/i18n';
+import { conv, dayView, money, price, totalIn } from './format-money';
+import { moneyPill, pctPill } from './pills';
+import { shy } from './soft-hyphens';
+import { state } from '../state';
+
+const PAST = '2024-03-04';
+
+/** Ordinary spaces, to be read here. */
+const plain = (text: { toString(): string }): string => String(text).replaceAll('\u00a0', ' ');
+
+/** On that day a dollar cost 100 roubles and 0.9 euros, bitcoin 50 000 dollars; now a dollar costs 80 roubles. */
+function open(settings: Partial<Settings> = {}): void {
+  const doc = diary({
+    ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [closed(PAST, { BTC: 50_000 }, { fx: 100, fxs: { EUR: 0.9 } })],
+  });
+  Object.assign(
+    doc.settings,
+    { fxMode: 'cbr', fxCbr: { value: 80, ts: Date.now() }, curList: ['USD', 'RUB', 'BTC', 'EUR', 'GBP'] },
+    settings,
+  );
+  engine.set(doc);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
+  open();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  i18n.set('ru');
+  state.live = null;
+});
+
+describe('a sum of money', () => {
+  it.each([
+    // Nothing said: the currency on display, now.
+    [1.5, undefined, undefined, '1,50 $'],
+    [-0.001, undefined, undefined, '0,00 $'],
+    [null, PAST, 'RUB', '—'],
+    // A country's money at the rate of its day; large sums of small units are whole.
+    [999.995, PAST, 'RUB', '99 999,50 ₽'],
+    [1000, PAST, 'RUB', '100 000 ₽'],
+    [-123_456.789, PAST, 'RUB', '−12 345 679 ₽'],
+    [1000, undefined, 'RUB', '80 000,00 ₽'],
+    [10, PAST, 'EUR', '9,00 €'],
+    [10, undefined, 'EUR', '9,00 €'],
+    // Nobody knows the pound's rate.
+    [10, PAST, 'GBP', '—'],
+    [10, PAST, 'USDT', '10,00 USDT'],
+    [75_000, PAST, 'BTC', '1,5000 ₿'],
+    [25_000, PAST, 'BTC', '0,500000 ₿'],
+  ])('%f $ of %s in %s is %s', (usd, day, cur, text) => {
+    expect(plain(money(usd, dayView(day), cur))).toBe(text);
+  });
+
+  it('in bitcoin waits for its price', () => {
+    expect(money(100, null, 'BTC')).toBe('—');
+    state.live = { btcPx: 100_000 } as typeof state.live;
+    expect(conv(100, null, 'BTC')).toBe(0.001);
+  });
+
+  it('has no made-up rouble', () => {
+    engine.set(diary());
+    expect([money(100, null, 'RUB'), conv(100, null, 'RUB')]).toEqual(['—', null]);
+  });
+
+  it('is written the English way in English', () => {
+    i18n.set('en');
+    expect([money(-1234.5), money(25_000, dayView(PAST), 'BTC'), money(1000, dayView(PAST), 'RUB')].map(plain)).toEqual(
+      ['−$1,234.50', '₿0.500000', '100,000 ₽'],
+    );
+  });
+});
+
+it('today has no day view: its rates are those of now', () => {
+  expect([dayView('2024-03-06'), dayView('2024-03-07'), dayView(null), dayView(PAST)?.fx]).toEqual([
+    null,
+    null,
+    null,
+    100,
+  ]);
+});
+
+it('a total is the day’s own, whatever a rate would make of it', () => {
+  const view = { ...engine.view(PAST), usd: 10, rub: 777, btc: 0.5 } as Parameters<typeof totalIn>[0];
+  expect(['USD', 'USDT', 'RUB', 'BTC', 'EUR', 'GBP'].map((cur) => totalIn(view, cur))).toEqual([
+    10,
+    10,
+    777,
+    0.5,
+    9,
+    null,
+  ]);
+  expect(totalIn(null, 'USD')).toBeNull();
+});
+
+it.each([
+  ['USD', 94_218.4, false, '94 218,40 $'],
+  ['USD', 94_218.4, true, '94 218 $'],
+  ['EUR', 0.5, false, '0,4500 €'],
+  // One euro, but for the crumbs of its way through dollars.
+  ['EUR', 1.111_111_111_111_1, false, '1,00 €'],
+  ['EUR', 2000, false, '1 800,00 €'],
+  ['EUR', 2000, true, '1 800 €'],
+  // Never in coins, and in dollars while the rate is missing.
+  ['BTC', 0.5, false, '0,5000 $'],
+  ['GBP', 2, false, '2,00 $'],
+  ['EUR', NaN, false, '—'],
+])('in %s a unit worth %f $ (short: %s) costs %s', (displayCur, usd, short, text) => {
+  open({ displayCur });
+  expect(plain(price(usd, dayView(PAST), short))).toBe(text);
+});
+
+/** Its class, its text, and whether it has an arrow. */
+function read(pill: { toString(): string }): [cls: string, text: string, arrow: boolean] {
+  const markup = String(pill);
+  return [/pill num ?(\w*)/.exec(markup)?.[1] ?? '', plain(markup.replace(/<[^>]*>/g, '')), markup.includes('<svg')];
+}
+
+describe('a pill', () => {
+  it.each([
+    [0.0123, 'pos', '+1,23%', true],
+    [-0.00001, 'flat', '0,00%', false],
+    [-0.0001, 'neg', '−0,01%', true],
+    [0, 'flat', '0,00%', false],
+    [null, '', '—', false],
+    [Infinity, '', '—', false],
+  ])('of the change %f', (change, ...parts) => expect(read(pctPill(change))).toEqual(parts));
+
+  it.each([
+    [1204.18, 'pos', '+1 204,18 $', true],
+    [-3, 'neg', '−3,00 $', true],
+    [-0.004, 'flat', '0,00 $', false],
+    [undefined, '', '—', false],
+  ])('of the sum %f', (usd, ...parts) => expect(read(moneyPill(usd))).toEqual(parts));
+});
+
+it.each([
+  ['Перераспределение', 'Пере·распре·де·ле·ние'],
+  ['Корректировка BTC', 'Корректи·ровка BTC'],
+  // Ten letters.
+  ['Пополнения', 'Пополнения'],
+])('«%s» may break as %s', (text, broken) => expect(shy(text).replaceAll('\u00ad', '·')).toBe(broken));

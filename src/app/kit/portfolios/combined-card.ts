@@ -1,0 +1,93 @@
+/** What a sum shows in place of an exchange's connection card: the portfolios in it. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { get } from '../../../diary/opening/open-diary';
+import { sourceLabel } from './rows';
+import { open, runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
+import { refresh } from '../../../diary/combined/open-portfolio';
+import type { MemberInfo, CombinedPortfolioInfo } from '../../../diary/types';
+import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
+import { haptic, el, $$ } from '../../../foundation/ui/elements';
+import { relTime } from '../../../foundation/time/date-text';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
+
+function infoNow(): Partial<CombinedPortfolioInfo> {
+  return get()?.sum ?? {};
+}
+
+/** Why nothing can be entered here. */
+export function handsOffText(): string {
+  const names = (infoNow().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
+  return names
+    ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', {
+        list: names,
+      })
+    : T('Это общий портфель: он складывает другие портфели. Операции и активы добавляются в них самих.');
+}
+
+function aboutMember(member: MemberInfo): string {
+  const api = member.kind === 'api';
+  const updated = member.lastOk ? T('обновлён {t}', { t: relTime(member.lastOk) }) : T('Ещё не обновлялся');
+  return [api ? sourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+function row(member: MemberInfo): Markup {
+  return html`<button type="button" class="row pf" data-sumopen="${member.id}">${icon(member.kind === 'api' ? 'zap' : 'edit')}
+    <span><b class="row-t"><span class="ell">${T(member.name)}</span></b><small class="row-s ell">${aboutMember(member)}</small></span>${icon('chevR')}</button>`;
+}
+
+function warning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}${text}</p>`;
+}
+
+export function cardHtml(): Markup {
+  if (!isCombinedPortfolio(get())) return html``;
+  const { info = [], built, missing = [] } = infoNow();
+  const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: relTime(built) })];
+  return html`<section class="card pf-sum" data-sumcard>
+    <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
+      <button type="button" class="btn sm" data-sumsync>${icon('refresh')}${T('Обновить')}</button></div>
+    <p class="sub">${counted.filter(Boolean).join(' · ')}</p>
+    ${info.length > 0 ? html`<div class="rows">${info.map(row)}</div>` : warning(T('В общем портфеле нет портфелей — добавьте их в «Состав».'))}
+    ${missing.length > 0 && warning(T('Удалённых портфелей в составе: {n} — они не учитываются.', { n: missing.length }))}
+    ${info.some(({ kind }) => kind === 'api') && html`<p class="hint">${T('Портфель API обновляется со счёта, когда открыт он сам: здесь — данные его последнего обновления, цены — текущие.')}</p>`}
+    <button type="button" class="btn" data-summembers>${icon('layers')}${T('Состав')}</button>
+    <p class="hint">${handsOffText()}</p>
+  </section>`;
+}
+
+function draw(): void {
+  if (typeof document === 'undefined') return;
+  const card = cardHtml();
+  for (const shown of $$('[data-sumcard]')) {
+    if (isCombinedPortfolio(get())) shown.replaceWith(el(card));
+    else shown.remove();
+  }
+}
+
+/** Every card on the page says what is true now; when the open portfolio is no sum any more, they go. */
+export function redraw(): void {
+  afterPointerUp(draw);
+}
+
+/** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */
+export function handleCombinedCardClicks(choose: () => void): void {
+  document.addEventListener('click', (event) => {
+    const pressed = closestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
+    if (!pressed) return;
+    haptic();
+    const { sumsync, sumopen } = pressed.dataset;
+    if (sumopen !== undefined) open(sumopen);
+    else if (sumsync === undefined) choose();
+    else {
+      runWhenLeader(() => {
+        refresh();
+        redraw();
+      });
+    }
+  });
+}

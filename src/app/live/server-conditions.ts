@@ -1,0 +1,54 @@
+/** The owner's conditions have changed: the frame, the page and the skin follow. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { redrawAll } from '../frame/redraw';
+import { renderShell } from '../frame/shell';
+import { seasonCheck } from '../look/season';
+import { applySettings } from '../look/settings';
+import { shownSkin } from '../look/shown-skin';
+import { chosenSkin, skin } from '../look/skins';
+import { featureOk, featureSignature } from '../pages/feature-access';
+import { go } from '../pages/navigation';
+import { state } from '../state';
+import { refreshLive } from './refresh-live';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+
+/** The pages that the frame was last drawn with. */
+let shownFeatures: string | null = null;
+
+/** From here on a change is one against what is on screen now. */
+export function recordDisplayedFeatures(): void {
+  shownSkin.note();
+  shownFeatures = featureSignature();
+}
+
+function sayWhy(season: string | null): void {
+  const chosen = chosenSkin();
+  const name = { n: T(chosen.name) };
+  if (season) toast(season, 'ok', 5200);
+  else if (skin().id !== chosen.id) toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
+  else toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
+}
+
+export function applyServerConditions(): void {
+  if (!engine.get() || !$('#app')) return;
+  const season = seasonCheck();
+  if (shownSkin.id !== null && shownSkin.id !== skin().id) {
+    applySettings();
+    redrawAll();
+    refreshLive();
+    sayWhy(season);
+  } else if (shownFeatures !== featureSignature()) {
+    renderShell();
+    const { view } = state;
+    go(view !== null && featureOk(view) ? view : 'overview', { noHash: true });
+  } else if (state.view === 'overview') {
+    QZ.cond?.mountBanner($('#ov-banner'));
+  } else if (state.view === 'themes' && !sheetOpen()) {
+    go('themes', { noHash: true });
+  }
+  recordDisplayedFeatures();
+}

@@ -1,0 +1,35 @@
+/** The last 24 hours of each market, for the small charts in the rows. */
+import { DAY } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { pool } from '../../market/requests/job-pool';
+import type { Candle, MarketKey } from '../../market/types';
+import { attempt } from '../attempt';
+import { updateSideQuotes } from '../quotes/side-quotes';
+import { state } from '../state';
+import { views } from '../views';
+import { getOrCreateQuote } from './tickers';
+
+const ENOUGH_HOURS = 20;
+const AT_ONCE = 2;
+
+async function lastDay(key: MarketKey): Promise<readonly Candle[]> {
+  const market = ex.parse(key);
+  const from = Date.now() - DAY;
+  const kept = candles.rangeCached(candles.instrument(market.ex, market.sym), '1h', from);
+  if (kept.length >= ENOUGH_HOURS) return kept;
+  await candles.calm();
+  return ex.klinesRange(key, '60m', from, Date.now() + 1, { bg: true });
+}
+
+export async function fetchSparklines(keys: readonly MarketKey[]): Promise<void> {
+  await pool(keys, AT_ONCE, async (key) => {
+    const hours = await lastDay(key);
+    if (hours.length > 0) getOrCreateQuote(key).spark = hours.map(({ c }) => c);
+  });
+  QZ.emit('quotes');
+  const { live, view } = state;
+  if (live && view !== null && !QZ.term?.isOn()) attempt('update', () => views[view]?.update(live));
+  updateSideQuotes();
+}

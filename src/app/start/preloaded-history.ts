@@ -1,0 +1,34 @@
+/** A build may carry a user's history among its own files. This one carries none: its file is empty. */
+import type { ImportResult } from '../../diary/opening/import';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
+import { native } from '../../foundation/native';
+
+const FLAG = 'preload.flag';
+const FLAG_KEY = 'qz-preload';
+
+/** Null when there is none; fails when it couldn't be read, and then nothing is known. */
+export async function readPreloadedHistory(): Promise<ImportResult | null> {
+  const answer = await fetch('data/preload.json', { cache: 'no-store', signal: AbortSignal.timeout(8000) });
+  if (answer.status === 404) return null;
+  if (!answer.ok) throw new Error(`shipped history: HTTP ${answer.status}`);
+  const result = JSON.parse(await answer.text()) as Partial<ImportResult> | null;
+  return Array.isArray(result?.days) && result.days.length > 0 ? { assets: [], ...result, days: result.days } : null;
+}
+
+export async function checkPreload(): Promise<ImportResult | null> {
+  try {
+    return await readPreloadedHistory();
+  } catch {
+    return null;
+  }
+}
+
+/** Whether this device has loaded it once. */
+export function preloadDone(): boolean {
+  return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
+}
+
+export function markPreloadDone(): void {
+  if (native.available) native.sync('writeFile', FLAG, '1');
+  else setLocalItem(FLAG_KEY, '1');
+}

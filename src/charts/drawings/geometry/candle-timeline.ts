@@ -1,0 +1,60 @@
+/** Moments against the candles shown. Between two candles time passes in proportion; beyond both ends it goes on at the chart's step. */
+import { binarySearch } from '../../../foundation/lists';
+import { DAY } from '../../../foundation/time/durations';
+
+export class CandleTimeline {
+  private readonly step: number;
+  private readonly first: number;
+  private readonly last: number;
+
+  constructor(
+    private readonly candles: readonly { t: number }[],
+    tfMs?: number | null,
+  ) {
+    this.first = this.opens(0);
+    this.last = this.opens(candles.length - 1);
+    this.step = tfMs || (candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : DAY);
+  }
+
+  private opens(index: number): number {
+    return this.candles[index]?.t ?? 0;
+  }
+
+  /** The fractional index of a moment. */
+  idxOf(t: number): number {
+    const lastIndex = this.candles.length - 1;
+    if (lastIndex < 0) return 0;
+    if (t >= this.last) return lastIndex + (t - this.last) / this.step;
+    if (t <= this.first) return (t - this.first) / this.step;
+    const next = binarySearch(1, lastIndex, (i) => this.opens(i) <= t);
+    const before = this.opens(next - 1);
+    return next - 1 + (t - before) / Math.max(1, this.opens(next) - before);
+  }
+
+  timeOf(index: number): number {
+    const lastIndex = this.candles.length - 1;
+    if (index >= lastIndex) return this.last + (index - lastIndex) * this.step;
+    if (index <= 0) return this.first + index * this.step;
+    const whole = Math.floor(index);
+    return this.opens(whole) + (index - whole) * (this.opens(whole + 1) - this.opens(whole));
+  }
+
+  /** A moment so many candles later, in whole milliseconds. */
+  later(t: number, candles: number): number {
+    return this.candles.length === 0 ? t : Math.round(this.timeOf(this.idxOf(t) + candles));
+  }
+
+  /** When the candle opened whose middle is nearest on the screen. */
+  getNearestCandleOpen(t: number): number {
+    return this.openOf(t, Math.round);
+  }
+
+  /** When the candle opened that holds the moment. */
+  getOpenOfCandleAt(t: number): number {
+    return this.openOf(t, (index) => Math.floor(index + 1e-6));
+  }
+
+  private openOf(t: number, whole: (index: number) => number): number {
+    return this.candles.length === 0 ? t : Math.round(this.timeOf(whole(this.idxOf(t))));
+  }
+}

@@ -1,0 +1,62 @@
+/** What a drawing wears: its label, the bell of its alert, and the marks of being picked. */
+import { clamp } from '../../../foundation/helpers';
+import { hexA, getContrastTextColor } from '../../../foundation/pictures/colors';
+import type { Point } from '../../model/types';
+import { alignToPixel, dot } from '../../paint/shapes';
+import { paintEmojiIcon } from '../../paint/emoji-icons';
+import { getChartFont } from '../../paint/text-size';
+import { interpolatePoint, type Box, gap, type Segment } from '../geometry/segments';
+import type { DrawingStyle } from '../tools/style';
+
+/** Over the middle of what is seen of the line, and never upside down. */
+export function paintLabel(
+  ctx: CanvasRenderingContext2D,
+  text: string,
+  [from, to]: Segment,
+  style: DrawingStyle,
+): void {
+  const angle = Math.atan2(to.y - from.y, to.x - from.x);
+  const { x, y } = interpolatePoint(from, to);
+  ctx.save();
+  ctx.translate(x, y);
+  ctx.rotate(Math.abs(angle) > Math.PI / 2 ? angle + Math.PI : angle);
+  ctx.font = getChartFont(600, style.textSize);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'bottom';
+  ctx.fillStyle = style.textColor;
+  ctx.fillText(text, 0, -3 - style.w / 2, Math.max(20, gap(from, to) - 8));
+  ctx.restore();
+}
+
+/** At the right end of what is seen of the line. */
+export function paintBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, color: string, plot: Box): void {
+  const end = from.x > to.x ? from : to;
+  ctx.save();
+  ctx.translate(clamp(end.x - 12, plot.left + 8, plot.right - 10), clamp(end.y - 11, plot.top + 8, plot.bottom - 8));
+  dot(ctx, 0, 0, 7.5, color, { color });
+  paintEmojiIcon(ctx, '🔔', 0, 0, getContrastTextColor(color));
+  ctx.restore();
+}
+
+export function paintSelectionFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, picked: boolean): void {
+  ctx.setLineDash([3, 3]);
+  ctx.lineWidth = 1;
+  ctx.strokeStyle = hexA(color, picked ? 0.9 : 0.5);
+  ctx.strokeRect(
+    alignToPixel(box.left),
+    alignToPixel(box.top),
+    Math.round(box.right - box.left),
+    Math.round(box.bottom - box.top),
+  );
+  ctx.setLineDash([]);
+}
+
+export function paintHandleDot(
+  ctx: CanvasRenderingContext2D,
+  at: Point,
+  color: string,
+  ground: string,
+  picked: boolean,
+): void {
+  dot(ctx, at.x, at.y, picked ? 5 : 4, ground, { color, width: picked ? 2 : 1.5 });
+}

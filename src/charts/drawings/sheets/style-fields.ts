@@ -1,0 +1,46 @@
+/** The choices of a look, shared by the floating bar and the settings sheet. */
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { $, $$, setText } from '../../../foundation/ui/elements';
+import { COLORS, WIDTHS } from '../tools/style';
+
+export type StyleOption = readonly [value: number, label: string];
+
+export function getWidthOptions(): StyleOption[] {
+  return WIDTHS.map((width) => [width, `${width} px`]);
+}
+
+export function getDashOptions(): StyleOption[] {
+  return [T('Сплошная'), T('Штрих'), T('Точки')].map((label, dash) => [dash, label]);
+}
+
+export function palette(name: string, chosen: string): Markup {
+  const swatch = (color: string): Markup => {
+    const on = color === chosen.toUpperCase();
+    return html`<button type="button" class="cd-swatch ${on && 'on'}" data-swatch="${color}" title="${color}" aria-pressed="${String(on)}" style="--swatch:${color}"></button>`;
+  };
+  return html`<div class="cd-palette">
+    <div class="cd-swatches" role="group">${COLORS.map(swatch)}</div>
+    <label class="cd-own">${T('Свой цвет')}<input type="color" name="${name}" value="${chosen.toLowerCase()}"></label>
+  </div>`;
+}
+
+export function renderOpacitySlider(opacity: number): Markup {
+  const percent = Math.round(opacity * 100);
+  return html`<label class="field cd-opacity">
+    <span class="field-l">${T('Непрозрачность')}<output class="num">${percent}%</output></span>
+    <input type="range" name="opacity" min="0" max="100" step="1" value="${percent}">
+  </label>`;
+}
+
+/** What stands around an input shows its value: the slider's per cent, the swatch of a colour. */
+export function syncInputPreview(input: HTMLInputElement): void {
+  const around = input.closest('.cd-palette, .cd-opacity');
+  if (!around) return;
+  setText($('output', around), `${input.value}%`);
+  for (const swatch of $$('[data-swatch]', around)) {
+    const on = swatch.dataset['swatch'] === input.value.toUpperCase();
+    swatch.classList.toggle('on', on);
+    swatch.setAttribute('aria-pressed', String(on));
+  }
+}

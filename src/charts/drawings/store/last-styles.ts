@@ -1,0 +1,22 @@
+/** A new drawing looks as the last one of its tool was made to look. */
+import { ensureSettingsRecord, readSettingsRecord } from '../../model/settings';
+import type { StoredStyle, Sketch, ToolId } from '../tools/drawing';
+import { isColor, STYLE_FIELDS, styleOf } from '../tools/style';
+
+export function getLastStyle(type: ToolId): StoredStyle {
+  const kept = readSettingsRecord(type, readSettingsRecord('styles', readSettingsRecord('chartKit')));
+  return Object.fromEntries(STYLE_FIELDS.flatMap((field) => (kept[field] == null ? [] : [[field, kept[field]]])));
+}
+
+/** What follows from the line's colour and width isn't kept unless it was chosen. */
+export function saveLastStyle(drawing: Sketch): void {
+  const { color, w, dash, opacity, textColor, textSize } = styleOf(drawing);
+  ensureSettingsRecord('styles', ensureSettingsRecord('chartKit'))[drawing.type] = {
+    color,
+    w,
+    dash,
+    ...(drawing.opacity != null && { opacity }),
+    ...(isColor(drawing.textColor) && { textColor }),
+    ...(drawing.textSize != null && { textSize }),
+  };
+}

@@ -1,0 +1,107 @@
+/** What each indicator shows in its pane, and which values that takes. */
+import { clamp } from '../../../foundation/helpers';
+import { hexA } from '../../../foundation/pictures/colors';
+import type { ValueRange } from '../../model/types';
+import type { ValueColumn } from '../maths/column-calculator';
+import type { StudyParams } from '../study-params';
+import type { StudyFrame, StudyValue } from '../types';
+import { createRisingTest, dashFor, type SeriesPlotter } from './series-plotter';
+import { findVisibleExtremes } from './downsampling';
+
+/** It swings between 0 and 100, and has levels. */
+export function hasLevels({ form }: StudyValue): boolean {
+  return form === 'rsi' || form === 'stoch';
+}
+
+function shownColumns(value: StudyValue, params: StudyParams): (ValueColumn | false)[] {
+  if (value.form === 'macd') return [value.macd, value.signal, params.hist && value.hist];
+  if (value.form === 'volume') return [value.volume, params.ma && value.avg];
+  return [value.main ?? false];
+}
+
+export function computePaneRange(
+  id: string,
+  value: StudyValue,
+  params: StudyParams,
+  view: Pick<StudyFrame, 'i0' | 'i1'>,
+): ValueRange {
+  if (hasLevels(value)) return { lo: 0, hi: 100 };
+  let { lo, hi } = findVisibleExtremes(shownColumns(value, params), view);
+  if (lo > hi) return { lo: 0, hi: 1 };
+  if (value.form === 'macd' || value.form === 'volume') [lo, hi] = [Math.min(lo, 0), Math.max(hi, 0)];
+  const pad = (hi - lo) * 0.1 || Math.abs(hi) * 0.1 || 1;
+  return { lo: lo < 0 || id === 'obv' ? lo - pad : lo, hi: hi + pad };
+}
+
+/** Fills what the line encloses beyond a level, the stronger the nearer to the band's `edge`. */
+function paintZone(
+  plot: SeriesPlotter,
+  line: ValueColumn,
+  level: number,
+  side: 'above' | 'below',
+  color: string,
+  strength: number,
+): void {
+  const { ctx, layout } = plot.scene;
+  const [top, bottom] = [plot.band.top, plot.band.top + plot.band.height];
+  const y = clamp(plot.Y(level), top, bottom);
+  const edge = side === 'above' ? top : bottom;
+  const gradient = ctx.createLinearGradient(0, edge, 0, y);
+  gradient.addColorStop(0, hexA(color, Math.min(1, 0.6 * strength)));
+  gradient.addColorStop(1, hexA(color, Math.min(1, 0.12 * strength)));
+  const fill = (): void => {
+    ctx.beginPath();
+    for (const run of plot.runs(line)) {
+      ctx.moveTo(layout.X(run[0] ?? 0), y);
+      plot.along(line, run);
+      ctx.lineTo(layout.X(run.at(-1) ?? 0), y);
+    }
+    ctx.fillStyle = gradient;
+    ctx.fill();
+  };
+  plot.clipped(fill, { top: Math.min(y, edge), height: Math.abs(edge - y) });
+}
+
+function paintMiddle(plot: SeriesPlotter, value: number, axis: string): void {
+  plot.level(value, hexA(axis, 0.45), [2, 4]);
+}
+
+function paintLevels(plot: SeriesPlotter, line: ValueColumn, params: StudyParams, axis: string): void {
+  const { ctx, layout } = plot.scene;
+  const { lower, upper } = params;
+  if (params.fill) {
+    ctx.fillStyle = hexA(params.color, 0.07);
+    ctx.fillRect(layout.padL, plot.Y(upper), layout.plotW, plot.Y(lower) - plot.Y(upper));
+  }
+  if (params.bands) for (const level of [lower, upper]) plot.level(level, hexA(axis, 0.6), [3, 3]);
+  if (params.midline) paintMiddle(plot, params.middle, axis);
+  if (!params.highlight) return;
+  paintZone(plot, line, upper, 'above', params.hiColor, params.hlOpacity / 55);
+  paintZone(plot, line, lower, 'below', params.loColor, params.hlOpacity / 55);
+}
+
+export function paintStudyInPane(plot: SeriesPlotter, value: StudyValue, params: StudyParams, axis: string): void {
+  const bars = { ...params, width: clamp(plot.scene.layout.slot * 0.65, 1, 12), alpha: 0.7 };
+  const twoLines = (main: ValueColumn, second: ValueColumn | null): void => {
+    plot.line(main, params);
+    if (second) plot.line(second, { color: params.signalColor, width: params.width });
+  };
+  switch (value.form) {
+    case 'rsi':
+    case 'stoch':
+      paintLevels(plot, value.main, params, axis);
+      twoLines(value.main, value.form === 'rsi' ? value.ma : value.d);
+      break;
+    case 'macd':
+      if (params.zero) paintMiddle(plot, 0, axis);
+      if (params.hist) plot.bars(value.hist, { ...bars, rises: (index) => (value.hist[index] ?? 0) >= 0 });
+      twoLines(value.macd, value.signal);
+      break;
+    case 'volume':
+      plot.bars(value.volume, { ...bars, rises: createRisingTest(plot.scene) });
+      if (params.ma) plot.line(value.avg, params);
+      break;
+    case 'line':
+      plot.line(value.main, { ...params, dash: dashFor(params.style) });
+  }
+}

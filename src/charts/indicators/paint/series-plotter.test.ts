@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest';
+import type { ChartLayout } from '../../model/types';
+import type { ValueColumn } from '../maths/column-calculator';
+import { SeriesPlotter } from './series-plotter';
+
+/** The path of a line on a band from 0 to 100 px, where a value is its own height. */
+function traced(values: ValueColumn, slot: number): string[] {
+  const path: string[] = [];
+  const step = (name: string) => (x: number, y: number) => path.push(`${name}${x},${y}`);
+  const ctx = {
+    beginPath() {},
+    stroke() {},
+    setLineDash() {},
+    moveTo: step('M'),
+    lineTo: step('L'),
+  } as unknown as CanvasRenderingContext2D;
+  const layout = { slot, X: (index: number) => index * slot } as ChartLayout;
+  const plot = new SeriesPlotter(
+    { ctx, layout, points: [], i0: 0, i1: values.length - 1 },
+    { top: 0, height: 100 },
+    (value) => value,
+  );
+  plot.line(values, { color: '#fff' });
+  return path;
+}
+
+it('never joins a line across a missing value', () => {
+  expect(traced([null, 1, 2, null, 3, 4], 10)).toEqual(['M10,1', 'L20,2', 'M40,3', 'L50,4']);
+});
+
+it('has one point for a column of pixels, and keeps a spike', () => {
+  const path = traced(
+    Array.from({ length: 10_000 }, (_, index) => (index === 5003 ? 90 : 10)),
+    0.125,
+  );
+  expect(path).toHaveLength(1250);
+  expect(path).toContain('L625.375,90');
+});
+
+it('leaves out what lies far beyond the band, and crosses its edge where the line does', () => {
+  expect(traced([8, 1008, 5e9, 1008, 8], 10)).toEqual(['M0,8', 'L1,108', 'M39,108', 'L40,8']);
+});

@@ -1,0 +1,114 @@
+/** Series of values on a band of the canvas: as lines, as bars, as filled areas. */
+import { hexA } from '../../../foundation/pictures/colors';
+import { clamp } from '../../../foundation/helpers';
+import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/shapes';
+import type { InputValues } from '../maths/column-calculator';
+import type { VerticalBand, StudyFrame } from '../types';
+import { downsampleVisible } from './downsampling';
+
+export function dashFor(style: string | undefined): number[] {
+  return style === 'dashed' ? [7, 5] : style === 'dotted' ? [1.5, 3.5] : [];
+}
+
+interface BarLook {
+  width: number;
+  alpha: number;
+  upColor: string;
+  downColor: string;
+  rises(index: number): boolean;
+}
+
+/** So far beyond its band a line is still traced, so that its cut end never shows. */
+const BEYOND = 8;
+
+export class SeriesPlotter {
+  constructor(
+    readonly scene: StudyFrame,
+    readonly band: VerticalBand,
+    readonly Y: (value: number) => number,
+  ) {}
+
+  /** Paints within the band, and leaves the canvas's state as it was. */
+  clipped(paint: () => void, { top, height }: VerticalBand = this.band): void {
+    paintInsidePlot(this.scene.ctx, this.scene.layout, top, height, paint);
+  }
+
+  runs(values: InputValues, base?: number): number[][] {
+    const { i0, i1, layout } = this.scene;
+    return downsampleVisible(values, { i0, i1, slot: layout.slot }, base);
+  }
+
+  /** Goes on with the canvas's path along these candles. */
+  along(values: InputValues, indexes: readonly number[]): void {
+    const { ctx, layout } = this.scene;
+    for (const index of indexes) ctx.lineTo(layout.X(index), this.Y(values[index] ?? NaN));
+  }
+
+  /** What lies outside the band is left out of the path: its dashes would be counted one by one, however far it goes. */
+  private traceInside(values: InputValues, run: readonly number[]): void {
+    const { ctx, layout } = this.scene;
+    const [top, bottom] = [this.band.top - BEYOND, this.band.top + this.band.height + BEYOND];
+    let x0 = NaN;
+    let y0 = NaN;
+    const xAt = (y: number, x1: number, y1: number): number => x0 + ((x1 - x0) * (y - y0)) / (y1 - y0);
+    for (const index of run) {
+      const x = layout.X(index);
+      const y = this.Y(values[index] ?? NaN);
+      const from = clamp(y0, top, bottom);
+      const to = clamp(y, top, bottom);
+      if (Number.isNaN(y0)) ctx.moveTo(x, to);
+      else if (from !== to || y === to) {
+        if (from !== y0) ctx.moveTo(xAt(from, x, y), from);
+        ctx.lineTo(y === to ? x : xAt(to, x, y), to);
+      }
+      x0 = x;
+      y0 = y;
+    }
+  }
+
+  /** Broken where a value is missing. */
+  line(values: InputValues, { color, width = 1, dash = [] }: StrokeStyle): void {
+    const { ctx } = this.scene;
+    ctx.beginPath();
+    for (const run of this.runs(values)) this.traceInside(values, run);
+    ctx.strokeStyle = color;
+    ctx.lineWidth = width;
+    ctx.lineJoin = 'bevel';
+    ctx.setLineDash(dash);
+    ctx.stroke();
+    ctx.setLineDash([]);
+  }
+
+  level(value: number, color: string, dash: readonly number[]): void {
+    drawHorizontalLine(this.scene.ctx, this.scene.layout, this.Y(value), { color, dash });
+  }
+
+  /** From 0 to each value, on the same pixels as the bodies of the candles. */
+  bars(values: InputValues, { width, alpha, upColor, downColor, rises }: BarLook): void {
+    const { ctx, layout } = this.scene;
+    const indexes = this.runs(values, 0).flat();
+    const zero = this.Y(0);
+    for (const rising of [true, false]) {
+      ctx.fillStyle = hexA(rising ? upColor : downColor, alpha);
+      for (const index of indexes) {
+        if (rises(index) !== rising) continue;
+        const value = values[index] ?? 0;
+        const height = Math.max(1, Math.abs(this.Y(value) - zero));
+        ctx.fillRect(
+          Math.round(layout.X(index) - width / 2),
+          value < 0 ? zero : zero - height,
+          Math.round(width),
+          height,
+        );
+      }
+    }
+  }
+}
+
+/** Whether the candle closed at or above its open. */
+export function createRisingTest({ points }: StudyFrame): (index: number) => boolean {
+  return (index) => {
+    const candle = points[index];
+    return !candle || candle.c >= candle.o;
+  };
+}

@@ -1,0 +1,175 @@
+/** A chart that can be moved: what a drag, the wheel and fingers do to its view, its scale and its crosshair. */
+import { clamp } from '../../foundation/helpers';
+import { ChartState } from '../model/chart-state';
+import type { ChartPoint, ValueRange } from '../model/types';
+import { isFlatRange } from '../model/value-range';
+import { getBarIndexAt, getEndPosition, clampBarCount, getViewportWithBarAt } from '../model/viewport';
+
+const SCROLL_MS = 280;
+/** Of a glide's speed, in px per ms: the least to begin with, what a millisecond leaves, and where it ends. */
+const LEAST_FLING = 0.05;
+const FRICTION = 0.992;
+const AT_REST = 0.02;
+/** A scale stretched further would overflow its labels. */
+const WIDEST_RANGE = 1e18;
+
+export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extends ChartState<P> {
+  /** The next animation frame of a glide, or of the scroll to the end. */
+  anim = 0;
+  abstract readonly canvas: HTMLCanvasElement;
+
+  abstract render(): void;
+  /** A frame in which nothing but the crosshair, a measurement or a pick has changed. */
+  abstract drawPointer(): void;
+
+  indexAt(x: number): number {
+    return this.layout && this.vp ? Math.round(getBarIndexAt(x, this.vp, this.layout)) : -1;
+  }
+
+  private barAt(x: number): number {
+    return clamp(this.indexAt(x), 0, this.points().length - 1);
+  }
+
+  panBy(dx: number): void {
+    if (!this.layout || !this.vp) return;
+    this.vp.right -= (dx * this.vp.bars) / this.layout.plotW;
+    this.draw();
+    this.checkOlder();
+  }
+
+  /** Shows so many bars, with this one at this place. */
+  place(bar: number, x: number, bars: number): void {
+    if (!this.layout || !this.vp) return;
+    Object.assign(this.vp, getViewportWithBarAt(bar, x, clampBarCount(bars, this.points().length), this.layout));
+    this.draw();
+  }
+
+  zoomAt(x: number, factor: number): void {
+    if (!this.layout || !this.vp) return;
+    this.place(getBarIndexAt(x, this.vp, this.layout), x, this.vp.bars * factor);
+    this.checkOlder();
+  }
+
+  panY(dy: number): void {
+    if (!this.layout || dy === 0) return;
+    const { lo, hi, plotH } = this.layout;
+    const by = ((hi - lo) / plotH) * dy;
+    this.scaleByHand({ lo: lo + by, hi: hi + by });
+  }
+
+  scaleY(dy: number): void {
+    if (!this.layout) return;
+    const { lo, hi } = this.layout;
+    const [middle, half] = [(lo + hi) / 2, ((hi - lo) / 2) * Math.exp(dy * 0.006)];
+    this.scaleByHand({ lo: middle - half, hi: middle + half });
+  }
+
+  /** The layout learns it at once: the next move may come before the next frame. */
+  private scaleByHand(range: ValueRange): void {
+    if (!this.layout || isFlatRange(range) || range.hi - range.lo > WIDEST_RANGE) return;
+    this.yManual = range;
+    Object.assign(this.layout, range);
+    this.draw();
+  }
+
+  autoScale(): void {
+    this.yManual = null;
+    this.render();
+  }
+
+  setCross(x: number, y: number): void {
+    if (!this.layout) return;
+    this.cross = { i: this.barAt(x), y };
+    this.drawPointer();
+  }
+
+  clearCross(): void {
+    if (!this.cross) return;
+    this.cross = null;
+    this.drawPointer();
+  }
+
+  setMeasure(x1: number, x2: number): void {
+    if (!this.layout) return;
+    this.measure = { i1: this.barAt(x1), i2: this.barAt(x2) };
+    this.cross = null;
+    this.drawPointer();
+  }
+
+  clearMeasure(): void {
+    if (!this.measure) return;
+    this.measure = null;
+    this.drawPointer();
+  }
+
+  /** Without a name, the one that the chart has at rest. */
+  setCursor(name?: string | null): void {
+    this.canvas.style.cursor = name ?? (this.picking ? 'pointer' : 'crosshair');
+  }
+
+  pickBar(cb: (index: number) => void): void {
+    this.picking = { cb, i: null };
+    this.setCursor();
+    this.drawPointer();
+  }
+
+  /** The bar under this place would be picked. */
+  highlightPick(x: number): void {
+    if (!this.picking) return;
+    this.picking.i = this.indexAt(x);
+    this.drawPointer();
+  }
+
+  cancelPick(): void {
+    if (!this.picking) return;
+    this.picking = null;
+    this.setCursor();
+    this.drawPointer();
+  }
+
+  pick(x: number): void {
+    const { picking } = this;
+    if (!picking || this.points().length === 0) return;
+    this.cross = null;
+    this.cancelPick();
+    picking.cb(this.barAt(x));
+  }
+
+  stopAnimation(): void {
+    cancelAnimationFrame(this.anim);
+  }
+
+  /** Calls `step` in every animation frame, with the time since the start, while it answers true. */
+  private animate(step: (elapsed: number) => boolean): void {
+    this.stopAnimation();
+    const start = performance.now();
+    const frame = (now: number): void => {
+      if (!step(Math.max(0, now - start))) return;
+      this.anim = requestAnimationFrame(frame);
+    };
+    frame(start);
+  }
+
+  inertia(speed: number): void {
+    if (Math.abs(speed) < LEAST_FLING) return;
+    let before = 0;
+    this.animate((elapsed) => {
+      const now = speed * FRICTION ** elapsed;
+      this.panBy(now * (elapsed - before));
+      this.render();
+      before = elapsed;
+      return Math.abs(now) >= AT_REST;
+    });
+  }
+
+  scrollToEnd(animate = false): void {
+    const end = (): number => getEndPosition(this.points().length);
+    const away = end() - (this.vp?.right ?? 0);
+    this.animate((elapsed) => {
+      const left = animate ? Math.max(0, 1 - elapsed / SCROLL_MS) : 0;
+      if (this.vp) this.vp.right = end() - away * left ** 3;
+      this.render();
+      return left > 0;
+    });
+  }
+}

@@ -1,0 +1,89 @@
+/** The borders above the panes: dragged, moved with the arrow keys, put back with a double click. */
+import { save } from '../../app/save';
+import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
+import type { StudyHost } from '../indicators/types';
+import { stopEvent, findPressedAttribute } from './study-buttons';
+
+interface SplitDrag {
+  pointer: number;
+  startY: number;
+  index: number;
+  base: PaneResizeStart;
+}
+
+function splitOf(event: Event): number | null {
+  const index = findPressedAttribute(event, 'data-cki-split');
+  return index === null ? null : Number(index);
+}
+
+export class PaneBorders {
+  private drag: SplitDrag | null = null;
+
+  /** The listeners go with the element that holds the handles. */
+  constructor(
+    private readonly host: StudyHost,
+    handles: HTMLElement,
+  ) {
+    const ofDrag = (then: (event: PointerEvent, drag: SplitDrag) => void) => (event: PointerEvent) => {
+      if (event.pointerId !== this.drag?.pointer) return;
+      stopEvent(event);
+      then(event, this.drag);
+    };
+    handles.addEventListener('pointerdown', (event) => this.press(event));
+    handles.addEventListener(
+      'pointermove',
+      ofDrag(({ clientY }, { index, startY, base }) => resizePanes(host, index, clientY - startY, base, false)),
+    );
+    handles.addEventListener(
+      'pointerup',
+      ofDrag(() => this.finish()),
+    );
+    for (const lost of ['pointercancel', 'lostpointercapture'] as const)
+      handles.addEventListener(
+        lost,
+        ofDrag(() => this.cancel()),
+      );
+    handles.addEventListener('keydown', (event) => this.key(event));
+    handles.addEventListener('dblclick', (event) => {
+      if (splitOf(event) === null) return;
+      stopEvent(event);
+      setPaneLayout(host, {}, true);
+    });
+  }
+
+  /** Ends a drag and keeps what it did. */
+  finish(): void {
+    if (this.drag) save();
+    this.drag = null;
+  }
+
+  /** Ends a drag and puts the panes back. */
+  cancel(): void {
+    if (this.drag) setPaneLayout(this.host, this.drag.base.stored, false);
+    this.drag = null;
+  }
+
+  private press(event: PointerEvent): void {
+    const index = splitOf(event);
+    const base = capturePaneResizeStart(this.host);
+    if (index === null || !base || event.button !== 0 || this.drag) return;
+    stopEvent(event);
+    this.drag = { pointer: event.pointerId, startY: event.clientY, index, base };
+    try {
+      (event.target as Element).setPointerCapture(event.pointerId);
+    } catch {
+      // Without capture the border follows as long as the pointer stays on it.
+    }
+  }
+
+  private key(event: KeyboardEvent): void {
+    const index = splitOf(event);
+    if (index === null) return;
+    const step = event.shiftKey ? 30 : 10;
+    if (event.key === 'Home' || event.key === 'Enter') setPaneLayout(this.host, {}, true);
+    else if (event.key === 'ArrowUp') resizePanes(this.host, index, -step, null, true);
+    else if (event.key === 'ArrowDown') resizePanes(this.host, index, step, null, true);
+    else return;
+    stopEvent(event);
+  }
+}

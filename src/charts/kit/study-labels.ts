@@ -1,0 +1,48 @@
+/** The names of the indicators over the price plot, with their values at the crosshair. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import { studyKind, studyName, studyParams } from '../indicators/study-params';
+import { hiddenStudies, studies } from '../indicators/enabled-studies';
+import type { StudyHost, StudyValue } from '../indicators/types';
+import { values } from '../indicators/values';
+import { flag } from '../model/settings';
+import { compact, fmtV } from '../model/short-numbers';
+import type { Candle } from '../model/types';
+import { studyActions } from './study-buttons';
+import { setText } from '../../foundation/ui/elements';
+
+/** Of the panes only RSI repeats the value that stands in its head. */
+function chipValue(id: string, value: StudyValue | undefined, index: number): string {
+  const figure = value?.main?.[index];
+  const kind = studyKind(id);
+  if (figure == null || (kind === 'pane' && id !== 'rsi')) return '';
+  return kind === 'under' ? compact(figure) : fmtV(figure);
+}
+
+/** Touching it gives it the focus, which brings out its buttons. */
+export function renderStudyLabel(id: string): Markup {
+  return html`<span class="cki-label" tabindex="-1" style="color:${studyParams(id).color}"><span class="ell">${studyName(id)}</span><b class="num"></b></span>`;
+}
+
+function chip(id: string, hidden: boolean): Markup {
+  return html`<div class="cki-study-chip ${hidden && 'is-hidden'}" data-cki-chip="${id}" title="${T('Двойной щелчок — настройки')}">${renderStudyLabel(id)}${studyActions(id, hidden)}</div>`;
+}
+
+/** What a list was built for: it is kept while that holds, so that its buttons keep their hover and focus. */
+const builtFor = new WeakMap<Element, string>();
+
+export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], top: number): void {
+  const all = studies();
+  const hidden = flag('hideStudies') ? all : hiddenStudies();
+  // What has a pane has its name there.
+  const on = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
+  const set = [i18n.wording, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
+  if (builtFor.get(list) !== set) setInnerHtml(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
+  builtFor.set(list, set);
+  const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
+  list.style.top = `${Math.round(top + 4)}px`;
+  list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
+  const known = values(host, points);
+  const figures = list.querySelectorAll('b');
+  on.forEach((id, at) => setText(figures[at], chipValue(id, known.get(id), focus)));
+}

@@ -1,0 +1,93 @@
+/** Dates and times on a chart, in the chosen zone and language. */
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { i18n } from '../../foundation/i18n';
+import type { TimeStep } from './time-steps';
+import { fmtTime, zd, isoAt, tzOffset } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoDate } from '../../foundation/time/days';
+import { pad } from '../../foundation/helpers';
+
+function shortYear(date: Date): string {
+  return pad(date.getFullYear() % 100);
+}
+
+function monthOf(date: Date): string {
+  return i18n.names('MONTHS_AXIS')[date.getMonth()] ?? '';
+}
+
+function dayLabel(date: Date): string {
+  const month = monthOf(date);
+  switch (i18n.lang) {
+    case 'zh':
+      return `${month}${date.getDate()}日`;
+    case 'en':
+      return `${month} ${date.getDate()}`;
+    default:
+      return `${date.getDate()} ${month}`;
+  }
+}
+
+/** The cell of the calendar that a moment lies in: where it changes from one bar to the next, a label may stand. */
+export function getCalendarUnit(ms: number, { unit, count }: TimeStep): string {
+  const date = zd(ms);
+  const [year, month] = [date.getFullYear(), date.getMonth()];
+  const minutes = date.getHours() * 60 + date.getMinutes();
+  const within = (part: number): string => `${isoDate(date)} ${Math.floor(part / count)}`;
+  switch (unit) {
+    case 's':
+      return within(minutes * 60 + date.getSeconds());
+    case 'm':
+      return within(minutes);
+    case 'h':
+      return within(date.getHours());
+    case 'd':
+      return String(Math.floor(Math.floor((ms + tzOffset(ms) * MINUTE) / DAY) / count));
+    case 'M':
+      return String(year * 12 + Math.floor(month / count));
+    case 'Y':
+      return String(year);
+  }
+}
+
+/** The label of a bar that begins a cell; `before` is the moment of the bar before it. */
+export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, before: number | null): string {
+  const date = zd(ms);
+  const january = date.getMonth() === 0;
+  switch (unit) {
+    case 's':
+      return fmtTime(ms);
+    case 'm':
+    case 'h': {
+      const newDay = before === null || isoAt(before) !== isoDate(date);
+      return newDay ? dayLabel(date) : fmtTime(ms, false);
+    }
+    case 'd': {
+      const newYear = before !== null && zd(before).getFullYear() !== date.getFullYear();
+      return newYear && january ? String(date.getFullYear()) : dayLabel(date);
+    }
+    case 'M':
+      if (january) return String(date.getFullYear());
+      return count >= 3 ? `${monthOf(date)} ${shortYear(date)}` : monthOf(date);
+    case 'Y':
+      return String(date.getFullYear());
+  }
+}
+
+/** The label of a bar that stands for itself, by the length of the bars. */
+export function formatBarLabel(ms: number, bar: number): string {
+  if (bar < DAY) return fmtTime(ms, bar < MINUTE);
+  const date = zd(ms);
+  if (bar < 28 * DAY) return dayLabel(date);
+  return bar < 365 * DAY ? `${monthOf(date)} ${shortYear(date)}` : String(date.getFullYear());
+}
+
+/** The moment under the crosshair in full. */
+export function fmtCrossTime(ms: number, intraday = false, seconds = false): string {
+  const day = fmtDate(isoAt(ms), 'short');
+  if (seconds) return `${day} ${fmtTime(ms)}`;
+  const date = zd(ms);
+  const weekday = i18n.names('WEEKDAYS')[date.getDay()] ?? '';
+  const parts = i18n.lang === 'zh' ? [`${date.getFullYear()}年${day}`, weekday] : [weekday, day, `'${shortYear(date)}`];
+  if (intraday) parts.push(fmtTime(ms, false));
+  return parts.filter(Boolean).join(' ');
+}

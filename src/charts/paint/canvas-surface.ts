@@ -1,0 +1,53 @@
+/** The canvas, as sharp as the screen, with a copy of its picture for the time when something lies over it. */
+export class CanvasSurface {
+  private ctx: CanvasRenderingContext2D | null = null;
+  private copy: HTMLCanvasElement | null = null;
+  private copied = false;
+  private ratio = 1;
+
+  constructor(private readonly canvas: HTMLCanvasElement) {}
+
+  /** Whether a picture painted now would have the size of the last one. */
+  fits(w: number, h: number): boolean {
+    const ratio = window.devicePixelRatio || 1;
+    return this.canvas.width === Math.round(w * ratio) && this.canvas.height === Math.round(h * ratio);
+  }
+
+  /** An empty canvas of this size in CSS pixels. */
+  clearAndResize(w: number, h: number): CanvasRenderingContext2D | null {
+    this.ratio = window.devicePixelRatio || 1;
+    if (!this.fits(w, h)) {
+      this.canvas.width = Math.round(w * this.ratio);
+      this.canvas.height = Math.round(h * this.ratio);
+    }
+    this.copied = false;
+    this.ctx ??= this.canvas.getContext('2d');
+    this.showOnly(null);
+    return this.ctx;
+  }
+
+  /** Called before something is painted over the picture. */
+  keep(): void {
+    if (this.copied) return;
+    const { width, height } = this.canvas;
+    const copy = (this.copy ??= document.createElement('canvas'));
+    if (copy.width !== width || copy.height !== height) Object.assign(copy, { width, height });
+    const ctx = copy.getContext('2d');
+    ctx?.clearRect(0, 0, width, height);
+    ctx?.drawImage(this.canvas, 0, 0);
+    this.copied = true;
+  }
+
+  /** Takes away whatever was painted over the picture. */
+  restorePicture(): void {
+    if (this.copied) this.showOnly(this.copy);
+  }
+
+  private showOnly(picture: HTMLCanvasElement | null): void {
+    const { ctx, canvas, ratio } = this;
+    ctx?.resetTransform();
+    ctx?.clearRect(0, 0, canvas.width, canvas.height);
+    if (picture) ctx?.drawImage(picture, 0, 0);
+    ctx?.scale(ratio, ratio);
+  }
+}

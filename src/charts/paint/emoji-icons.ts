@@ -1,0 +1,25 @@
+/** Signs in labels that are drawn, not written: a device without an emoji font would show an empty box. */
+
+/** Paths around the origin, about nine pixels wide. */
+const SIGNS = {
+  '🔔': 'M-4.2 2.4-3 .8V-1.4a3 3 0 0 1 6 0V.8L4.2 2.4zM-1.3 3.7a1.3 1.3 0 1 0 2.6 0a1.3 1.3 0 1 0-2.6 0',
+  '⚡': 'M1.4-5.2-3.4.9h2.8l-.8 4.3L3.4-.9H.6z',
+};
+type Sign = keyof typeof SIGNS;
+
+export const EMOJI_ICON_WIDTH = 14;
+
+/** The sign that a label begins with, if any, and its words. */
+export function splitLeadingEmoji(label: string): [sign: Sign | null, words: string] {
+  const sign = (Object.keys(SIGNS) as Sign[]).find((each) => label.startsWith(each));
+  return sign ? [sign, label.slice(sign.length).trimStart()] : [null, label];
+}
+
+export function paintEmojiIcon(ctx: CanvasRenderingContext2D, sign: Sign, x: number, y: number, color: string): void {
+  ctx.save();
+  ctx.translate(x, y);
+  ctx.fillStyle = color;
+  // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas, not a list
+  ctx.fill(new Path2D(SIGNS[sign]));
+  ctx.restore();
+}

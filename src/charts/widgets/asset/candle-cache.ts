@@ -1,0 +1,68 @@
+/** The candles that charts showed last, so that one the archive doesn't cover opens at once the next time. */
+import { store } from '../../../foundation/store';
+import { isOlderThan } from '../../../foundation/time/age';
+import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
+import { isRecord, recordOrEmpty } from '../../../foundation/type-guards';
+import type { Candle } from '../../model/types';
+
+const FILE = 'qz-chartmem';
+const MOST_CHARTS = 24;
+/** Candles of a chart: for as long as the page lives, and in the file. */
+const KEPT = 1500;
+const FILED = 500;
+const WRITE_AFTER = 4000;
+
+interface Entry {
+  at: number;
+  candles: Candle[];
+}
+
+let entries: Map<string, Entry> | null = null;
+let writing: ReturnType<typeof setTimeout> | undefined;
+
+function candleOf(row: unknown): Candle[] {
+  if (!Array.isArray(row) || row.length < 5 || !row.slice(0, 5).every(Number.isFinite)) return [];
+  const [t, o, h, l, c, v] = row as [number, number, number, number, number, unknown];
+  return [{ t, o, h, l, c, v: typeof v === 'number' ? v : null }];
+}
+
+function read(): Map<string, Entry> {
+  const file = store.loadAux(FILE);
+  const charts = isRecord(file) && file['v'] === 1 && recordOrEmpty(file['charts']);
+  const found = new Map<string, Entry>();
+  for (const [name, entry] of Object.entries(charts).slice(-MOST_CHARTS))
+    if (isRecord(entry) && typeof entry['at'] === 'number' && Array.isArray(entry['p']))
+      found.set(name, { at: entry['at'], candles: entry['p'].flatMap(candleOf) });
+  return found;
+}
+
+function write(): void {
+  const lasting = [...(entries ?? [])].filter(([name, { candles }]) => !name.endsWith('|1s') && candles.length > 0);
+  const charts = lasting.map(([name, { at, candles }]) => {
+    const p = candles
+      .slice(-FILED)
+      .map(({ t, o, h, l, c, v }) => [t, o, h, l, c, v == null ? null : Number(v.toPrecision(6))]);
+    return [name, { at, p }];
+  });
+  store.saveAux(FILE, { v: 1, charts: Object.fromEntries(charts) });
+}
+
+/** How long candles of this length are worth showing. */
+function memAge(bar: number): number {
+  return bar >= HOUR ? 14 * DAY : bar >= MINUTE ? 6 * HOUR : 5 * MINUTE;
+}
+
+/** `name`: the instrument's key, "|" and the timeframe. */
+export function readCachedCandles(name: string, bar: number): Candle[] | null {
+  const entry = (entries ??= read()).get(name);
+  return entry && !isOlderThan(entry.at, memAge(bar)) ? entry.candles : null;
+}
+
+export function cacheCandles(name: string, candles: readonly Candle[]): void {
+  entries ??= read();
+  entries.set(name, { at: Date.now(), candles: candles.slice(-KEPT) });
+  const [first] = entries.keys();
+  if (first && entries.size > MOST_CHARTS) entries.delete(first);
+  clearTimeout(writing);
+  writing = setTimeout(write, WRITE_AFTER);
+}

@@ -1,0 +1,207 @@
+/**
+ * The candles of one instrument on one exchange in one timeframe. A chart that turns to another gets another history,
+ * so an answer, an older piece or a live price can never land among candles that aren't its own.
+ */
+import { T } from '../../../foundation/i18n';
+import { isOlderThan } from '../../../foundation/time/age';
+import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
+import { isTradingView } from '../../../market/archive/instruments';
+import type { ChartTimeframe } from '../../../market/bars/timeframes';
+import { candles } from '../../../market/candles';
+import { AndroidOnlyError } from '../../../market/shares/history';
+import { ticks } from '../../../market/ticks';
+import type { Candles, Instrument } from '../../../market/types';
+import { mergeOlderPoints } from '../../model/points';
+import type { Candle, ViewOptions } from '../../model/types';
+import { getDailyPriceCandles } from './daily-prices';
+import { readCachedCandles, cacheCandles } from './candle-cache';
+import { withClosePrice, replaceWithSourceCandles, isRecentQuote, isWithinCandle } from './running-candle';
+import { getHistoryStart, getInitialView, type RequiredHistory, getNextChunkEnd } from './history-range';
+import type { AssetChartContext } from './types';
+import { errorMessage } from '../../../foundation/helpers';
+
+/** No more candles than these aren't worth showing ahead of the source's. */
+const TOO_FEW = 10;
+const OLDER_PIECE = 500;
+/** A clock that is ahead sees every answer as out of date. */
+const BETWEEN_RELOADS = 15 * SECOND;
+/** A source needs a moment to close a candle. */
+const CLOSES_IN = 4 * SECOND;
+
+export class CandleHistory {
+  readonly bar: number;
+  /** What the chart shows: nothing yet, these candles, or the diary's daily prices in their place. */
+  drawn: 'nothing' | 'candles' | 'days' = 'nothing';
+  /** The load that is under way; the answer of any other is void. */
+  private request: object | null = null;
+  private loadedAt = 0;
+  private past: RequiredHistory = { reach: 0, wholeDays: false };
+  private ended = false;
+  /** The first candle that ended on the chart and that the source hasn't confirmed. */
+  private unconfirmed: number | null = null;
+  private confirming: ReturnType<typeof setTimeout> | undefined;
+  private readonly name: string;
+
+  constructor(
+    private readonly stage: AssetChartContext,
+    readonly inst: Instrument,
+    readonly tf: ChartTimeframe,
+  ) {
+    this.bar = candles.TF[tf].ms;
+    this.name = `${inst.key}|${tf}`;
+  }
+
+  get loading(): boolean {
+    return this.request !== null;
+  }
+
+  /** What the device has at once, then the source's. */
+  begin(): Promise<void> {
+    const { stage, inst, tf } = this;
+    const archived = stage.replay || stage.source.venue ? [] : candles.rangeCached(inst, tf, this.start());
+    const atHand =
+      archived.length > TOO_FEW || stage.replay ? archived : (readCachedCandles(this.name, this.bar) ?? []);
+    // Not remembered anew: these would else never grow old.
+    if (atHand.length > TOO_FEW) this.draw(atHand);
+    else if (!stage.replay) this.put([], {});
+    stage.foot(T('Загрузка…'));
+    return this.load();
+  }
+
+  end(): void {
+    this.ended = true;
+    this.request = null;
+    clearTimeout(this.confirming);
+  }
+
+  private start(): number {
+    this.past = this.wanted();
+    return getHistoryStart(this.tf, Math.min(Date.now(), this.stage.replay?.moment ?? Infinity), this.past);
+  }
+
+  /** After a sleep or a failure; the view stays. */
+  reloadIfOlderThan(rest = BETWEEN_RELOADS): void {
+    if (!this.loading && isOlderThan(this.loadedAt, rest)) void this.load();
+  }
+
+  /** An indicator was switched on that needs more than was loaded. */
+  complete(): void {
+    const { reach, wholeDays } = this.wanted();
+    if (reach > this.past.reach || (wholeDays && !this.past.wholeDays)) void this.load();
+  }
+
+  private wanted(): RequiredHistory {
+    const { stage, inst, bar } = this;
+    // Nights and weekends have no candles of a market with sessions.
+    const sessions = !isTradingView(inst) ? 1 : bar < DAY ? 5 : 1.5;
+    return { reach: Math.ceil(stage.reach() * sessions), wholeDays: stage.countsFromMidnight() };
+  }
+
+  async load(): Promise<void> {
+    const { stage, inst, tf } = this;
+    const request = (this.request = {});
+    this.loadedAt = Date.now();
+    stage.chart.setLoading(this.drawn === 'nothing');
+    const onFirst = (first: readonly Candle[]): void => {
+      if (this.request === request && first.length > 1 && this.drawn === 'nothing' && !stage.replay) this.draw(first);
+    };
+    const end = stage.replay && getNextChunkEnd(tf, stage.replay.moment);
+    const outcome = await candles.fg(candles.range(inst, tf, this.start(), end, { onFirst })).then(
+      (answer) => () => this.take(answer, end),
+      (error: unknown) => () => this.fail(error),
+    );
+    if (this.request !== request) return;
+    this.request = null;
+    stage.chart.setLoading(false);
+    outcome();
+  }
+
+  private take(answer: Candles, end: number | null): void {
+    // A replay would jump over the holes of a partial answer.
+    if (this.stage.replay) this.stage.replay.cut(answer.partial ? [] : answer, end ?? Infinity);
+    else if (answer.length === 0) return this.fail(null);
+    else {
+      this.draw(answer);
+      cacheCandles(this.name, this.stage.chart.points());
+    }
+    this.stage.footSource();
+  }
+
+  /** Without an error the source has answered, but with nothing. */
+  private fail(error: unknown): void {
+    const { stage } = this;
+    if (stage.replay) return this.take([], null);
+    if (this.drawn === 'candles') return stage.foot(`${stage.source.label()} · ${T('из архива на устройстве')}`);
+    if (this.tf === '1s')
+      return stage.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
+    if (error === null) return this.drawn === 'days' ? undefined : stage.foot(T('Нет данных'));
+    const days = getDailyPriceCandles(stage.opts.assetId);
+    if (days.length === 0) return this.sayNothing(error);
+    this.put(days, { keepView: this.drawn === 'days' }, DAY);
+    this.drawn = 'days';
+    stage.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
+  }
+
+  /** What no source here has, another timeframe won't bring either. */
+  private sayNothing(error: unknown): void {
+    const { stage } = this;
+    const isElsewhere = error instanceof AndroidOnlyError;
+    this.put([], {}, this.bar, isElsewhere ? error.message : T('Источник данных недоступен'));
+    stage.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: errorMessage(error) }), 'offerWidget');
+  }
+
+  /** Over candles that are shown, the view and the older ones stay. */
+  draw(fresh: readonly Candle[]): void {
+    const { chart, source } = this.stage;
+    const again = this.drawn === 'candles';
+    const points = mergeOlderPoints(fresh, again ? chart.points() : [], this.bar);
+    const last = points.at(-1);
+    const quote = source.price.now;
+    if (last && quote && isRecentQuote(quote) && !isTradingView(this.inst) && this.tf !== '1s')
+      if (isWithinCandle(Date.now(), last, this.tf) && isWithinCandle(quote.ts, last, this.tf))
+        points[points.length - 1] = withClosePrice(last, quote.p);
+    this.drawn = 'candles';
+    chart.setLoading(false);
+    this.put(points, again ? { keepView: true } : getInitialView(this.tf, points));
+  }
+
+  private put(points: Candle[], view: ViewOptions, tfMs = this.bar, nothing?: string): void {
+    const { stage } = this;
+    const clock = { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
+    const notes = { refLines: stage.refLines(), marks: stage.marks() };
+    stage.chart.set({ points, nothing, ...clock, fmt: stage.fmt, priceAxis: true, ...notes }, view);
+  }
+
+  async older({ t }: Candle): Promise<Candle[]> {
+    const { inst, tf, bar } = this;
+    // A replay shows its former candles until these have come.
+    if (this.stage.replay && this.loading) return [];
+    if (this.drawn === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
+    return candles.direct(inst, tf, t - OLDER_PIECE * bar, t, { loose: isTradingView(inst) && bar < DAY });
+  }
+
+  /** The last candle, if live prices may move it now. */
+  running(): Candle | null {
+    const free = this.drawn === 'candles' && !this.loading && !this.stage.replay;
+    return (free && this.stage.chart.points().at(-1)) || null;
+  }
+
+  /** A live price has moved the last candle or opened the next. */
+  advance(candle: Candle | null): void {
+    const last = this.running();
+    if (!candle || !last || (candle.t === last.t && candle.c === last.c)) return;
+    this.stage.chart.updateLast(candle);
+    if (candle.t === last.t) return;
+    this.unconfirmed ??= last.t;
+    clearTimeout(this.confirming);
+    this.confirming = setTimeout(() => void this.confirm(), CLOSES_IN);
+  }
+
+  /** What fails now is asked for again when the next candle ends. */
+  private async confirm(): Promise<void> {
+    const told = await candles.direct(this.inst, this.tf, this.unconfirmed ?? Date.now()).catch(() => []);
+    if (this.ended || told.length === 0 || !this.running()) return;
+    this.unconfirmed = told.at(-1)?.t ?? null;
+    this.put(replaceWithSourceCandles(this.stage.chart.points(), told), { keepView: true });
+  }
+}

@@ -1,0 +1,90 @@
+/** The controls over a chart. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { series } from '../../market/series';
+import type { Timeframe } from '../../market/types';
+import type { PriceType } from '../model/types';
+import { marksOn } from './notes/marks';
+import { tfLabel } from './timeframes';
+import './chart-controls.css';
+import { $, $$ } from '../../foundation/ui/elements';
+import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
+
+export function createSvgIcon(lines: string, filled = ''): Markup {
+  const shapes = html`<path d="${lines}"/>${filled && html`<path fill="currentColor" d="${filled}"/>`}`;
+  return html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true">${shapes}</svg>`;
+}
+
+export const ICON_MARKS = createSvgIcon('M7 12.5V20M17 11.5V4', 'M7 4l3.4 6.5H3.6zM17 20l3.4-6.5h-6.8z');
+export const ICON_REPLAY = createSvgIcon('M4.5 9A8 8 0 1 1 4 13M4 4.5V9h4.5', 'M10.5 9.2v5.6l4.6-2.8z');
+export const ICON_TRADE = createSvgIcon('M8 19V5M4 9l4-4 4 4M16 5v14M12 15l4 4 4-4');
+
+function choice(attribute: string, value: string, chosen: string, content: Markup | string, label?: string): Markup {
+  const on = value === chosen;
+  const name = label && html`aria-label="${label}" title="${label}"`;
+  return html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-${attribute}="${value}" ${name}>${content}</button>`;
+}
+
+export function tfButtons(tf: string, attribute: string, list: readonly Timeframe[] = series.TF_LIST): Markup {
+  const buttons = list.map((code) => choice(attribute, code, tf, tfLabel(code)));
+  return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;
+}
+
+export function renderChartTypeButtons(type: PriceType, attribute: string): Markup {
+  const buttons = [
+    choice(attribute, 'candles', type, icon('candles'), T('Свечи')),
+    choice(attribute, 'line', type, icon('line'), T('Линия')),
+  ];
+  return html`<div class="seg quiet tv-type" role="group">${buttons}</div>`;
+}
+
+export function renderChartToolButton(
+  attribute: string,
+  label: string,
+  picture: Markup | string,
+  pressed?: boolean,
+): Markup {
+  const state = pressed !== undefined && html`aria-pressed="${String(pressed)}"`;
+  return html`<button type="button" class="icon-btn sm" data-${attribute} aria-label="${label}" title="${label}" ${state}>${picture}</button>`;
+}
+
+export function renderMarksButton(attribute: string): Markup {
+  return renderChartToolButton(attribute, T('Мои сделки на графике'), ICON_MARKS, marksOn());
+}
+
+export function renderFullscreenButton(attribute: string): Markup {
+  return renderChartToolButton(attribute, T('Во весь экран'), icon('expand'));
+}
+
+export function parsePriceType(code: unknown): PriceType {
+  return code === 'line' ? 'line' : 'candles';
+}
+
+export function markSelectedButton(host: Element, attribute: string, value: string): void {
+  for (const button of $$(`[data-${attribute}]`, host)) {
+    const on = button.dataset[attribute] === value;
+    button.classList.toggle('active', on);
+    button.setAttribute('aria-pressed', String(on));
+    if (on) scrollToCenter(button);
+  }
+}
+
+/** What the button with each data attribute does; it gets that attribute's value. */
+export type ButtonHandlers = Readonly<Record<string, (value: string, button: HTMLElement) => unknown>>;
+
+export function handleButtonClicks(host: HTMLElement, signal: AbortSignal, presses: ButtonHandlers): void {
+  const answer = ({ target }: Event): void => {
+    const button = target instanceof Element ? target.closest('button') : null;
+    if (!button) return;
+    for (const [attribute, value = ''] of Object.entries(button.dataset)) presses[attribute]?.(value, button);
+  };
+  host.addEventListener('click', answer, { signal });
+}
+
+/** An element of markup that the widget has just written itself. */
+export function requireElement(host: Element, selector: string): HTMLElement {
+  const found = $(selector, host);
+  if (!found) throw new Error(`a chart without ${selector}`);
+  return found;
+}

@@ -1,0 +1,51 @@
+/** Which assets of the diary an instrument on a chart is. */
+import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
+import { ex } from '../../../market/ex';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { tv } from '../../../market/shares/tv';
+import type { Instrument } from '../../../market/types';
+
+type Asked = Instrument | null | undefined;
+
+function keyOf(asset: Asset): string | null {
+  if (asset.kind !== 'market' || engine.isStable(asset)) return null;
+  if (engine.isTv(asset)) return `tv:${asset.tv}`;
+  if (!asset.sym) return null;
+  const source = asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE;
+  const pair = ex.aggregateSymbol(source, asset.sym);
+  return pair ? `${AVERAGE_EXCHANGE}:${pair}` : `${source}:${asset.sym}`;
+}
+
+/** Archived ones too: their trades were made. */
+export function assetsForInst(inst: Asked): Asset[] {
+  if (!inst) return [];
+  const key = inst.key || `${inst.src}:${inst.sym}`;
+  return engine.get()?.assets.filter((asset) => keyOf(asset) === key) ?? [];
+}
+
+/** Of several, the first that is held. */
+export function assetForInst(inst: Asked): Asset | null {
+  const assets = assetsForInst(inst).filter(({ archived }) => !archived);
+  const held = assets.length > 1 ? engine.qtyNow() : {};
+  return assets.find(({ id }) => (held[id] ?? 0) > 0) ?? assets[0] ?? null;
+}
+
+/** The diary counts in dollars; the chart of a share shows the currency in which it is quoted. */
+export function isQuotedInDollars(asset: Asset): boolean {
+  return !engine.isTv(asset) || (asset.cur || 'USD') === 'USD';
+}
+
+/** What a dollar is on the asset's chart now; null while that isn't known. */
+export function getChartUnitsPerDollar(asset: Asset): number | null {
+  if (isQuotedInDollars(asset)) return 1;
+  const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' });
+  return dollars ? 1 / dollars : null;
+}
+
+export type GetAveragePrice = () => number | null;
+
+export function avgForInst(inst: Asked): GetAveragePrice | null {
+  const asset = assetForInst(inst);
+  return asset && isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null;
+}

@@ -1,0 +1,43 @@
+/** What the buttons of a card do, wherever it stands. */
+import { server } from '../../account/server';
+import { QZ } from '../../foundation/qz';
+import { openArticle } from '../kit/open-url';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
+import { openImageViewer } from '../kit/image-viewer';
+import { type ReactionTarget, createReactionClickHandlers } from '../reactions/react';
+import { getPostPictures } from './card';
+import { findPost, type Post } from './post-registry';
+import { openPostMenu } from './menu';
+import { reader } from './reader';
+import { share } from './share';
+
+export function getPostReactionTarget(id: string): ReactionTarget | undefined {
+  const record = findPost(id);
+  return record && { record, send: (kind, on) => server.react(record.feed, id, kind, on) };
+}
+
+function onPost(act: (post: Post) => unknown): (id: string) => void {
+  return (id) => {
+    const post = findPost(id);
+    if (post) act(post);
+  };
+}
+
+/** `answer` leads to the post's replies. */
+export function createCardClickHandlers(answer: (post: Post) => void): ClickHandlers {
+  return {
+    vuser: (id) => QZ.profile?.viewSheet(id),
+    vurl: (address, button) => openArticle(address, button.dataset['vtitle']),
+    ...createReactionClickHandlers(getPostReactionTarget),
+    vimg(value) {
+      const cut = value.lastIndexOf('|');
+      const post = findPost(value.slice(0, cut));
+      const addresses = post ? getPostPictures(post).map(({ url }) => url) : [];
+      openImageViewer(addresses, Number(value.slice(cut + 1)));
+    },
+    vthread: onPost(answer),
+    vmenu: onPost((post) => openPostMenu(post, () => answer(post))),
+    vread: onPost(reader),
+    vshare: onPost(share),
+  };
+}

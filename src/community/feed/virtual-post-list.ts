@@ -1,0 +1,217 @@
+/**
+ * The cards of a list, however long it has grown, each page of them in a box. Only boxes near the window are drawn; the
+ * others keep their height. Whatever changes around the post that is being read, that post stays where it is.
+ */
+import { setInnerHtml, html } from '../../foundation/text/markup';
+import { runInTimeSlices, type SliceableWork } from '../../foundation/time/time-slicing';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { $, el } from '../../foundation/ui/elements';
+import { updateAgeText } from '../cards/author';
+import { postHtml } from '../cards/card';
+import type { Post } from '../cards/post-registry';
+
+interface Box {
+  posts: readonly Post[];
+  element: HTMLElement;
+  drawn: boolean;
+  height: number;
+}
+
+/** So far beyond the window cards are drawn, px. */
+const AHEAD = 6000;
+/** A person reads about there, as a part of the window's height. */
+const EYE = 0.3;
+/** Less than this is no scrolling, px. */
+const AT_TOP = 4;
+
+function cardIn({ element }: Box, id: string): HTMLElement | null {
+  return $(`[data-vpost="${CSS.escape(id)}"]`, element);
+}
+
+function focusCard(card: HTMLElement): void {
+  card.tabIndex = -1;
+  card.focus({ preventScroll: true });
+}
+
+/** Shown for two frames, each card leaves the browser its height for the time when it is out of sight. */
+function showWhole({ element }: Box): void {
+  element.classList.add('v-new');
+  requestAnimationFrame(() => requestAnimationFrame(() => element.classList.remove('v-new')));
+}
+
+export class VirtualPostList {
+  readonly element = el(html`<div></div>`);
+  private boxes: Box[] = [];
+  private scroller: HTMLElement | null = null;
+  private stand = new AbortController();
+  /** The post that is being read, and how much of it has been passed. Null at the top. */
+  private place: { id: string; part: number } | null = null;
+  /** The width and the letters in which the boxes were measured. */
+  private measure = '';
+
+  get isScrolled(): boolean {
+    return this.place !== null;
+  }
+
+  set(posts: readonly Post[]): void {
+    this.boxes = [];
+    this.element.replaceChildren();
+    this.add(posts, 'last');
+  }
+
+  add(posts: readonly Post[], place: 'first' | 'last'): void {
+    if (posts.length === 0) return;
+    const box: Box = { posts, element: el(html`<div class="v-batch"></div>`), drawn: false, height: 0 };
+    this.boxes = place === 'first' ? [box, ...this.boxes] : [...this.boxes, box];
+    if (place === 'first') this.element.prepend(box.element);
+    else this.element.append(box.element);
+    // Also when nobody has come near: its height counts.
+    this.draw(box);
+    if (place === 'first') this.settle();
+    else this.look();
+  }
+
+  remove(id: string): void {
+    const box = this.boxes.find(({ posts }) => posts.some((post) => post.id === id));
+    if (!box) return;
+    box.posts = box.posts.filter((post) => post.id !== id);
+    const card = cardIn(box, id);
+    const next = card?.nextElementSibling ?? box.element.nextElementSibling?.firstElementChild;
+    const reached = card?.contains(document.activeElement);
+    card?.remove();
+    if (reached && next instanceof HTMLElement) focusCard(next);
+    this.settle();
+  }
+
+  /** Chips and replies follow by themselves; this is for what else has changed of a post. */
+  redraw(post: Post): void {
+    for (const box of this.boxes) cardIn(box, post.id)?.replaceWith(el(postHtml(post)));
+  }
+
+  focus(id: string): void {
+    const card = this.boxes.map((box) => cardIn(box, id)).find(Boolean);
+    if (card) focusCard(card);
+  }
+
+  /** The list stands on the page, in what scrolls it. */
+  attachTo(scroller: HTMLElement): void {
+    this.stand.abort();
+    this.stand = new AbortController();
+    this.scroller = scroller;
+    this.renewAges();
+    const sizes = new ResizeObserver(() => (this.measure === this.measureNow() ? this.look() : this.settle()));
+    sizes.observe(scroller);
+    this.stand.signal.addEventListener('abort', () => sizes.disconnect());
+    scroller.addEventListener('scroll', () => this.look(), { passive: true, signal: this.stand.signal });
+    // Whoever draws the page puts it at a height of its own first.
+    queueMicrotask(() => this.settle());
+  }
+
+  renewAges(): void {
+    for (const box of this.boxes) for (const post of box.posts) updateAgeText(cardIn(box, post.id), post.at);
+  }
+
+  /** Off the page only the posts and their heights are kept. */
+  rest(): void {
+    this.stand.abort();
+    this.scroller = null;
+    for (const box of this.boxes) this.empty(box);
+  }
+
+  private draw(box: Box): void {
+    if (box.drawn) return;
+    box.drawn = true;
+    setInnerHtml(box.element, html`${box.posts.map((post) => postHtml(post))}`);
+    box.element.style.height = '';
+    showWhole(box);
+  }
+
+  private empty(box: Box): void {
+    box.drawn = false;
+    box.element.style.height = `${box.height}px`;
+    box.element.replaceChildren();
+  }
+
+  /** Back to the post that was being read, after something else has changed its place. */
+  private settle(): void {
+    this.findPlace();
+    // What is drawn there now may have another height than it had.
+    if (this.fill()) this.findPlace();
+    this.look();
+    const now = this.measureNow();
+    if (!this.scroller?.clientHeight || now === this.measure) return;
+    const first = this.measure === '';
+    this.measure = now;
+    if (!first) ignoreFailure(runInTimeSlices(this.measureAnew(now)));
+  }
+
+  private measureNow(): string {
+    const { fontSize, fontFamily } = getComputedStyle(this.element);
+    return [this.element.clientWidth, fontSize, fontFamily].join(' ');
+  }
+
+  /** Else the scroll bar would go by the heights that the posts had before. */
+  private *measureAnew(measure: string): SliceableWork<void> {
+    for (const box of this.boxes) {
+      if (!this.scroller || this.measure !== measure) return;
+      if (box.drawn) showWhole(box);
+      else {
+        this.draw(box);
+        box.height = box.element.getBoundingClientRect().height;
+        this.empty(box);
+      }
+      this.findPlace();
+      yield;
+    }
+  }
+
+  private findPlace(): void {
+    const { place, scroller } = this;
+    const box = place && this.boxes.find(({ posts }) => posts.some(({ id }) => id === place.id));
+    if (!box || !scroller?.clientHeight) return;
+    this.draw(box);
+    const card = cardIn(box, place.id)?.getBoundingClientRect();
+    const window = scroller.getBoundingClientRect();
+    const moved = card ? card.top + card.height * place.part - window.top - window.height * EYE : 0;
+    // Not for a fraction of a pixel: it would end a fling.
+    if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
+  }
+
+  /** Draws what has come near the window and empties what is far from it. True when it has drawn something. */
+  private fill(): boolean {
+    const { top, bottom, height } = this.scroller?.getBoundingClientRect() ?? new DOMRect();
+    if (height === 0) return false;
+    const missing: Box[] = [];
+    const far: Box[] = [];
+    for (const box of this.boxes) {
+      const at = box.element.getBoundingClientRect();
+      if (box.drawn) box.height = at.height;
+      const near = at.bottom > top - AHEAD && at.top < bottom + AHEAD;
+      if (near && !box.drawn) missing.push(box);
+      if (!near && box.drawn && !box.element.contains(document.activeElement)) far.push(box);
+    }
+    for (const box of far) this.empty(box);
+    for (const box of missing) this.draw(box);
+    return missing.length > 0;
+  }
+
+  private look(): void {
+    this.fill();
+    const { scroller } = this;
+    if (!scroller?.clientHeight) return;
+    const { top, height } = scroller.getBoundingClientRect();
+    const eye = top + height * EYE;
+    const under = (element: Element): boolean => {
+      const at = element.getBoundingClientRect();
+      return at.top <= eye && at.bottom > eye;
+    };
+    const box = scroller.scrollTop > AT_TOP && this.boxes.find(({ element }) => under(element));
+    const card = box && [...box.element.children].find(under);
+    if (!card) {
+      if (scroller.scrollTop <= AT_TOP) this.place = null;
+      return;
+    }
+    const at = card.getBoundingClientRect();
+    this.place = { id: (card as HTMLElement).dataset['vpost'] ?? '', part: (eye - at.top) / at.height };
+  }
+}

@@ -1,0 +1,80 @@
+/** Pictures on the whole screen, over the page and its sheets. */
+import { state } from '../../app/state';
+import { clamp } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
+import './image-viewer.css';
+import { $, setText, el } from '../../foundation/ui/elements';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+
+const FADE_MS = 200;
+const SWIPE_PX = 50;
+const STEPS = new Map([
+  ['ArrowLeft', -1],
+  ['ArrowRight', 1],
+]);
+
+function layerHtml(several: boolean): Markup {
+  const steps = html`<span class="viewer-n"></span>
+    <button type="button" data-step="-1" aria-label="‹">${icon('chevL')}</button>
+    <button type="button" data-step="1" aria-label="›">${icon('chevR')}</button>`;
+  return html`<div class="viewer" role="dialog" aria-modal="true" tabindex="-1"><img alt="" referrerpolicy="no-referrer">
+    ${several && steps}<button type="button" class="viewer-x" aria-label="${T('Закрыть')}">${icon('close')}</button></div>`;
+}
+
+function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
+  let from = 0;
+  layer.addEventListener('touchstart', ({ changedTouches }) => (from = changedTouches[0]?.clientX ?? 0), {
+    passive: true,
+  });
+  layer.addEventListener('touchend', ({ changedTouches }) => {
+    const way = (changedTouches[0]?.clientX ?? from) - from;
+    if (Math.abs(way) > SWIPE_PX) step(-Math.sign(way));
+  });
+}
+
+/** The caller vouches for the addresses. With `anyTap` a tap on the picture closes it too. */
+export function openImageViewer(addresses: readonly string[], first = 0, { anyTap = false } = {}): void {
+  const count = addresses.length;
+  if (count === 0) return;
+  const layer = el(layerHtml(count > 1));
+  const opener = document.activeElement;
+  const under = state.overlay;
+  const overlay = { close, viewer: true };
+  let at = clamp(Math.trunc(first) || 0, 0, count - 1);
+
+  function step(by: number): void {
+    at = (at + by + count) % count;
+    $('img', layer)?.setAttribute('src', addresses[at] ?? '');
+    setText($('.viewer-n', layer), `${at + 1} / ${count}`);
+  }
+
+  function close(): void {
+    if (state.overlay === overlay) state.overlay = under;
+    layer.classList.remove('show');
+    layer.inert = true;
+    restoreFocus(layer, opener);
+    setTimeout(() => layer.remove(), FADE_MS);
+  }
+
+  layer.addEventListener('click', (event) => {
+    const by = closestTarget(event, '[data-step]')?.dataset['step'];
+    if (by) step(Number(by));
+    else if (anyTap || !(event.target instanceof HTMLImageElement)) close();
+  });
+  // The keys end here: a sheet under the picture must not take Escape or Enter for its own.
+  layer.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Escape') close();
+    else if (event.key === 'Tab') trapFocus(layer, event);
+    else step(STEPS.get(event.key) ?? 0);
+  });
+  onSwipe(layer, step);
+  step(0);
+  state.overlay = overlay;
+  document.body.append(layer);
+  focusDialog(layer);
+  requestAnimationFrame(() => layer.classList.toggle('show', !layer.inert));
+}

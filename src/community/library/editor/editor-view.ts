@@ -1,0 +1,87 @@
+/** The editor's form on screen: it shows a manuscript, and shows it again after every change that wasn't typed. */
+import type { ServerError } from '../../../account/server-error';
+import { setInnerHtml } from '../../../foundation/text/markup';
+import { preserveFocus } from '../../../foundation/ui/focus';
+import { MARKS } from '../../markdown/snippets';
+import type { ArticleFields } from '../../rules/articles';
+import { open } from '../navigation';
+import { getUploadErrorText } from './attachments';
+import { form } from './form';
+import type { ArticleEditorModel } from './editor-model';
+import { toast } from '../../../foundation/ui/toasts';
+import { $ } from '../../../foundation/ui/elements';
+
+export type TextInput = HTMLInputElement | HTMLTextAreaElement;
+
+export class ArticleEditorView {
+  private host: HTMLElement | null = null;
+  private area: HTMLTextAreaElement | null = null;
+
+  constructor(
+    readonly script: ArticleEditorModel,
+    readonly here: () => boolean,
+  ) {}
+
+  /** The text area knows its selection also after the shell has taken it off the page. */
+  readCaret(): void {
+    if (this.area) this.script.selection = [this.area.selectionStart, this.area.selectionEnd];
+  }
+
+  draw(host = this.host): void {
+    if (!host || !this.here()) return;
+    const { article, typedTags, selection } = this.script;
+    const typed = [
+      ['title', article.title],
+      ['summary', article.summary],
+      ['tags', typedTags],
+      ['body', article.body],
+    ] as const;
+    const scrolled = this.area?.scrollTop ?? 0;
+    const focusAgain = preserveFocus('#view');
+    setInnerHtml(host, form(this.script));
+    for (const [name, value] of typed) {
+      const field = $<TextInput>(`[name="${name}"]`, host);
+      if (field) field.value = value;
+    }
+    this.host = host;
+    this.area = $('[name="body"]', host);
+    this.area?.setSelectionRange(...selection);
+    this.area?.scrollTo(0, scrolled);
+    focusAgain();
+  }
+
+  change(edit: () => unknown, told?: string): void {
+    edit();
+    this.script.unsaved.keep();
+    this.draw();
+    if (told) toast(told, 'ok');
+  }
+
+  mark(key: string): void {
+    const mark = MARKS.find((one) => one.key === key);
+    if (!mark || !this.area) return;
+    this.area.focus();
+    this.area.setSelectionRange(...this.script.selection);
+    // As if it were typed: then the browser can undo it, and give back a text that the mark replaced.
+    document.execCommand('insertText', false, mark.write(this.script.selected));
+  }
+
+  /** Also after a failure there may be more to show: the attachments that did arrive. */
+  async upload(adding: Promise<string | null>): Promise<void> {
+    try {
+      const told = await adding.finally(() => this.script.unsaved.keep());
+      if (!told || !this.here()) return;
+      toast(told, 'ok');
+    } catch (error) {
+      toast(getUploadErrorText(error as ServerError), 'err');
+    }
+    this.draw();
+  }
+
+  async finish(told: string, extra?: Partial<ArticleFields>): Promise<void> {
+    const id = await this.script.save(extra);
+    if (!id || !this.here()) return;
+    toast(told, 'ok');
+    open(id);
+  }
+}

@@ -1,0 +1,96 @@
+/** The library's small Markdown: a text is read line by line into blocks. Whatever is no mark is text. */
+import { icon } from '../../foundation/pictures/icon';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { host, pic, resolveVideoUrl } from './addresses';
+import { inline, picture } from './inline';
+
+const HEADING = /^(#{1,3})\s+(.+)$/s;
+const RULE = /^(?:-{3,}|\*{3,})\s*$/;
+const FIGURE = /^\s*([!@])\[([^\]]*)\]\(([^)\s]+)\)\s*$/;
+const LINK_CARD = /^\s*<?(https?:\/\/[^\s<>]+)>?\s*$/;
+const QUOTE = /^>\s?(.*)$/s;
+const ITEM = /^\s*(?:[-*•]|(\d+)[.)])\s+(.+)$/s;
+const BREAK = html`<br>`;
+
+const broken = (lines: Markup[]): MarkupPart => lines.map((line, i) => (i > 0 ? [BREAK, line] : line));
+const items = (lines: Markup[]): MarkupPart => lines.map((line) => html`<li>${line}</li>`);
+/** A picture or a blank line between two steps ends their list, and the next one counts on. */
+const from = (first: number): MarkupPart => first !== 1 && html` start="${first}"`;
+
+/** The blocks that gather the lines which follow each other. `first`: the number of the first one. */
+const RUNS = {
+  paragraph: (lines: Markup[]) => html`<p>${broken(lines)}</p>`,
+  quote: (lines: Markup[]) => html`<blockquote>${broken(lines)}</blockquote>`,
+  bullets: (lines: Markup[]) => html`<ul>${items(lines)}</ul>`,
+  numbers: (lines: Markup[], first: number) => html`<ol${from(first)}>${items(lines)}</ol>`,
+};
+
+type Run = keyof typeof RUNS;
+
+function heading([, signs = '', text = '']: RegExpExecArray): Markup {
+  if (signs === '#') return html`<h2>${inline(text)}</h2>`;
+  return signs === '##' ? html`<h3>${inline(text)}</h3>` : html`<h4>${inline(text)}</h4>`;
+}
+
+function figure([, sign, text = '', address = '']: RegExpExecArray): MarkupPart {
+  const source = sign === '!' ? pic(address) : resolveVideoUrl(address);
+  if (!source) return null;
+  const caption = text && html`<figcaption>${text}</figcaption>`;
+  if (sign === '!') return html`<figure>${picture(source, text)}${caption}</figure>`;
+  return html`<figure class="lib-vid"><video src="${source}" controls playsinline preload="metadata"></video>${caption}</figure>`;
+}
+
+function linkCard([, address = '']: RegExpExecArray): Markup {
+  const words = html`<span><b>${host(address).split('/')[0]}</b><small>${address}</small></span>`;
+  return html`<a class="lib-link" href="#" data-liburl="${address}">${icon('globe')}${words}${icon('arrowR')}</a>`;
+}
+
+/** The lines that are a block by themselves. */
+const ALONE: readonly (readonly [RegExp, (found: RegExpExecArray) => MarkupPart])[] = [
+  [/^\s*$/, () => null],
+  [HEADING, heading],
+  [RULE, () => html`<hr>`],
+  [FIGURE, figure],
+  [LINK_CARD, linkCard],
+];
+
+function read(line: string): { block: MarkupPart } | { run: Run; text: string; number?: number } {
+  for (const [pattern, write] of ALONE) {
+    const found = pattern.exec(line);
+    if (found) return { block: write(found) };
+  }
+  const quoted = QUOTE.exec(line);
+  if (quoted) return { run: 'quote', text: quoted[1] ?? '' };
+  const item = ITEM.exec(line);
+  if (!item) return { run: 'paragraph', text: line };
+  const [, number, text = ''] = item;
+  return number ? { run: 'numbers', text, number: Number(number) } : { run: 'bullets', text };
+}
+
+export function renderMarkdown(source: string | null | undefined): Markup {
+  const blocks: MarkupPart[] = [];
+  let open: Run | null = null;
+  let lines: Markup[] = [];
+  let first = 1;
+
+  function turnTo(run: Run | null, number = 1): void {
+    if (open === run) return;
+    if (open) blocks.push(RUNS[open](lines, first));
+    open = run;
+    first = number;
+    lines = [];
+  }
+
+  for (const line of (source ?? '').split(/\r\n?|\n/)) {
+    const piece = read(line);
+    if ('run' in piece) {
+      turnTo(piece.run, piece.number);
+      lines.push(inline(piece.text));
+    } else {
+      turnTo(null);
+      blocks.push(piece.block);
+    }
+  }
+  turnTo(null);
+  return html`${blocks}`;
+}

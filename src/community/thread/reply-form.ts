@@ -1,0 +1,158 @@
+/** Where a reply is typed. The field is made once and only ever hidden, so its text and caret outlast whatever else changes. */
+import { showRequestError } from '../../account/client/show-request-error';
+import { getRequestErrorCode } from '../../account/server-error';
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
+import { fetchSubmittedRecord, submitOnce, type Submission, createSubmission } from '../kit/submission';
+import { MAX_LENGTH } from '../rules/limits';
+import type { FeedReply } from '../rules/records';
+import { setHtml, el } from '../../foundation/ui/elements';
+
+export const getReplyAccountReason = (): string => T('Чтобы отвечать, нужен аккаунт');
+
+function gate(attribute: string, text: string): Markup {
+  return html`<button type="button" class="btn primary" data-${attribute}>${icon('user')}<span class="btn-t">${text}</span></button>`;
+}
+
+function targetLine({ author }: FeedReply): Markup {
+  return html`<p class="v-to">${icon('chat')}<span class="ell stretch">${T('Ответ {a}', { a: author ?? '' })}</span>
+    <button type="button" class="icon-btn sm" data-vrcancel aria-label="${T('Отмена')}">${icon('close')}</button></p>`;
+}
+
+/** What is sent of a reply. */
+export interface ReplyInput {
+  text: string;
+  /** Null answers the post itself. */
+  replyTo: string | null;
+}
+
+/** A reply that was begun. */
+export interface UnsentReply {
+  text: string;
+  sending: Submission<ReplyInput>;
+  /** Null answers the post itself. */
+  replyTo: FeedReply | null;
+}
+
+export class ReplyForm {
+  readonly element = el(html`<div class="v-answer"></div>`);
+  private readonly above = el(html`<div></div>`);
+  private readonly row = el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
+  private readonly field = el<HTMLTextAreaElement>(
+    html`<textarea rows="2" dir="auto" maxlength="${MAX_LENGTH.reply}" placeholder="${T('Ваш ответ…')}" aria-label="${T('Ваш ответ…')}"></textarea>`,
+  );
+  private readonly sendButton = el<HTMLButtonElement>(
+    html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
+  );
+  private replyTo: FeedReply | null = null;
+  private sending = createSubmission<ReplyInput>();
+  /** The field had the focus when the session was lost. */
+  private interrupted = false;
+
+  constructor(
+    private readonly find: (id: string) => FeedReply | undefined,
+    private readonly post: (reply: ReplyInput, draft: string) => Promise<FeedReply>,
+    /** Others can read it. */
+    private readonly published: (reply: FeedReply) => void,
+  ) {
+    this.row.firstElementChild?.append(this.field);
+    this.row.append(this.sendButton);
+    this.element.append(this.above, this.row);
+    this.element.addEventListener(
+      'click',
+      delegateClicks({
+        vracc: () => QZ.forms?.accountSheet?.({ reason: getReplyAccountReason(), done: () => this.resume() }),
+        vrname: () => this.chooseName(),
+        vrcancel: () => this.answer(null),
+        vrsend: () => this.send(),
+      }),
+    );
+    this.draw();
+  }
+
+  get unsentReply(): UnsentReply | null {
+    return this.field.value.trim() ? { text: this.field.value, sending: this.sending, replyTo: this.replyTo } : null;
+  }
+
+  /** Null: nothing was begun. */
+  restoreReply(begun: UnsentReply | null): void {
+    this.field.value = begun?.text ?? '';
+    this.sending = begun?.sending ?? createSubmission();
+    this.replyTo = begun?.replyTo ?? null;
+  }
+
+  /** The last reply from here may have arrived without an answer. */
+  async recoverSentReply(): Promise<void> {
+    const { sending } = this;
+    const { unheard } = sending;
+    const reply = unheard && (await fetchSubmittedRecord<FeedReply>(unheard.draft));
+    if (!reply || this.sending !== sending || sending.unheard !== unheard) return;
+    this.sending = createSubmission();
+    this.takeOut(unheard.typed);
+    this.published(reply);
+  }
+
+  /** What was typed while the reply was on its way begins the next one. */
+  private takeOut({ text, replyTo }: ReplyInput): void {
+    const { field } = this;
+    const from = field.value.indexOf(text);
+    if (from >= 0) field.setRangeText('', from, from + text.length, 'preserve');
+    if (replyTo) this.forget(replyTo);
+  }
+
+  draw(): void {
+    const mayWrite = server.signedIn() && Boolean(server.user()?.nick);
+    if (mayWrite) setHtml(this.above, html`${this.replyTo && targetLine(this.replyTo)}`);
+    else if (server.signedIn()) setHtml(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
+    else setHtml(this.above, gate('vracc', T('Войдите, чтобы ответить')));
+    this.interrupted ||= !mayWrite && document.activeElement === this.field;
+    this.row.hidden = !mayWrite;
+    if (mayWrite && this.interrupted) this.focus();
+  }
+
+  /** Null answers the post itself. */
+  answer(id: string | null): void {
+    this.replyTo = (id && this.find(id)) || null;
+    this.resume();
+  }
+
+  /** A reply that is gone can't be answered. */
+  forget(id: string): void {
+    if (this.replyTo?.id === id) this.replyTo = null;
+    this.draw();
+  }
+
+  private resume(): void {
+    this.draw();
+    this.focus();
+  }
+
+  private focus(): void {
+    this.interrupted = false;
+    this.field.focus({ preventScroll: true });
+  }
+
+  private chooseName(): void {
+    QZ.profile?.editSheet({ reason: T('Чтобы отвечать, выберите имя — его увидят все'), done: () => this.resume() });
+  }
+
+  private async send(): Promise<void> {
+    const { field, sendButton } = this;
+    if (!field.value.trim() || sendButton.disabled) return;
+    const typed = { text: field.value, replyTo: this.replyTo?.id ?? null };
+    try {
+      const asked = submitOnce(this.sending, typed, (draft) => this.post(typed, draft));
+      const { row, isFormer } = await disableWhilePending(sendButton, asked);
+      if (!isFormer) this.takeOut(typed);
+      this.published(row);
+    } catch (error) {
+      if (getRequestErrorCode(error) === 'profile_required') this.chooseName();
+      else showRequestError(error, 3600);
+    }
+  }
+}

@@ -1,0 +1,87 @@
+import { isStablecoin, isTv } from '../document/assets';
+import type { MemberPortfolio } from './members';
+import type { Asset } from '../types';
+
+interface Held {
+  member: MemberPortfolio;
+  asset: Asset;
+}
+
+/** The assets of all members, the same one held in several made one. */
+export interface CombinedAssets {
+  assets: Asset[];
+  idIn(member: MemberPortfolio): (id: string) => string;
+}
+
+/** Assets of one key are the same. */
+function keyOf(asset: Asset): string {
+  const ticker = (asset.ticker || asset.id).toUpperCase();
+  if (asset.kind === 'cash' || isStablecoin(asset)) return `cash:${ticker}`;
+  return isTv(asset) ? `tv:${asset.tv?.toUpperCase()}` : `c:${ticker}`;
+}
+
+function grouped(members: readonly MemberPortfolio[]): Held[][] {
+  const groups = new Map<string, Held[]>();
+  for (const member of members) {
+    for (const asset of member.doc.assets) {
+      const key = keyOf(asset);
+      const group = groups.get(key) ?? [];
+      groups.set(key, group);
+      group.push({ member, asset });
+    }
+  }
+  return [...groups.values()];
+}
+
+/** One that the person described says more than one that an exchange's account made. */
+function bestOf(group: readonly Held[]): Held | undefined {
+  const active = group.filter(({ asset }) => !asset.archived);
+  return active.find(({ asset }) => !asset.api) ?? active[0] ?? group[0];
+}
+
+function freeId(wanted: string, taken: ReadonlySet<string>): string {
+  let id = wanted;
+  for (let n = 2; taken.has(id); n++) id = `${wanted}_${n}`;
+  return id;
+}
+
+function copyAs(
+  id: string,
+  { member, asset }: Held,
+  group: readonly Held[],
+  catIn: (member: MemberPortfolio) => (name: string) => string,
+): Asset {
+  const apiPx = asset.apiPx ?? group.find((one) => one.asset.apiPx)?.asset.apiPx;
+  const { entry, ...kept } = asset;
+  return {
+    ...kept,
+    id,
+    cat: catIn(member)(asset.cat),
+    archived: group.every((one) => one.asset.archived),
+    ...(apiPx && { apiPx }),
+    // One's own average price was set for the units of one portfolio.
+    ...(entry && group.length === 1 && { entry }),
+  };
+}
+
+export function mergeMemberAssets(
+  members: readonly MemberPortfolio[],
+  catIn: (member: MemberPortfolio) => (name: string) => string,
+): CombinedAssets {
+  const assets: Asset[] = [];
+  const taken = new Set<string>();
+  const ids = new Map(members.map((member) => [member, new Map<string, string>()]));
+  for (const group of grouped(members)) {
+    const best = bestOf(group);
+    if (!best) continue;
+    const id = freeId(best.asset.id, taken);
+    taken.add(id);
+    assets.push(copyAs(id, best, group, catIn));
+    for (const { member, asset } of group) ids.get(member)?.set(asset.id, id);
+  }
+  const idIn = (member: MemberPortfolio): ((id: string) => string) => {
+    const own = ids.get(member);
+    return (id) => own?.get(id) ?? id;
+  };
+  return { assets, idIn };
+}

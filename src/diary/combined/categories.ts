@@ -1,0 +1,32 @@
+import { fundCat, fundName, FUND } from '../document/categories';
+import type { MemberPortfolio } from './members';
+import type { Category, Diary } from '../types';
+
+/** The categories of all members, those of one name made one; every member's fund becomes the sum's. */
+export interface CombinedCategories extends Pick<Diary, 'categories' | 'catAlias'> {
+  nameIn(member: MemberPortfolio): (name: string) => string;
+}
+
+function copyAs({ fund: _, ...kept }: Category, name: string, fund: string): Category {
+  return { ...kept, name, ...(name === fund && { fund: true }) };
+}
+
+export function mergeMemberCategories(members: readonly MemberPortfolio[]): CombinedCategories {
+  const fund = members[0] ? fundName(members[0].doc) : FUND;
+  const nameIn = ({ doc }: MemberPortfolio): ((name: string) => string) => {
+    const own = fundName(doc);
+    return (name) => (name === own ? fund : name);
+  };
+  const categories = new Map<string, Category>();
+  const catAlias = Object.create(null) as Diary['catAlias'];
+  for (const member of members) {
+    const named = nameIn(member);
+    for (const one of member.doc.categories) {
+      const name = named(one.name);
+      if (!categories.has(name)) categories.set(name, copyAs(one, name, fund));
+    }
+    for (const [old, name] of Object.entries(member.doc.catAlias)) catAlias[old] ??= named(name);
+  }
+  const first = categories.has(fund) ? [] : [{ ...fundCat(), name: fund }];
+  return { categories: [...first, ...categories.values()], catAlias, nameIn };
+}

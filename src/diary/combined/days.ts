@@ -1,0 +1,176 @@
+/** The members' days, added up. */
+import { BITCOIN_PRICE_KEY } from '../document/assets';
+import { createAmounts } from '../document/computed-diary';
+import { isReportedDay, isHistoryRestart } from '../days/day-views';
+import {
+  hasFinalPrice,
+  getKnownPrice,
+  type AssetsByCurrency,
+  toStoredPrice,
+  withBetterFigures,
+} from '../days/merge-day-records';
+import { DiaryIndex } from '../document/diary-index';
+import { sumFlowsBetween, stateAt } from '../ledger/ledger';
+import { HoldingsCursor } from '../ledger/holdings-cursor';
+import { findLastIndexUpTo } from '../document/search-by-day';
+import { sumRenamedAmounts } from './operations';
+import type { MemberPortfolio, MappedMember, MemberNameMapping } from './members';
+import { convertToRublesAndBitcoin } from '../rates/day-in-currency';
+import type { Allocation, Baseline, StoredPrices, Day, DayRecord, DayView } from '../types';
+import { sum } from '../../foundation/lists';
+
+const RATES = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
+
+/** Each from the first that has it. */
+function ratesOf(views: readonly DayView[]): Pick<DayRecord, (typeof RATES)[number]> {
+  const known = RATES.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
+  return Object.fromEntries(known.filter(([, value]) => value != null));
+}
+
+function lastView({ views }: MemberPortfolio, day: Day): DayView | null {
+  return views[findLastIndexUpTo(views, day)] ?? null;
+}
+
+/** What the members had on one day; who has no view of it counts as on the last day before. */
+function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
+  const seen = members.flatMap((member) => {
+    const view = lastView(member, d);
+    return view ? [{ view, names: member.names }] : [];
+  });
+  const own = seen.find(({ view }) => view.d === d);
+  // Rates of the day itself come before older ones.
+  const upToOwn = own ? seen.slice(0, seen.indexOf(own)) : seen;
+  const rates = ratesOf((own ? [own, ...upToOwn] : upToOwn).map(({ view }) => view));
+
+  const total = (valueOf: (view: DayView) => number | null): number | null => {
+    const values = seen.map(({ view }) => valueOf(view) ?? NaN);
+    return values.some(Number.isNaN) ? null : sum(values);
+  };
+  const usd = sum(seen, ({ view }) => view.usd);
+  const cats = createAmounts();
+  for (const { view, names } of seen) sumRenamedAmounts(view.cats ?? {}, names.cat, cats);
+  return {
+    d,
+    src: 'excel',
+    m: 1,
+    ...rates,
+    usd,
+    ...convertToRublesAndBitcoin(usd, { ...rates, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }),
+    // Between two views of a member its change belongs to the later one.
+    pnl: sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
+    cats,
+    ...(seen.every(({ view }) => view.a) && { assets: heldOn(seen) }),
+  };
+}
+
+function heldOn(seen: readonly { view: DayView; names: MemberNameMapping }[]): StoredPrices {
+  const held = Object.create(null) as Record<string, { q: number; p: number }>;
+  for (const { view, names } of seen) {
+    for (const [id, { q, p }] of Object.entries(view.a ?? {})) {
+      const one = (held[names.asset(id)] ??= { q: 0, p });
+      one.q += q;
+    }
+  }
+  return held;
+}
+
+export function sumMemberDays(members: readonly MappedMember[], upTo: Day): DayRecord[] {
+  const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= upTo));
+  return [...dates].toSorted().map((d) => summedDay(d, members));
+}
+
+/** What came in after a member's last view is in none of the summed days: it counts with the first day after them. */
+function flowLeft(member: MemberPortfolio, day: Day): number {
+  const { baseline } = member.doc;
+  return sumFlowsBetween(member, lastView(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0);
+}
+
+/** The holdings of all members on the day from which the sum's ledger starts. */
+export function mergeMemberBaselines(members: readonly MappedMember[], d: Day): Baseline {
+  const q = createAmounts();
+  const alloc = Object.create(null) as Allocation;
+  for (const {
+    walk,
+    names: { asset, cat },
+  } of members) {
+    const state = stateAt(walk, d);
+    sumRenamedAmounts(state.q, asset, q);
+    for (const [name, { a }] of Object.entries(state.alloc))
+      sumRenamedAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
+  }
+  const gap = members.some((member) => isHistoryRestart(member, lastView(member, d)));
+  return { d, q, alloc, flow: sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
+}
+
+type Prices = Pick<DayRecord, 'assets' | 'awaits'>;
+
+function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): Prices {
+  const assets = Object.create(null) as StoredPrices;
+  const awaits: string[] = day.awaits?.includes(BITCOIN_PRICE_KEY) ? [BITCOIN_PRICE_KEY] : [];
+  for (const id of ids) {
+    const known = getKnownPrice(day, id);
+    const name = nameOf(id);
+    if (!known || assets[name]) continue;
+    assets[name] = toStoredPrice(known);
+    if (!known.final) awaits.push(name);
+  }
+  return { assets, ...(awaits.length > 0 && { awaits }) };
+}
+
+/** A member's day in the sum. */
+function summedOf(
+  { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }: DayRecord,
+  { assets, awaits }: Prices,
+): DayRecord {
+  const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }).filter(
+    ([, value]) => value != null,
+  );
+  return { d, src, m: 1, ...Object.fromEntries(known) };
+}
+
+/**
+ * The days that a member or the sum itself closed after the baseline, each with the best that anybody knows. Who held an
+ * asset is heard first: earlier versions carried the price of a sale on. The sum's own days only add what the members lack.
+ */
+export function mergeMemberClosedDays(
+  members: readonly MappedMember[],
+  own: readonly DayRecord[],
+  after: Day,
+  shares: AssetsByCurrency,
+): DayRecord[] {
+  const days = new Map<Day, DayRecord>();
+  const hear = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
+    const known = days.get(day.d);
+    if (known) days.set(day.d, withBetterFigures(known, day, shares, ids, names.asset));
+  };
+  const notHeld: (() => void)[] = [];
+  for (const { doc, walk, names } of members) {
+    const sweep = new HoldingsCursor(new DiaryIndex(doc), walk.base, walk.steps);
+    for (const day of doc.days) {
+      if (isReportedDay(day) || day.d <= after) continue;
+      const known = days.get(day.d);
+      const [held, others]: [string[], string[]] = [[], []];
+      for (const id in day.assets) {
+        if (known && hasFinalPrice(known, names.asset(id))) continue;
+        sweep.moveTo(day.d);
+        (sweep.holds(id) ? held : others).push(id);
+      }
+      // The members were read for the sum alone: where all prices count, under the names that they have, their own list serves.
+      const isSame = !known && others.length === 0 && held.every((id) => names.asset(id) === id);
+      if (known) hear(day, held, names);
+      else days.set(day.d, summedOf(day, isSame ? day : renamed(day, held, names.asset)));
+      if (others.length > 0) notHeld.push(() => hear(day, others, names));
+    }
+  }
+  for (const hearLater of notHeld) hearLater();
+  for (const day of own) {
+    const known = days.get(day.d);
+    if (known) {
+      const better = withBetterFigures(known, day, shares);
+      const { m: _, ...ownDay } = better;
+      // What the sum alone knows stays its own. So does its candle; those of its members aren't the sum's.
+      days.set(day.d, better === known && !day.ohlc ? known : { ...ownDay, ...(day.ohlc && { ohlc: day.ohlc }) });
+    } else if (day.d > after) days.set(day.d, day);
+  }
+  return [...days.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
+}

@@ -1,0 +1,90 @@
+import { DiaryIndex } from '../document/diary-index';
+import { replayLedger } from '../ledger/ledger';
+import { getMarketSnapshot } from '../rates/market-snapshot';
+import { migrate } from '../opening/migrate';
+import { readPortfolio } from '../registry/portfolio-files';
+import { entry } from '../registry/portfolio-registry';
+import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import type { Day, DayView, Diary, LedgerReplay, MemberInfo } from '../types';
+import { computeDiary } from '../days/compute-diary';
+import { dayNow } from '../../foundation/time/days';
+
+/** A portfolio that the sum adds up, with what it has held. */
+export interface MemberPortfolio {
+  id: string;
+  name: string;
+  doc: Diary;
+  walk: LedgerReplay;
+  /** Its days; none where only the operations are added up. */
+  views: readonly DayView[];
+}
+
+/** How a member's names read in the sum. */
+export interface MemberNameMapping {
+  asset(id: string): string;
+  cat(name: string): string;
+}
+
+export interface MappedMember extends MemberPortfolio {
+  names: MemberNameMapping;
+}
+
+export type PortfolioLoader = (id: string) => Diary | null;
+
+export interface LoadedMembers {
+  members: MemberPortfolio[];
+  /** Those that can't be used. */
+  missing: string[];
+  /** The latest day that reports of any of them settle; empty when there is none. */
+  reported: Day;
+}
+
+function attempt<Result>(id: string, make: () => Result): Result | null {
+  try {
+    return make();
+  } catch (error) {
+    console.error('sum', id, error);
+    return null;
+  }
+}
+
+function usable(id: string, load: PortfolioLoader): Diary | null {
+  const doc = load(id);
+  if (!doc?.settings || isCombinedPortfolio(doc) || !Array.isArray(doc.ops)) return null;
+  migrate(doc);
+  return doc;
+}
+
+function memberOf(id: string, doc: Diary, reported: Day): MemberPortfolio {
+  const { walk, views } = reported
+    ? computeDiary(doc, getMarketSnapshot())
+    : { walk: replayLedger(new DiaryIndex(doc), dayNow()), views: [] };
+  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk, views };
+}
+
+/** The members in the sum's order. */
+export function loadMembers(sum: Diary, load: PortfolioLoader = readPortfolio): LoadedMembers {
+  const ids = sum.sum?.members ?? [];
+  const found = ids.map((id) => ({ id, doc: id === sum.pfId ? null : attempt(id, () => usable(id, load)) }));
+  const reported = found.reduce(
+    (last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last),
+    '',
+  );
+  const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, reported))) ?? []);
+  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported };
+}
+
+export function describeMember({ id, name, doc }: MemberPortfolio): MemberInfo {
+  const api = doc.settings.pfKind === 'api' ? doc.api : undefined;
+  return {
+    id,
+    name,
+    kind: api ? 'api' : 'hand',
+    ...(api?.ex && { ex: api.ex }),
+    ...(api?.chain && { chain: api.chain }),
+    ...(api?.lastOk && { lastOk: api.lastOk }),
+    n: doc.ops.length,
+    base: doc.baseline !== null,
+    ...(doc.updatedAt && { d: doc.updatedAt }),
+  };
+}

@@ -1,0 +1,182 @@
+import { assert, array, constantFrom, integer, property, record, shuffledSubarray } from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import type { ComputedDiary } from '../document/computed-diary';
+import { closeDay, markClosesForRecheck, applyBetterCloses, findMissingCloses, missingDays } from './close-day';
+import { computeDiaryOn, closed, coin, diary, op, getTestRubleRate } from '../fixture';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import type { Amounts, Baseline, Day, DayView, Diary } from '../types';
+import { addDays } from '../../foundation/time/days';
+
+const TODAY = '2024-03-10';
+
+function close(book: ComputedDiary, day: Day, closes: Amounts): ComputedDiary {
+  const next = closeDay(book, day, closes, { src: 'auto', fx: getTestRubleRate(day) }, EMPTY_MARKET_SNAPSHOT, TODAY);
+  if (!next) throw new Error(`${day} is closed`);
+  return next;
+}
+
+function span(days: Day[]): string {
+  return `${days.length}: ${days[0]} … ${days.at(-1)}`;
+}
+
+const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur }: DayView) => ({
+  d,
+  usd,
+  rub,
+  btc,
+  cats,
+  a,
+  flow,
+  pnl,
+  ret,
+  cur,
+});
+const prices = (day: Day): Amounts => ({ BTC: 1000 + Number(day.slice(8)), ETH: 50 - Number(day.slice(8)) });
+const deposit = (day: Day) => op(day, 'deposit', { asset: 'BTC', qty: 1, price: 1000 });
+const baseline: Baseline = { d: '2024-03-05', q: {}, alloc: {}, flow: 0 };
+
+describe('the days to close', () => {
+  it.each<[name: string, doc: Partial<Diary>, expected: string]>([
+    ['none without operations', {}, '0: undefined … undefined'],
+    [
+      'none when yesterday is closed',
+      { ops: [deposit('2024-03-09')], days: [closed('2024-03-09', {})] },
+      '0: undefined … undefined',
+    ],
+    ['from the first operation', { ops: [deposit('2024-02-29')] }, '10: 2024-02-29 … 2024-03-09'],
+    ['the last 400 at most', { ops: [deposit('2022-01-01')] }, '400: 2023-02-04 … 2024-03-09'],
+    [
+      'after the last closed one',
+      { ops: [deposit('2024-03-07')], days: [closed('2024-03-07', {})] },
+      '2: 2024-03-08 … 2024-03-09',
+    ],
+    [
+      'an operation dated back gets days of its own first',
+      { ops: [deposit('2024-02-20')], days: [closed('2024-03-01', {}), closed('2024-03-07', {})] },
+      '17: 2024-02-20 … 2024-03-09',
+    ],
+    [
+      'from the first reward of coins that earn, without any operation',
+      { stakes: [{ id: 's', asset: 'ETH', qty: 1, apr: 5, term: 0, start: '2024-03-05', payout: 'D' }] },
+      '4: 2024-03-06 … 2024-03-09',
+    ],
+    [
+      'but none before a report history',
+      { ops: [deposit('2024-02-20')], baseline, days: [{ d: '2024-03-05', src: 'excel', usd: 1 }] },
+      '4: 2024-03-06 … 2024-03-09',
+    ],
+  ])('%s', (_, fields, expected) => {
+    expect(span(missingDays(computeDiaryOn(diary(fields), TODAY), TODAY))).toBe(expected);
+  });
+});
+
+describe('closing a day', () => {
+  it('keeps the closes and the rates, not the holdings; cash has no close', () => {
+    const doc = diary({ ops: [deposit('2024-03-08')], days: [closed('2024-03-08', { BTC: 1000, ETH: 50 })] });
+    doc.settings.fxBest = { at: Date.now(), sell: { rate: 92 }, buy: { rate: 93 } };
+    const book = closeDay(computeDiaryOn(doc, TODAY), '2024-03-09', { BTC: 1100 }, {}, EMPTY_MARKET_SNAPSHOT, TODAY);
+    expect(book?.doc.days.at(-1)).toEqual({
+      d: '2024-03-09',
+      src: 'close',
+      assets: { BTC: { p: 1100 } },
+      fx: 92,
+      fxBuy: 93,
+      btcPx: 1100,
+      rules: 3,
+    });
+    expect(book?.views.at(-1)).toMatchObject({ d: '2024-03-09', usd: 1100, pnl: 100, ret: 0.1 });
+    expect(book && closeDay(book, '2024-03-09', { BTC: 5 }, {}, EMPTY_MARKET_SNAPSHOT, TODAY)).toBeNull();
+  });
+
+  it('stores nothing of other days: what isn’t known is worked out when somebody looks', () => {
+    const doc = diary({
+      ops: [deposit('2024-03-01')],
+      days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-08', { BTC: 5000, ETH: 50 })],
+    });
+    const book = close(computeDiaryOn(doc, TODAY), '2024-03-03', {});
+    expect(book.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
+    // On the way from 1000 to 5000, as far on each of the seven days.
+    expect(book.viewByDate.get('2024-03-03')?.usd).toBeCloseTo(1000 * 5 ** (2 / 7));
+  });
+
+  it('leaves nothing behind of a purchase that was dated wrongly', () => {
+    const doc = diary({ ops: [deposit('2024-03-01')] });
+    let book = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 1000 });
+    book = close(book, '2024-03-02', { BTC: 1500 });
+    doc.ops = [deposit('2024-03-02')];
+    book = computeDiaryOn(doc, TODAY);
+    expect(book.views.map((view) => [view.d, view.ret])).toEqual([['2024-03-02', 0]]);
+    doc.ops = [deposit('2024-03-09')];
+    book = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 900 });
+    expect(book.doc.days.map((day) => [day.d, day.assets?.['BTC']?.p])).toEqual([
+      ['2024-03-01', 900],
+      ['2024-03-02', 1500],
+    ]);
+  });
+
+  const change = record({
+    day: integer({ min: 0, max: 8 }),
+    type: constantFrom('deposit', 'withdraw', 'income', 'loss'),
+    asset: constantFrom('BTC', 'ETH', 'USDT'),
+    qty: integer({ min: 1, max: 5 }),
+  });
+
+  it('gives the same views whatever the order, one by one or all at once', () => {
+    const days = Array.from({ length: 9 }, (_, i) => addDays('2024-03-01', i));
+    assert(
+      property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
+        const ops = [
+          op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
+          ...changes.map(({ day, ...fields }) => op(addDays('2024-03-01', day), fields.type, fields)),
+        ];
+        let book = computeDiaryOn(diary({ ops }), TODAY);
+        for (const day of order) book = close(book, day, prices(day));
+        const together = order.map((day) => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
+        const atOnce = computeDiaryOn(diary({ ops, days: together }), TODAY);
+        expect(book.views.map(figures)).toEqual(atOnce.views.map(figures));
+      }),
+    );
+  });
+});
+
+const seen = (day: Day, prices: Amounts) => closed(day, prices, { awaits: Object.keys(prices) });
+
+describe('closes that come later', () => {
+  it('are missing where nothing is known of the day, and where a price was merely seen', () => {
+    const doc = diary({
+      assets: [coin('BTC'), coin('OLD', { sym: null }), coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null })],
+      ops: ['BTC', 'OLD', 'AAPL'].map((asset) => op('2024-03-01', 'deposit', { asset, qty: 1, price: 170 })),
+      days: [closed('2024-03-01', { AAPL: 170 }), seen('2024-03-02', { BTC: 1100 }), closed('2024-03-03', { BTC: 1 })],
+    });
+    expect(findMissingCloses(computeDiaryOn(doc, TODAY))).toEqual([
+      { d: '2024-03-01', id: 'BTC' },
+      { d: '2024-03-02', id: 'AAPL' },
+      { d: '2024-03-03', id: 'AAPL' },
+      { d: '2024-03-02', id: 'BTC', seen: true },
+    ]);
+  });
+
+  it('make a day better, never worse, unless they are doubted', () => {
+    const doc = diary({
+      ops: [deposit('2024-03-01')],
+      days: [closed('2024-03-01', {}), seen('2024-03-02', { BTC: 1100 }), closed('2024-03-03', { BTC: 1200 })],
+    });
+    const told = (p: number, final: boolean) =>
+      applyBetterCloses(
+        computeDiaryOn(doc, TODAY),
+        doc.days.map(({ d }) => ({ d, id: 'BTC', p, final })),
+      );
+    const known = () => doc.days.map(({ assets, btcPx, awaits }) => [assets?.['BTC']?.p, btcPx, awaits?.length ?? 0]);
+    expect([told(5, false), known()]).toEqual([
+      1,
+      [
+        [5, 5, 1],
+        [1100, 1100, 1],
+        [1200, 1200, 0],
+      ],
+    ]);
+    expect([told(7, true), known()[2]]).toEqual([2, [1200, 1200, 0]]);
+    markClosesForRecheck(doc, (_, day) => day === '2024-03-03');
+    expect([told(8, false), told(9, true), known().flat()]).toEqual([0, 1, [7, 7, 0, 7, 7, 0, 9, 9, 0]]);
+  });
+});

@@ -1,0 +1,229 @@
+import type { ComputedDiary } from '../document/computed-diary';
+import { countEntriesBefore } from '../document/search-by-day';
+import { getOrCompute } from '../document/get-or-compute';
+import { isReportedDay } from './day-views';
+import { firstOpDay } from '../ledger/ledger';
+import { lastClosed } from './find-views';
+import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
+import { isExchangePriced } from './exchange-holdings';
+import {
+  mergeDayRecords,
+  hasCurrentRules,
+  type KnownPrice,
+  type KnownClose,
+  getKnownPrice,
+  getKnownRate,
+  toStoredPrice,
+  withCurrentRules,
+  withPriceRecheck,
+  withRateRecheck,
+  withoutPriceTimes,
+  withBetterPrices,
+} from './merge-day-records';
+import { updateDayRecords } from '../document/update-day-records';
+import { isShownInBitcoin, fiatCfg } from '../document/currencies';
+import type { MarketSnapshot } from '../rates/market-snapshot';
+import { listFiatCodes, getHeldFiatCode, groupAssetsByCurrency } from '../document/asset-currency';
+import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/current-rates';
+import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../types';
+import { appendClosedDay, computeDiary } from './compute-diary';
+import { addDays, dayNow, diffDays } from '../../foundation/time/days';
+
+/** So many days are closed after a long absence. */
+const MOST_DAYS = 400;
+
+export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
+  /** Of bitcoin itself, for who holds none. */
+  btcPx?: KnownPrice | number | null;
+  fxs?: Amounts | null;
+  fxb?: Amounts | null;
+};
+
+function daysUpTo(list: Day[], from: Day, end: Day): void {
+  for (let day = from; day < end && list.length < MOST_DAYS; day = addDays(day, 1)) list.push(day);
+}
+
+/** The days between two that are closed: their prices couldn't be had when the later one was. */
+function passedOver(closed: readonly DayView[]): Day[] {
+  const [first, last] = [closed[0], closed.at(-1)];
+  const days: Day[] = [];
+  if (!first || !last || diffDays(first.d, last.d) < closed.length) return days;
+  for (const [place, { d }] of closed.entries()) daysUpTo(days, addDays(d, 1), closed[place + 1]?.d ?? '');
+  return days;
+}
+
+/**
+ * The finished days that are still open, oldest first. A portfolio without reports also gets
+ * the days from its first operation up to the first that was closed.
+ */
+export function missingDays(book: ComputedDiary, today: Day): Day[] {
+  const { doc, views } = book;
+  const last = lastClosed(book);
+  const since = addDays(today, -MOST_DAYS);
+  const closed = views.slice(Math.max(views.findLastIndex(isReportedDay) + 1, countEntriesBefore(views, since)));
+  const missing: Day[] = [];
+  // Coins that earn bring rewards also where no operation is left.
+  const start = firstOpDay(book, today) ?? book.walk.steps[0]?.d;
+  if (start && views[0] && !doc.baseline && !views.some(isReportedDay)) daysUpTo(missing, start, views[0].d);
+  missing.push(...getOrCompute(book, `passed over ${since}`, () => passedOver(closed)));
+  const open = last ? addDays(last.d, 1) : start;
+  if (open) daysUpTo(missing, open, today);
+  return missing;
+}
+
+/** By asset. A plain number is the market's close. */
+export type ClosingPrices = Readonly<Record<string, KnownPrice | number | null | undefined>>;
+
+const knownOf = (told: ClosingPrices[string]): KnownPrice | null =>
+  typeof told === 'number' ? { p: told, final: true } : (told ?? null);
+
+/** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
+function closePrices(
+  { doc, index }: ComputedDiary,
+  closes: ClosingPrices,
+  btcPx: DayCloseDetails['btcPx'],
+): Pick<DayRecord, 'assets' | 'btcPx' | 'awaits'> {
+  const assets: StoredPrices = Object.create(null);
+  const awaits: string[] = [];
+  for (const { id, kind } of doc.assets) {
+    const known = kind === 'cash' ? null : knownOf(closes[id]);
+    if (!known || !(known.p > 0)) continue;
+    assets[id] = toStoredPrice(known);
+    if (!known.final) awaits.push(id);
+  }
+  const bitcoin = knownOf(index.getBitcoinEntry(assets)?.p || btcPx);
+  if (bitcoin && !bitcoin.final) awaits.push(BITCOIN_PRICE_KEY);
+  return { assets, btcPx: bitcoin?.p || null, ...(awaits.length > 0 && { awaits }) };
+}
+
+/**
+ * Writes a closed day: the closes and the rates, never the holdings, which the ledger knows better.
+ * Answers the diary's book with it, null when the day is there already.
+ */
+export function closeDay(
+  book: ComputedDiary,
+  day: Day,
+  closes: ClosingPrices,
+  extra: DayCloseDetails,
+  market: MarketSnapshot,
+  today: Day,
+): ComputedDiary | null {
+  const { doc } = book;
+  if (book.viewByDate.has(day)) return null;
+  // Null says that a rate isn't known: that of the moment belongs to another day.
+  const {
+    fx = fxNow(book, market),
+    fxBuy = rateBuy(book, 'RUB'),
+    fxs = ratesNow(book, market),
+    fxb = ratesBuyNow(book),
+  } = extra;
+  const record = withCurrentRules({
+    d: day,
+    src: extra.src || 'close',
+    ...closePrices(book, closes, extra.btcPx),
+    fx,
+    ...(fxBuy != null && { fxBuy }),
+    ...(fxs && { fxs }),
+    ...(fxb && { fxb }),
+    ...(extra.fxAway && { fxAway: extra.fxAway }),
+    ...(extra.ohlc && { ohlc: extra.ohlc }),
+  });
+  // It was closed before: by a clock that ran ahead, further east, or before the first operation.
+  const earlier = doc.days.find((one) => one.d === day);
+  if (!earlier) return appendClosedDay(book, record, market, today);
+  doc.days = doc.days.map((one) =>
+    one === earlier ? mergeDayRecords(record, withoutPriceTimes(earlier), groupAssetsByCurrency(doc)) : one,
+  );
+  return computeDiary(doc, market, today);
+}
+
+export interface MissingClose {
+  d: Day;
+  id: string;
+  /** The day has a price that was seen: only the market's close is better. */
+  seen?: true;
+}
+
+/** What was held on closed days without a price, and what was merely seen there: the market may tell its close. */
+export function findMissingCloses(book: ComputedDiary): readonly MissingClose[] {
+  return getOrCompute(book, 'missing closes', () => closesMissingIn(book));
+}
+
+/** Nobody tells a share's close better after so long. */
+const TOLD_FOR = 5 * 366;
+
+const oldestTold = ({ days }: Diary): Day => addDays(days.at(-1)?.d ?? dayNow(), -TOLD_FOR);
+
+/** Who counts in bitcoin needs its price also of days on which he held none. */
+function withoutBitcoin({ doc, unpricedHoldings: guessed, index, viewByDate }: ComputedDiary): MissingClose[] {
+  if (!isShownInBitcoin(doc.settings)) return [];
+  const held = new Set(guessed.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
+  const lacking = doc.days.filter(
+    (day) => !day.btcPx && !isReportedDay(day) && viewByDate.has(day.d) && !held.has(day.d),
+  );
+  return lacking.map(({ d }) => ({ d, id: BITCOIN_PRICE_KEY }));
+}
+
+function closesMissingIn(book: ComputedDiary): MissingClose[] {
+  const { doc, unpricedHoldings: guessed, index } = book;
+  const oldest = oldestTold(doc);
+  const seen = doc.days.flatMap((day) =>
+    (day.awaits ?? []).flatMap((id): MissingClose[] => (getKnownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
+  );
+  return [...guessed, ...withoutBitcoin(book), ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
+    const asset = index.asset(id);
+    return (
+      id === BITCOIN_PRICE_KEY ||
+      isExchangePriced(asset) ||
+      (isTv(asset) && !getHeldFiatCode(asset) && !(isSeen && d < oldest))
+    );
+  });
+}
+
+/** Answers how many days know better now. The rebuild is the caller's. */
+export function applyBetterCloses({ doc }: ComputedDiary, closes: readonly KnownClose[]): number {
+  const told = new Map<Day, KnownClose[]>();
+  for (const close of closes) told.set(close.d, [...(told.get(close.d) ?? []), close]);
+  const shares = groupAssetsByCurrency(doc);
+  return updateDayRecords(doc.days, (day) => withBetterPrices(day, told.get(day.d) ?? [], shares));
+}
+
+/** Something shows that the stored closes may be wrong: the asset was another instrument until now, or had other units. */
+export function markClosesForRecheck({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
+  updateDayRecords(days, (day) => {
+    const wrong = isReportedDay(day) ? [] : Object.keys(day.assets ?? {}).filter((id) => isWrong(id, day.d));
+    return wrong.reduce(withPriceRecheck, day);
+  });
+}
+
+/** Earlier versions took a listed fund with the ticker BTC for bitcoin itself, of which its share is but a small part. */
+function doubtBitcoin(doc: Diary): number {
+  if (groupAssetsByCurrency(doc)('BTC').length > 0) return 0;
+  return updateDayRecords(doc.days, (day) => {
+    const share = isReportedDay(day) ? null : getKnownPrice(day, 'BTC');
+    return share && day.btcPx && day.btcPx < 10 * share.p ? { ...day, btcPx: null } : day;
+  });
+}
+
+const isOld = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentRules(day);
+
+/**
+ * Days that were closed by the rules of an earlier version. The person's own rate stays. Answers how many there were.
+ * `lookedThrough`: a page of that version which is still open somewhere brings them back by its own rules, and the two would correct
+ * each other without end. What nobody has closed by any rules is looked through whenever it comes, as out of a backup.
+ */
+export function markOldDaysForRecheck(doc: Diary, lookedThrough = new Set<Day>()): number {
+  const shares = doc.assets.filter(isTv).map(({ id }) => id);
+  const rates = listFiatCodes(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
+  const oldest = oldestTold(doc);
+  const old = updateDayRecords(doc.days, (day) => {
+    const isBack = lookedThrough.has(day.d) && day.rules !== undefined;
+    lookedThrough.add(day.d);
+    if (!isOld(day) || isBack) return day;
+    const doubted = rates.filter(([code, own]) => getKnownRate(day, code)?.rate !== own).map(([code]) => code);
+    return withCurrentRules(
+      doubted.reduce(withRateRecheck, day.d < oldest ? day : shares.reduce(withPriceRecheck, day)),
+    );
+  });
+  return old + doubtBitcoin(doc);
+}

@@ -1,0 +1,243 @@
+import { describe, expect, it } from 'vitest';
+import '../../market/ex';
+import type { ComputedDiary } from '../document/computed-diary';
+import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { liveView, trackLive } from './live-view';
+import { exHoldings, mk, primaryEx } from './exchange-holdings';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import type { Baseline, Diary, LiveView, PriceTable } from '../types';
+
+const TODAY = '2024-03-10';
+
+function live(doc: Diary, prices: PriceTable = {}, today = TODAY): LiveView {
+  return liveView(computeDiaryOn(doc, today), prices, today, EMPTY_MARKET_SNAPSHOT);
+}
+
+const bitcoin = (day: string, qty: number) => op(day, 'deposit', { asset: 'BTC', qty, price: 1000 });
+
+describe('today', () => {
+  it('counts the money of all days that stayed open, and of operations dated after today', () => {
+    const doc = diary({
+      ops: [
+        bitcoin('2024-03-07', 1),
+        op('2024-03-08', 'deposit', { asset: 'USDT', qty: 500 }),
+        op('2024-03-11', 'withdraw', { asset: 'USDT', qty: 100 }),
+      ],
+      days: [closed('2024-03-07', { BTC: 1000 })],
+    });
+    expect(live(doc, { BTC: { p: 1040 } })).toMatchObject({
+      usd: 1440,
+      flow: 400,
+      inflow: 400,
+      pnl: 40,
+      ret: 40 / 1400,
+      prevUsd: 1000,
+      rub: 143_460,
+      btc: 1440 / 1040,
+    });
+  });
+
+  it('on the first day shows what 24 hours made of the value; deposits are no income', () => {
+    const doc = diary({ ops: [bitcoin(TODAY, 1), op(TODAY, 'deposit', { asset: 'USDT', qty: 100 })] });
+    const view = live(doc, { BTC: { p: 1000, ch24: 0.25 } });
+    expect(view).toMatchObject({ usd: 1100, pnl: 200, prevUsd: 900, ret: 200 / 900, flow: 0, inflow: 1100 });
+  });
+
+  it('on the first day has earned nothing with bitcoin for who counts in it, and with all else what it did beside', () => {
+    const doc = diary({ ops: [bitcoin(TODAY, 2)] });
+    expect(live(doc, { BTC: { p: 1000, ch24: -0.2 } }).cur['BTC']).toEqual({ pnl: 0, ret: 0 });
+    doc.ops.push(op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
+    // One ether was worth 0.08 bitcoin at midnight.
+    const { cur } = live(doc, { BTC: { p: 1000, ch24: -0.2 }, ETH: { p: 100, ch24: 0 } });
+    expect(cur['BTC']).toEqual({ pnl: expect.closeTo(0.02, 9), ret: expect.closeTo(0.02 / 2.08, 9) });
+    expect(cur['RUB']?.ret).toBeCloseTo(-500 / 2600, 9);
+  });
+
+  it('values what one category owes another by the live price, not by the last close', () => {
+    const doc = diary({
+      ops: [
+        op('2024-03-07', 'deposit', { asset: 'ETH', qty: 1, price: 1000 }),
+        op('2024-03-08', 'buy', { asset: 'BTC', qty: 1, price: 3000, fund: 'ETH', fundPrice: 1000, cat: 'BTC' }),
+        op('2024-03-09', 'deposit', { asset: 'ETH', qty: 2, price: 1000 }),
+      ],
+      days: [closed('2024-03-09', { BTC: 3000, ETH: 1000 })],
+    });
+    const view = live(doc, { BTC: { p: 3000 }, ETH: { p: 1100 } });
+    expect(view).toMatchObject({ usd: 3000, a: { BTC: { q: 1 } }, cats: { BTC: -300, ETH: 3300 } });
+    expect(Object.keys(view.a)).toEqual(['BTC']);
+  });
+
+  it('is flat when nothing is known yet', () => {
+    const view = live(diary({ ops: [op(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
+    expect(view).toMatchObject({
+      usd: 0,
+      pnl: 0,
+      ret: 0,
+      prevUsd: null,
+      btc: null,
+      ohlc: { o: 0, h: 0, l: 0, c: 0 },
+      a: { BTC: { p: 0, live: false, ch24: null, prevP: null } },
+    });
+  });
+
+  it('takes what was paid for a share until its first quote: a purchase is no loss', () => {
+    const doc = diary({
+      ops: [
+        op('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }),
+        op(TODAY, 'buy', { asset: 'ETH', qty: 4, price: 100, fund: 'USDT' }),
+      ],
+      days: [closed('2024-03-09', {})],
+    });
+    expect(live(doc)).toMatchObject({ usd: 500, pnl: 0, a: { ETH: { p: 100, live: false } } });
+  });
+
+  it('takes the last close where there is no live price; cash is always worth a dollar', () => {
+    const doc = diary({
+      ops: [bitcoin('2024-03-09', 1), op('2024-03-09', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [closed('2024-03-09', { BTC: 1000 })],
+    });
+    expect(live(doc, { BTC: { p: 0 } }).a).toMatchObject({
+      BTC: { p: 1000, live: false, prevP: 1000 },
+      USDT: { p: 1, live: true },
+    });
+  });
+
+  it('books the correction of the reports on the day after them, once', () => {
+    const baseline: Baseline = { d: '2024-03-08', q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 50 };
+    const report = { d: '2024-03-08', src: 'excel', usd: 950, assets: { BTC: { q: 1, p: 1000 } } };
+    const open = diary({ baseline, days: [report] });
+    expect(live(open, { BTC: { p: 1000 } })).toMatchObject({ usd: 1000, flow: 50, pnl: 0 });
+    const done = diary({ baseline, days: [report, closed('2024-03-09', { BTC: 1000 })] });
+    expect(live(done, { BTC: { p: 1000 } })).toMatchObject({ usd: 1000, flow: 0, pnl: 0 });
+  });
+
+  it('begins anew after reports that never told quantities', () => {
+    const doc = diary({ days: [{ d: '2024-02-01', src: 'excel', usd: 50_000 }], ops: [bitcoin(TODAY, 1)] });
+    expect(live(doc, { BTC: { p: 1000 } })).toMatchObject({
+      usd: 1000,
+      pnl: 0,
+      flow: 0,
+      ret: 0,
+      cur: { RUB: { pnl: 0, ret: 0 } },
+      ohlc: { o: 1000, h: 1000, l: 1000, c: 1000 },
+    });
+  });
+
+  it('gives a portfolio that was emptied and filled again the return on the new money', () => {
+    const doc = diary({
+      ops: [
+        bitcoin('2024-01-01', 1),
+        op('2024-01-02', 'withdraw', { asset: 'BTC', qty: 1, price: 1000 }),
+        bitcoin(TODAY, 2),
+      ],
+      days: [closed('2024-01-01', { BTC: 1000 }), closed('2024-01-02', { BTC: 1000 })],
+    });
+    const view = live(doc, { BTC: { p: 1050 } });
+    expect(view).toMatchObject({ usd: 2100, flow: 2000, pnl: 100, ret: 0.05 });
+    expect(view.cur['RUB']?.ret).toBeCloseTo(0.05, 12);
+  });
+});
+
+function tick(book: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
+  const view = liveView(book, prices, day, EMPTY_MARKET_SNAPSHOT);
+  trackLive(book, view, prices, 1);
+  return view;
+}
+
+describe('the record of today', () => {
+  it('notes no price that was heard before midnight: the day would close with one of days ago', () => {
+    const doc = diary({ ops: [bitcoin('2024-03-07', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
+    const midnight = new Date(2024, 2, 10).getTime();
+    const seen = (ts: number): unknown => {
+      const prices = { BTC: { p: 1040, ts } };
+      trackLive(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
+      return doc.live?.prices['BTC'];
+    };
+    expect([seen(midnight - 1), seen(midnight)]).toEqual([undefined, 1040]);
+  });
+
+  const doc = diary({ ops: [bitcoin('2024-03-09', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
+
+  it('opens at the last close and keeps the extremes over a restart', () => {
+    const book = computeDiaryOn(structuredClone(doc), TODAY);
+    for (const p of [1010, 1100, 990]) tick(book, { BTC: { p } });
+    const restarted = computeDiaryOn(structuredClone(book.doc), TODAY);
+    expect(tick(restarted, { BTC: { p: 1020 } }).ohlc).toEqual({ o: 1000, h: 1100, l: 990, c: 1020 });
+    expect(tick(restarted, { BTC: { p: 1020 } }, '2024-03-11').ohlc).toEqual({ o: 1000, h: 1020, l: 1000, c: 1020 });
+    expect(restarted.doc.live).toMatchObject({ d: '2024-03-11', prices: { BTC: 1020 }, fx: 99.875, btcPx: 1020 });
+  });
+
+  it('remembers the prices of assets seen earlier in the day', () => {
+    const book = computeDiaryOn(structuredClone(doc), TODAY);
+    tick(book, { BTC: { p: 1010 }, ETH: { p: 50 } });
+    tick(book, { BTC: { p: 1020 }, ETH: { p: 0 }, __BTC: { p: 1021 } });
+    expect(book.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 99.875 });
+  });
+
+  it('leaves high and low alone while a coin bought today has no price', () => {
+    const bought = structuredClone(doc);
+    bought.ops.push(op(TODAY, 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'BTC', fundPrice: 1000 }));
+    const book = computeDiaryOn(bought, TODAY);
+    tick(book, { BTC: { p: 1000 } });
+    expect(book.doc.live?.ohlc).toBeUndefined();
+    tick(book, { BTC: { p: 1000 }, ETH: { p: 52 } });
+    tick(book, { BTC: { p: 1000 } });
+    expect(book.doc.live?.ohlc).toEqual({ o: 1000, h: 1020, l: 1000, c: 1020 });
+  });
+});
+
+const buy = (qty: number, ex?: string) =>
+  op('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
+
+describe('where an asset lies', () => {
+  it.each<[name: string, doc: Partial<Diary>, expected: object[]]>([
+    [
+      'the rest is at its home exchange',
+      { ops: [buy(10, 'okx'), buy(5)] },
+      [
+        { ex: 'okx', q: 10 },
+        { ex: 'mexc', q: 5 },
+      ],
+    ],
+    [
+      'more was brought than is held',
+      {
+        ops: [buy(12, 'okx'), buy(8, 'htx'), op('2024-03-02', 'sell', { asset: 'BTC', qty: 5, price: 1, fund: 'ext' })],
+      },
+      [
+        { ex: 'okx', q: 9 },
+        { ex: 'htx', q: 6 },
+      ],
+    ],
+    [
+      'a stake lies on its exchange',
+      {
+        ops: [buy(10)],
+        stakes: [{ id: 's', asset: 'BTC', qty: 3, apr: 0, term: 0, start: '2024-03-01', payout: 'M', ex: 'gate' }],
+      },
+      [
+        { ex: 'mexc', q: 7 },
+        { ex: 'gate', q: 3 },
+      ],
+    ],
+    [
+      'equal parts: home first',
+      { ops: [buy(5, 'okx'), buy(5)] },
+      [
+        { ex: 'mexc', q: 5 },
+        { ex: 'okx', q: 5 },
+      ],
+    ],
+    ['nobody knows', { ops: [buy(2)], assets: [coin('BTC', { sym: null })] }, [{ ex: null, q: 2 }]],
+  ])('%s', (_, fields, expected) => {
+    const book = computeDiaryOn(diary(fields), TODAY);
+    expect(exHoldings(book, 'BTC', TODAY)).toEqual(expected);
+    expect(primaryEx(book, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
+  });
+
+  it('does not change how it is quoted', () => {
+    expect(mk(coin('BTC', { ex: 'okx' }))).toBe('aggregate:BTCUSDT');
+    expect(mk(coin('BTC', { source: 'binance', sym: 'BTCUSDC' }))).toBe('binance:BTCUSDC');
+    expect(mk(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }))).toBeNull();
+  });
+});

@@ -1,0 +1,240 @@
+import { catValues } from '../ledger/allocation';
+import { createAmounts, type ComputedDiary } from '../document/computed-diary';
+import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
+import { calculateDayReturn, getPortfolioPassThroughCapital } from '../ledger/day-return';
+import { isHistoryRestart } from './day-views';
+import { sumFlowsBetween, listFlowsWithOwnRates } from '../ledger/ledger';
+import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
+import type { MarketSnapshot } from '../rates/market-snapshot';
+import { curSteps, calculateFlowFxDifferences, convertToRublesAndBitcoin } from '../rates/day-in-currency';
+import { fxNow, rate, rateBuy, ratesNow } from '../rates/current-rates';
+import { getLiveRateKey } from './apply-live-prices';
+import { getAssetPriceOnDay } from './price-on-day';
+import type {
+  Day,
+  DayView,
+  Diary,
+  LiveHolding,
+  LiveRecord,
+  LiveView,
+  EpochMilliseconds,
+  Ohlc,
+  PriceTable,
+} from '../types';
+import { sum } from '../../foundation/lists';
+import { dayStartMs, diffDays } from '../../foundation/time/days';
+
+/** The live price; where there is none what is known last. */
+function priceNow(book: ComputedDiary, prices: PriceTable, id: string, day: Day, market: MarketSnapshot): number {
+  const money = book.index.money(id);
+  const units = money && rate(book, money, market);
+  if (units) return 1 / units;
+  return book.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(book, id, day);
+}
+
+/** What is held now. */
+function valueAssets(
+  book: ComputedDiary,
+  prices: PriceTable,
+  day: Day,
+  prev: DayView | null,
+  market: MarketSnapshot,
+): Record<string, LiveHolding> {
+  const assets: Record<string, LiveHolding> = Object.create(null);
+  const { units } = book.index;
+  const held = book.walk.final.q;
+  for (const id in held) {
+    const q = held[id];
+    const asset = q ? book.index.asset(id) : null;
+    if (!q || !asset) continue;
+    const entry = prices[id];
+    const cash = book.index.isCash(id);
+    const p = priceNow(book, prices, id, day, market);
+    const before = prev?.a?.[id]?.p;
+    assets[id] = {
+      q,
+      p,
+      v: q * p,
+      prevP: prev && before != null ? units.adjustPrice(id, { d: prev.d, p: before }, AFTER_ALL_DAYS) : null,
+      live: cash || Boolean(entry?.p && !entry.late),
+      ch24: entry ? entry.ch24 : null,
+    };
+  }
+  return assets;
+}
+
+/** One category may owe all that another holds: such an asset isn't among those of the view, but has its price. */
+function pricesBetween(
+  book: ComputedDiary,
+  prices: PriceTable,
+  assets: Record<string, LiveHolding>,
+  day: Day,
+  market: MarketSnapshot,
+): Pick<LiveView, 'between'> {
+  const between = createAmounts();
+  for (const { a } of Object.values(book.walk.final.alloc)) {
+    for (const id in a)
+      if (!assets[id] && book.index.asset(id)) between[id] ??= priceNow(book, prices, id, day, market);
+  }
+  return Object.keys(between).length > 0 ? { between } : {};
+}
+
+export function getPriceInCategory(
+  index: DiaryIndex,
+  view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
+  id: string,
+): number {
+  return view.a?.[id]?.p || view.between?.[id] || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
+}
+
+/** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
+function firstDayIncome(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
+  let income = 0;
+  for (const id in assets) {
+    // Always worth a dollar here, whatever its market says.
+    if (index.isCash(id)) continue;
+    const { v, live, ch24 } = assets[id] ?? {};
+    if (live && v && ch24 != null && Number.isFinite(ch24) && ch24 > -1) income += v - v / (1 + ch24);
+  }
+  return income;
+}
+
+/** The midnight before a first day, for who counts in bitcoin: it is money of his own then, and has earned him nothing. */
+function firstMidnight({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
+  const { ch24 = null, live } = bitcoin ?? {};
+  if (!live || !view.btcPx || ch24 === null || !(ch24 > -1)) return null;
+  const usd = view.usd - (view.pnl ?? 0);
+  return { ...view, usd, btc: (usd / view.btcPx) * (1 + ch24), rub: null, fxs: null };
+}
+
+interface Income {
+  pnl: number;
+  flow: number;
+  base: number;
+  gap?: number;
+  passed?: number | undefined;
+}
+
+function incomeSince(
+  book: ComputedDiary,
+  prev: DayView | null,
+  day: Day,
+  usd: number,
+  flow: number,
+  assets: Record<string, LiveHolding>,
+): Income {
+  if (!prev) {
+    const pnl = firstDayIncome(book.index, assets);
+    return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
+  }
+  if (isHistoryRestart(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
+  return {
+    pnl: usd - prev.usd - flow,
+    flow,
+    base: prev.usd,
+    passed: getPortfolioPassThroughCapital(book, prev.usd, prev.d, null, flow),
+  };
+}
+
+function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
+  const { o, h, l } = (live?.d === day && live.ohlc) || { o: open, h: open, l: open };
+  return { o, h: Math.max(h, usd), l: Math.min(l, usd), c: usd };
+}
+
+/**
+ * Today's figures, from the final holdings and the live prices. Runs every few seconds:
+ * it never replays operations, and its cost doesn't grow with the history.
+ */
+export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, market: MarketSnapshot): LiveView {
+  const { doc, index, walk, views } = book;
+  const prev = views.at(-1) ?? null;
+  const a = valueAssets(book, prices, day, prev, market);
+  const between = pricesBetween(book, prices, a, day, market);
+  const cats = catValues(walk.final.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
+  const usd = sum(Object.values(cats));
+  // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
+  const inflow = sumFlowsBetween(book, prev?.d ?? null, null);
+  const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
+
+  const fx = fxNow(book, market);
+  const bitcoin = index.getBitcoinEntry(a);
+  const btcPx = bitcoin?.p || prices[BITCOIN_PRICE_KEY]?.p || prev?.btcPx || null;
+  const view: LiveView = {
+    d: day,
+    src: 'live',
+    live: true,
+    a,
+    ...between,
+    assetSum: sum(Object.values(a).map(({ v }) => v)),
+    cats,
+    usd,
+    fx,
+    fxBuy: rateBuy(book, 'RUB'),
+    fxs: ratesNow(book, market),
+    btcPx,
+    ...convertToRublesAndBitcoin(usd, { fx, btcPx }),
+    flow,
+    inflow,
+    pnl,
+    ret: calculateDayReturn(pnl, base, flow, passed),
+    prevUsd: base || null,
+    cur: {},
+    ohlc: todaysOhlc(doc, day, base || usd, usd),
+    ...(gap && { gap }),
+    ...(passed && { passed }),
+  };
+  // Dollars that went may have been worth the money that came: then there is no flow, and still money of its own.
+  if (prev && !gap) Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOwnRates(book, prev.d, null)));
+  curSteps(view, prev ?? firstMidnight(view, bitcoin), book.currencyCodes);
+  return view;
+}
+
+/** A quoted asset that is held and has no price yet: the portfolio's value is a guess. */
+function lacksPrice({ index }: ComputedDiary, view: LiveView, prices: PriceTable): boolean {
+  return Object.keys(view.a).some((id) => {
+    const asset = prices[id]?.p || index.lastPrice(id) ? null : index.asset(id);
+    return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
+  });
+}
+
+/** What was seen on earlier days, as long as they wait for it (`seen.ts`). */
+function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ended' | 'heardAt'>> {
+  const days = Object.entries({ ...live?.ended, ...(live && { [live.d]: live.prices }) });
+  const waiting = days.filter(([day]) => day < today);
+  const moments = waiting.flatMap(([day]) => {
+    const heardAt = live?.heardAt?.[day];
+    return heardAt ? [[day, heardAt] as const] : [];
+  });
+  return { ended: Object.fromEntries(waiting), heardAt: Object.fromEntries(moments) };
+}
+
+/** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
+export function trackLive(book: ComputedDiary, view: LiveView, prices: PriceTable, now: EpochMilliseconds): void {
+  const { doc } = book;
+  const known = doc.live?.d === view.d ? doc.live : null;
+  const seen = createAmounts(known?.prices);
+  const seenAt = createAmounts(known?.heardAt?.[view.d]);
+  const midnight = dayStartMs(view.d);
+  for (const id in prices) {
+    const { p, ts } = prices[id] ?? {};
+    // What was heard before midnight is no price of this day.
+    if (!p || (ts ?? midnight) < midnight) continue;
+    seen[id] = p;
+    seenAt[id] = ts ?? now;
+  }
+  for (const [code, rate] of Object.entries({ ...view.fxs, RUB: view.fx })) if (rate) seen[getLiveRateKey(code)] = rate;
+  const { ended, heardAt } = endedDays(doc, view.d);
+  doc.live = {
+    d: view.d,
+    ...(lacksPrice(book, view, prices)
+      ? known?.ohlc && { ohlc: known.ohlc }
+      : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
+    prices: seen,
+    ...(Object.keys(ended).length > 0 && { ended }),
+    heardAt: { ...heardAt, [view.d]: seenAt },
+    ts: now,
+    fx: view.fx,
+    btcPx: view.btcPx,
+    fxs: view.fxs,
+  };
+}

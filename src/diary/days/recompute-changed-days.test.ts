@@ -1,0 +1,163 @@
+/** Figures that follow a change of the journal are those of a rebuild, to the last digit and in the same order. */
+import { array, assert, boolean, constantFrom, integer, option, property, record, tuple } from 'fast-check';
+import { beforeAll, expect, it, vi } from 'vitest';
+import { addDays, dayStartMs } from '../../foundation/time/days';
+import { addAsset } from '../document/assets';
+import type { ComputedDiary } from '../document/computed-diary';
+import { costBasis, tradeResult } from '../figures/cost-basis';
+import { anyHistory, closedDay, operation, TODAY } from '../any-history-fixture';
+import { makeBaseline } from '../ledger/baseline';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import type { StoredPrices, DayRecord, Diary, Operation } from '../types';
+import { appendClosedDay, recomputeChangedDays, computeDiary } from './compute-diary';
+
+/** Some of the days before those of the histories: enough for a walk that remembers states on its way. */
+const EARLIER = 100;
+const EARLIEST = addDays('2024-03-01', -EARLIER);
+
+/** JSON tells a number by its shortest digits, and keeps the order of names, in which sums are added up. */
+function said(value: unknown): string {
+  return JSON.stringify(value, (_, part: unknown) =>
+    typeof part === 'number' && (Object.is(part, -0) || !Number.isFinite(part)) ? `number ${part}` : part,
+  );
+}
+
+function figuresOf(book: ComputedDiary): Record<string, string> {
+  const { walk, views, viewByDate, unpricedHoldings: guessed, currencyCodes: codes } = book;
+  return {
+    steps: said(walk.steps),
+    final: said(walk.final),
+    marks: said([walk.base, ...walk.marks]),
+    views: said(views.map((view) => ({ ...view }))),
+    byDate: said([...viewByDate.keys()]),
+    guessed: said([guessed, codes]),
+    costs: said(costBasis(book)),
+    sales: said(book.doc.ops.map(({ id }) => tradeResult(book, id))),
+  };
+}
+
+/** One trade and one close on each of a hundred days. */
+function longAgo(doc: Diary): void {
+  const days = Array.from({ length: EARLIER }, (_, i) => addDays(EARLIEST, i));
+  doc.ops.push(
+    ...days.map((d, i): Operation => {
+      const trade = { asset: i % 3 ? 'BTC' : 'ETH', qty: 1 + i / 7, price: 3 + i / 9, fund: i % 5 ? 'USDT' : 'ext' };
+      return { id: `old${i}`, d, t: dayStartMs(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
+    }),
+  );
+  const closes = days.map((d, i): DayRecord => ({
+    d,
+    src: 'auto',
+    assets: { BTC: { p: 3 + i / 11 } },
+    fx: 90 + i / 3,
+  }));
+  doc.days.push(...closes);
+}
+
+/** A report tells what was held on its day, and the ledger begins there. */
+function reported(doc: Diary, d: string): void {
+  const assets = { USDT: { p: 1, q: 300.3 }, BTC: { p: 20.2, q: 3.1 }, ETH: { p: 7.7, q: 11 } };
+  const day: DayRecord = { d, src: 'excel', usd: 450, pnl: 3, assets, fx: 95 };
+  doc.days = [...doc.days.filter((one) => one.d > d), day];
+  doc.baseline = makeBaseline(doc, day);
+}
+
+const journal = record({
+  doc: anyHistory,
+  long: boolean(),
+  report: option(constantFrom('2024-01-11', '2024-03-05')),
+  gone: boolean(),
+  unquoted: boolean(),
+  money: option(constantFrom('RUB', 'PLN')),
+}).map(({ doc, long, report, gone, unquoted, money }) => {
+  if (long) longAgo(doc);
+  if (report) reported(doc, report);
+  if (gone) {
+    const d = '2024-03-06';
+    doc.formerCats = [{ name: 'Трейдинг', d, t: dayStartMs(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
+  }
+  const [, , ether] = doc.assets;
+  if (money && ether) {
+    Object.assign(ether, { source: 'tv', tv: `FX_IDC:${money}USD`, cur: 'USD', sym: null });
+    doc.settings.curList = [money];
+  }
+  // Then days lie on the way between others, and what operations paid, perhaps later ones.
+  if (unquoted) {
+    doc.days = doc.days.map(({ assets, ...day }, place) => {
+      const { BTC } = assets ?? {};
+      return { ...day, assets: { ...(place % 2 === 0 && BTC && { BTC }) } as StoredPrices };
+    });
+  }
+  return doc;
+});
+
+type Change = (doc: Diary, book: ComputedDiary) => ComputedDiary;
+const follow = (book: ComputedDiary): ComputedDiary => recomputeChangedDays(book, EMPTY_MARKET_SNAPSHOT, TODAY);
+
+const place = integer({ min: 0, max: 999 });
+const anyDay = integer({ min: 0, max: EARLIER + 15 }).map((n) => addDays(EARLIEST, n));
+
+function replaced(doc: Diary, at: number, change: (op: Operation) => Operation): void {
+  doc.ops = doc.ops.map((op, i) => (i === at % doc.ops.length ? change(op) : op));
+}
+
+const changes = {
+  entered: tuple(operation, place, option(anyDay)).map(([op, n, d]): Change => (doc, book) => {
+    doc.ops.push({ ...op, id: `new${n}`, ...(d && { d }) });
+    return follow(book);
+  }),
+  changed: tuple(operation, place).map(([op, at]): Change => (doc, book) => {
+    replaced(doc, at, ({ id }) => ({ ...op, id }));
+    return follow(book);
+  }),
+  moved: tuple(anyDay, place).map(([d, at]): Change => (doc, book) => {
+    replaced(doc, at, (op) => ({ ...op, d }));
+    return follow(book);
+  }),
+  deleted: place.map((at): Change => (doc, book) => {
+    doc.ops = doc.ops.filter((_, i) => i !== at % doc.ops.length);
+    return follow(book);
+  }),
+  newCoin: tuple(operation, boolean()).map(([op, cash]): Change => (doc, book) => {
+    const ticker = ['SOL', 'TON'][doc.assets.length % 2];
+    const { id } = addAsset(doc, { ...(ticker && { ticker }), cat: 'ETH', kind: cash ? 'cash' : 'market' });
+    doc.ops.push({ ...op, id: `first${id}`, asset: id });
+    return follow(book);
+  }),
+  unknownCoin: tuple(operation, place).map(([op, n]): Change => (doc, book) => {
+    doc.ops.push({ ...op, id: `unknown${n}`, fund: 'TON', toAsset: 'SOL' });
+    return follow(book);
+  }),
+  quoted: integer({ min: 1, max: 50 }).map((p): Change => (doc, book) => {
+    doc.live = { d: TODAY, prices: { ETH: p, SOL: p }, ts: 0, fx: null, btcPx: null, fxs: null };
+    return follow(book);
+  }),
+  closed: closedDay.map((day): Change => (doc, book) => {
+    const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
+    // Money has no close: its day's rate tells the price.
+    const { ETH: _, ...others } = day.assets ?? {};
+    const closes = book.index.money('ETH') ? { assets: others as StoredPrices } : {};
+    return d < TODAY ? appendClosedDay(book, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : book;
+  }),
+} as const;
+
+beforeAll(() => {
+  // What was paid for money lately tells what it costs now.
+  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`), toFake: ['Date'] });
+  return () => vi.useRealTimers();
+});
+
+it('is the same as made anew, after any changes of any journal', () => {
+  const change = constantFrom(...Object.values(changes)).chain((one) => one);
+  assert(
+    property(journal, array(change, { minLength: 1, maxLength: 6 }), (doc, list) => {
+      let book = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY);
+      for (const one of list) {
+        costBasis(book);
+        book = one(doc, book);
+        expect(figuresOf(book)).toEqual(figuresOf(computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY)));
+      }
+    }),
+    { numRuns: Number(process.env['RUNS'] ?? 1000) },
+  );
+});

@@ -1,0 +1,34 @@
+import { createAmounts, type ComputedDiary } from './computed-diary';
+import type { Day, Diary, NewOperation, Operation, PriceTable } from '../types';
+import { uid } from '../../foundation/helpers';
+
+/** A conversion made today keeps the prices of its moment: later closes of the day don't change what was given and received. */
+function keepPrices({ index, doc }: ComputedDiary, op: Operation | NewOperation, prices: PriceTable, today: Day): void {
+  if (op.type !== 'transfer' || op.d !== today) return;
+  const kept = createAmounts(op.prices);
+  for (const id of [op.asset, op.toAsset]) {
+    if (!id || kept[id]) continue;
+    const price = index.isCash(id) ? 1 : prices[id]?.p || (doc.live?.d === today && doc.live.prices[id]);
+    if (price) kept[id] = price;
+  }
+  if (Object.keys(kept).length > 0) op.prices = kept;
+}
+
+/** Stores the operation itself, with an id and a moment. The rebuild is the caller's, as for the others here. */
+export function insertOperation(book: ComputedDiary, op: NewOperation, prices: PriceTable, today: Day): Operation {
+  const stored: Operation = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
+  keepPrices(book, stored, prices, today);
+  book.doc.ops.push(stored);
+  return stored;
+}
+
+export function replaceOperation(book: ComputedDiary, op: Operation, prices: PriceTable, today: Day): void {
+  keepPrices(book, op, prices, today);
+  book.doc.ops.forEach((stored, place, ops) => {
+    if (stored.id === op.id) ops[place] = op;
+  });
+}
+
+export function deleteOperation(doc: Diary, id: string): void {
+  doc.ops = doc.ops.filter((op) => op.id !== id);
+}

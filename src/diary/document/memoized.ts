@@ -1,7 +1,0 @@
-import type { Book } from './book';
-
-/** A figure made on first use and kept until the book's next rebuild. Each name belongs to one maker. */
-export function memoized<Figure>({ memo }: Pick<Book, 'memo'>, name: string, make: () => Figure): Figure {
-  if (!memo.has(name)) memo.set(name, make());
-  return memo.get(name) as Figure;
-}

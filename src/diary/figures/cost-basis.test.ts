@@ -1,0 +1,318 @@
+import { array, assert, boolean, constantFrom, integer, property, record } from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { avgPrice, costBasis, setEntryPrice, tradeResult } from './cost-basis';
+import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { liveView } from '../days/live-view';
+import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { assetRows, sortRows } from './asset-rows';
+import type { Diary, NewOperation, Operation, OperationType, PriceTable } from '../types';
+
+const TODAY = '2024-03-10';
+
+/** An operation on bitcoin on a day of March. */
+function btc(date: number, type: OperationType, fields: Partial<NewOperation>): Operation {
+  return op(`2024-03-${String(date).padStart(2, '0')}`, type, { asset: 'BTC', ...fields });
+}
+
+const buy = (date: number, qty: number, price: number, fields: Partial<NewOperation> = {}) =>
+  btc(date, 'buy', { qty, price, fund: 'ext', ...fields });
+const sell = (date: number, qty: number, price: number, fields: Partial<NewOperation> = {}) =>
+  btc(date, 'sell', { qty, price, fund: 'ext', ...fields });
+
+const report = (d: string, q: number, p: number) => ({ d, src: 'excel', usd: q * p, assets: { BTC: { q, p } } });
+
+function basis(ops: Operation[], id = 'BTC', fields: Partial<Diary> = {}) {
+  return costBasis(computeDiaryOn(diary({ ops, ...fields }), TODAY))[id];
+}
+
+describe('what an asset cost', () => {
+  it.each<[name: string, ops: Operation[], expected: object]>([
+    ['fees belong to the cost', [buy(1, 2, 100, { fee: 2 }), buy(2, 2, 200)], { q: 4, cost: 602, since: '2024-03-01' }],
+    ['a fee in units makes the others dearer', [buy(1, 10, 5, { fee: 0.1, feeIn: 'asset' })], { q: 9.9, cost: 50 }],
+    ['what is sold takes its share along', [buy(1, 4, 100), sell(2, 1, 500)], { q: 3, cost: 300 }],
+    [
+      'what is lost leaves its cost to the rest',
+      [buy(1, 4, 100), btc(2, 'loss', { qty: 1 }), sell(3, 1, 500)],
+      { q: 2, cost: (400 * 2) / 3 },
+    ],
+    ['a correction that finds fewer does too', [buy(1, 4, 100), btc(2, 'adjust', { value: 2 })], { q: 2, cost: 400 }],
+    ['income costs nothing', [buy(1, 4, 100), btc(2, 'income', { qty: 1, price: 300 })], { q: 5, cost: 400 }],
+    [
+      'all sold: the next purchase begins anew',
+      [buy(1, 4, 100), sell(2, 4, 500), buy(5, 1, 90)],
+      { q: 1, cost: 90, since: '2024-03-05' },
+    ],
+    ['more sold than held', [buy(1, 1, 100), sell(2, 4, 500), buy(5, 5, 90)], { q: 5, cost: 450 }],
+    ['a deposit at its price', [btc(1, 'deposit', { qty: 2, price: 70 })], { q: 2, cost: 140 }],
+  ])('%s', (_, ops, expected) => {
+    expect(basis(ops)).toMatchObject(expected);
+  });
+
+  it.each<[name: string, ops: Operation[], id: string, expected: object]>([
+    [
+      'a converted coin costs what was given for it',
+      [buy(1, 1, 100), btc(2, 'transfer', { qty: 1, toAsset: 'ETH', toQty: 20, prices: { BTC: 300 } })],
+      'ETH',
+      { q: 20, cost: 300 },
+    ],
+    [
+      'a coin taken for a sale costs its price of that moment',
+      [buy(1, 1, 100), sell(2, 1, 300, { fund: 'ETH', fundPrice: 10 })],
+      'ETH',
+      { q: 30, cost: 300 },
+    ],
+    ['a dollar costs a dollar', [buy(1, 1, 100), sell(2, 1, 300, { fund: 'USDT' })], 'USDT', { q: 300, cost: 300 }],
+  ])('%s', (_, ops, id, expected) => {
+    expect(basis(ops, id)).toMatchObject(expected);
+  });
+
+  it('comes from the reports as long as they tell quantities', () => {
+    const days = [report('2024-03-01', 1, 100), report('2024-03-02', 3, 200), report('2024-03-03', 1.5, 400)];
+    const baseline = { d: '2024-03-03', q: { BTC: 1.5 }, alloc: { BTC: { a: { BTC: 1.5 } } }, flow: 0 };
+    const ops = [buy(2, 50, 1), buy(4, 1, 100)];
+    expect(basis(ops, 'BTC', { days, baseline })).toMatchObject({ q: 2.5, cost: 250 + 100, since: '2024-03-01' });
+  });
+
+  it('is kept in every currency at the rate of the purchase day; today has no rate yet, and a bitcoin cost one', () => {
+    const days = [closed('2024-03-01', { BTC: 100 }, { fx: 80 }), closed('2024-03-02', { BTC: 100 }, { fx: 90 })];
+    expect(basis([buy(1, 1, 100), buy(2, 1, 100), buy(10, 1, 100)], 'BTC', { days })).toMatchObject({
+      cc: { RUB: 17_000, BTC: 3 },
+      pc: { RUB: 100 },
+    });
+  });
+
+  it('of money is in that money what it was, with its fee, wherever the day’s rate ended', () => {
+    const euros = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
+    const doc = diary({
+      ops: [
+        op('2024-03-01', 'deposit', { asset: 'EUR', qty: 5000, price: 1.25 }),
+        op('2024-03-02', 'buy', { asset: 'EUR', qty: 100, price: 1.25, fee: 5, fund: 'ext' }),
+        op('2024-03-02', 'income', { asset: 'EUR', qty: 10 }),
+        op(TODAY, 'deposit', { asset: 'EUR', qty: 1000, price: 1.1 }),
+      ],
+      days: [closed('2024-03-01', {}, { fxs: { EUR: 0.9 } }), closed('2024-03-02', {}, { fxs: { EUR: 0.7 } })],
+    });
+    doc.assets.push(euros);
+    doc.settings.curList = ['USD', 'EUR'];
+    const { cc, pc, cost } = costBasis(computeDiaryOn(doc, TODAY))['EUR'] ?? {};
+    expect([cc?.['EUR'], pc?.['EUR'], cost]).toEqual([expect.closeTo(5000 + 104 + 1000), undefined, 6250 + 130 + 1100]);
+
+    // And so is what it was given for.
+    doc.ops.push(op('2024-03-02', 'transfer', { asset: 'EUR', qty: 500, toAsset: 'BTC', toQty: 2 }));
+    doc.ops.push(op('2024-03-02', 'sell', { asset: 'EUR', qty: 300, price: 1.3, fund: 'USDT' }));
+    const given = costBasis(computeDiaryOn(doc, TODAY));
+    expect(['BTC', 'USDT'].map((id) => given[id]?.cc['EUR'])).toEqual([expect.closeTo(500), expect.closeTo(300)]);
+  });
+
+  it("follows the user's own average price from its moment on", () => {
+    const doc = diary({
+      ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })],
+    });
+    const book = computeDiaryOn(doc, TODAY);
+    expect(avgPrice(book, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
+    setEntryPrice(book, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
+    expect(costBasis(book)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
+    setEntryPrice(book, 'BTC', 0, 0);
+    expect(avgPrice(book, 'BTC')).toBeCloseTo(92, 9);
+  });
+
+  const anything = record({
+    date: integer({ min: 1, max: 9 }),
+    type: constantFrom<OperationType[]>(
+      'buy',
+      'sell',
+      'deposit',
+      'withdraw',
+      'transfer',
+      'income',
+      'loss',
+      'adjust',
+      'valuation',
+      'compose',
+      'realloc',
+    ),
+    asset: constantFrom('BTC', 'ETH', 'USDT', 'gone'),
+    toAsset: constantFrom('BTC', 'ETH', 'USDT'),
+    fund: constantFrom('USDT', 'ETH', 'ext'),
+    qty: integer({ min: 0, max: 20 }),
+    price: integer({ min: 0, max: 3 }),
+    value: integer({ min: 0, max: 20 }),
+    fee: integer({ min: 0, max: 5 }),
+    cat: constantFrom('BTC', 'ETH', 'Валютный фонд'),
+    income: boolean(),
+    asFlow: boolean(),
+  });
+
+  it('is a sum of money after any history', () => {
+    assert(
+      property(array(anything, { maxLength: 25 }), (all) => {
+        const book = computeDiaryOn(
+          diary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }),
+          TODAY,
+        );
+        for (const entry of Object.values(costBasis(book))) {
+          for (const sum of [entry.q, entry.cost, ...Object.values(entry.cc), ...Object.values(entry.pc)]) {
+            expect(sum).toBeGreaterThanOrEqual(0);
+            expect(sum).toBeLessThan(Infinity);
+          }
+        }
+      }),
+    );
+  });
+});
+
+describe('a sale', () => {
+  it('is measured against the average before it', () => {
+    const ops = [
+      buy(1, 2, 100, { fee: 2 }),
+      buy(2, 2, 200),
+      sell(3, 1, 300, { fee: 1 }),
+      btc(4, 'withdraw', { qty: 1 }),
+    ];
+    const book = computeDiaryOn(diary({ ops }), TODAY);
+    expect(tradeResult(book, ops[2]?.id ?? '')).toEqual({
+      avg: 150.5,
+      qty: 1,
+      proceeds: 299,
+      cost: 150.5,
+      pnl: 148.5,
+      pct: 148.5 / 150.5,
+    });
+    expect(tradeResult(book, ops[3]?.id ?? '')).toBeNull();
+  });
+
+  it('of something that was never bought has no result', () => {
+    const ops = [sell(3, 1, 300)];
+    expect(tradeResult(computeDiaryOn(diary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
+      avg: null,
+      proceeds: 300,
+      pnl: null,
+      pct: null,
+    });
+  });
+});
+
+function rows(doc: Partial<Diary>, prices: PriceTable, cur?: string, fx = 100) {
+  const full = diary(doc);
+  Object.assign(full.settings, { fxMode: 'manual', fxManual: fx });
+  const book = computeDiaryOn(full, TODAY);
+  return assetRows(book, liveView(book, prices, TODAY, EMPTY_MARKET_SNAPSHOT), cur);
+}
+
+describe('the rows of the asset tables', () => {
+  it('show the day and the result since the purchase', () => {
+    const doc = { ops: [buy(9, 2, 100)], days: [closed('2024-03-09', { BTC: 110 })] };
+    expect(rows(doc, { BTC: { p: 121 } })[0]).toMatchObject({
+      id: 'BTC',
+      q: 2,
+      v: 242,
+      share: 1,
+      dayAbs: 22,
+      cost: 200,
+      gain: 42,
+      gainPct: 0.21,
+      avg: 100,
+      since: '2024-03-09',
+      ownAvg: false,
+    });
+    expect(rows(doc, { BTC: { p: 121 } })[0]?.dayPct).toBeCloseTo(0.1, 12);
+    expect(rows(doc, {})[0]).toMatchObject({ p: 110, live: false, dayPct: null, dayAbs: null });
+  });
+
+  // Ten bitcoin at 100 and 5000 dollars at the last close; today bitcoin stands at 110.
+  it.each<[name: string, change: Operation, dayAbs: number, dayPct: number, usdt?: number]>([
+    ['a purchase', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 110, fund: 'USDT' }), 100, 100 / 2100],
+    [
+      'a purchase with a fee',
+      op(TODAY, 'buy', { asset: 'BTC', qty: 1, price: 105, fee: 2, fund: 'USDT' }),
+      103,
+      103 / 1107,
+    ],
+    ['a purchase from outside', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }), 200, 0.1],
+    ['a sale', op(TODAY, 'sell', { asset: 'BTC', qty: 9, price: 110, fund: 'USDT' }), 100, 0.1],
+    [
+      'a sale that brings less than its fee',
+      op(TODAY, 'sell', { asset: 'BTC', qty: 1, price: 110, fee: 150, fund: 'USDT' }),
+      -50,
+      -50 / 1040,
+    ],
+    ['a withdrawal', op(TODAY, 'withdraw', { asset: 'BTC', qty: 5, price: 110 }), 100, 0.1],
+    ['a reward', op(TODAY, 'income', { asset: 'BTC', qty: 1 }), 210, 0.21],
+    ['a loss', op(TODAY, 'loss', { asset: 'BTC', qty: 1 }), -10, -0.01],
+    ['a conversion', op(TODAY, 'transfer', { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 108 }), 98, 0.098],
+    ['rewards in money', op(TODAY, 'income', { asset: 'USDT', qty: 7 }), 100, 0.1, 7],
+  ])('tell what the asset earned on a day with %s', (_, change, dayAbs, dayPct, usdt = 0) => {
+    const doc = {
+      ops: [buy(9, 10, 100), op('2024-03-09', 'deposit', { asset: 'USDT', qty: 5000 }), change],
+      days: [closed('2024-03-09', { BTC: 100 })],
+    };
+    expect(Object.fromEntries(rows(doc, { BTC: { p: 110 } }).map((row) => [row.id, row]))).toMatchObject({
+      BTC: { dayAbs: expect.closeTo(dayAbs, 9), dayPct: expect.closeTo(dayPct, 9) },
+      USDT: { dayAbs: usdt },
+    });
+  });
+
+  it('count a day of trading by the most that was in it, however much was sold again', () => {
+    const trades = [
+      op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }),
+      op(TODAY, 'sell', { asset: 'BTC', qty: 5, price: 110, fund: 'ext' }),
+      op(TODAY, 'sell', { asset: 'BTC', qty: 4, price: 112.5, fund: 'ext' }),
+    ];
+    const days = [closed('2024-03-09', { BTC: 100, ETH: 1 })];
+    const day = (ops: Operation[]) => rows({ ops: [buy(9, 10, 100), ...ops], days }, { BTC: { p: 110 } })[0];
+    expect(day(trades.slice(0, 2))).toMatchObject({ dayAbs: 200, dayPct: 0.1, pricePct: expect.closeTo(0.1, 9) });
+    // All that was paid has come back.
+    expect(day(trades)).toMatchObject({ dayAbs: 210, dayPct: 0.105, pricePct: expect.closeTo(0.1, 9) });
+  });
+
+  it('take a split for no loss: ten times the units at a tenth of the price', () => {
+    const doc = {
+      ops: [buy(9, 10, 1000), op(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
+      days: [closed('2024-03-09', { BTC: 1000 })],
+    };
+    expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01, pricePct: 0.01 });
+  });
+
+  it('tell the move of the price apart from what a purchase of today earned', () => {
+    const doc = {
+      ops: [buy(9, 1, 100), op(TODAY, 'buy', { asset: 'BTC', qty: 9, price: 110, fund: 'ext' })],
+      days: [closed('2024-03-09', { BTC: 100 })],
+    };
+    expect(rows(doc, { BTC: { p: 110 } })[0]).toMatchObject({
+      dayAbs: expect.closeTo(10, 9),
+      dayPct: expect.closeTo(10 / 1090, 9),
+      pricePct: expect.closeTo(0.1, 9),
+    });
+  });
+
+  it('count in the chosen currency: dollars rose when the ruble fell', () => {
+    const doc = {
+      ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })],
+      days: [closed('2024-03-09', {}, { fx: 90 })],
+    };
+    const row = rows(doc, {}, 'RUB', 92)[0];
+    expect(row?.dayPct).toBeCloseTo(92 / 90 - 1, 12);
+    expect(row?.dayAbs).toBeCloseTo(20, 9);
+    expect(row?.cost).toBeCloseTo(900, 9);
+    expect(row?.gain).toBeCloseTo(20, 9);
+    expect(rows(doc, {}, 'EUR', 92)[0]).toMatchObject({ dayPct: 0, dayAbs: 0, gain: 0 });
+  });
+
+  it('know nothing of the day of a coin without an earlier price, and sort it last', () => {
+    const list = rows(
+      { ops: [buy(10, 2, 100), op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] },
+      { BTC: { p: 90, ch24: -0.1 }, ETH: { p: 7 } },
+    );
+    expect(list.map((row) => [row.id, row.dayPct && Number(row.dayPct.toFixed(9))])).toEqual([
+      ['BTC', -0.1],
+      ['ETH', null],
+    ]);
+    const order = (key: string, dir: string) => sortRows(list, key, dir).map((row) => row.id);
+    expect([order('dayPct', 'desc'), order('dayPct', 'asc'), order('name', 'desc'), order('?', 'desc')]).toEqual([
+      ['BTC', 'ETH'],
+      ['ETH', 'BTC'],
+      ['ETH', 'BTC'],
+      ['BTC', 'ETH'],
+    ]);
+  });
+});

@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { computeDiaryOn, diary, op } from '../fixture';
+import { stakePlan } from '../staking/plan';
+import type { Stake } from '../types';
+import { findEmptyingOperation } from './emptied-stake';
+
+const STAKE: Stake = {
+  id: 's',
+  asset: 'ETH',
+  qty: 100,
+  apr: 36.5,
+  term: 0,
+  start: '2024-01-02',
+  payout: 'D',
+  compound: true,
+};
+
+/** Coins bought before the stake began, and what came and left since. */
+function bookWith(bought: number, changes: readonly (readonly [day: string, units: number])[], stake = STAKE) {
+  const ops = [['2024-01-01', bought] as const, ...changes].map(([d, units]) =>
+    op(d, units > 0 ? 'deposit' : 'withdraw', { asset: 'ETH', qty: Math.abs(units), price: 1 }),
+  );
+  return computeDiaryOn(diary({ ops, stakes: [stake] }), '2024-03-10');
+}
+
+it.each<[name: string, bought: number, changes: [string, number][], gone: string | undefined]>([
+  ['nothing left', 100, [], undefined],
+  ['a part left', 100, [['2024-02-01', -60]], undefined],
+  [
+    'all left in two parts',
+    100,
+    [
+      ['2024-02-01', -60],
+      ['2024-02-03', -43],
+    ],
+    '2024-02-03',
+  ],
+  [
+    'all left and came back',
+    100,
+    [
+      ['2024-02-01', -103],
+      ['2024-02-05', 100],
+    ],
+    undefined,
+  ],
+  ['it always lay elsewhere', 5, [['2024-02-01', -8]], undefined],
+])('the operation that took a stake’s coins out of the portfolio: %s', (_, bought, changes, gone) => {
+  expect(findEmptyingOperation(bookWith(bought, changes), STAKE)?.d).toBe(gone);
+});
+
+it('a stake that ends on the day on which its coins left has earned nothing since', () => {
+  const units = stakePlan(STAKE, '2024-02-01').principal;
+  const left = [['2024-02-01', -units]] as const;
+  expect(bookWith(100, left).walk.final.q['ETH']).toBeGreaterThan(3);
+  const gone = findEmptyingOperation(bookWith(100, left), STAKE);
+  expect(bookWith(100, left, { ...STAKE, ended: gone?.d ?? null }).walk.final.q['ETH']).toBe(0);
+});

@@ -1,0 +1,330 @@
+import {
+  UNIT_EPSILON,
+  catValue,
+  createExternalMove,
+  sumMovedUnits,
+  applyMove,
+  MONEY_EPSILON,
+  createOutgoingMoves,
+  createCategoryMoves,
+  getUnitChange,
+  getUnitsInCategory,
+  createValueTransferMoves,
+} from './allocation';
+import { createAmounts } from '../document/computed-diary';
+import type { DiaryIndex } from '../document/diary-index';
+import { getSortKeyWithinDay } from '../document/moments';
+import type { CategoryRoles } from '../document/category-roles';
+import { opPrice, tradeCat } from './operations';
+import { toNonNegativeNumber, calculateTradeTotal, calculateTradeUnits, chooseUnitPrice } from './trade-totals';
+import type {
+  Amounts,
+  LedgerEntry,
+  LedgerState,
+  HoldingMove,
+  Operation,
+  OperationMoves,
+  OperationType,
+} from '../types';
+
+const number = (value: unknown): number => Number(value) || 0;
+
+/** An operation at work on a state: what it moves is done at once and kept. */
+class Work {
+  readonly moves: HoldingMove[] = [];
+  readonly index: DiaryIndex;
+  readonly roles: CategoryRoles;
+  readonly op: Operation;
+  readonly state: LedgerState;
+  readonly asset: string;
+  readonly qty: number;
+  readonly price: number;
+
+  constructor(index: DiaryIndex, op: Operation, state: LedgerState) {
+    this.index = index;
+    this.roles = index.getRolesAt({ d: op.d, t: getSortKeyWithinDay(op) });
+    this.op = op;
+    this.state = state;
+    this.asset = op.asset ?? '';
+    this.qty = number(op.qty);
+    this.price = number(op.price);
+  }
+
+  priceOf(id: string): number {
+    return opPrice(this.index, this.op, id);
+  }
+
+  givenPrice(price: unknown, id: string): number {
+    return chooseUnitPrice(price, this.index.isStable(id), () => this.priceOf(id));
+  }
+
+  worthOf(units: Amounts | undefined): number {
+    return units ? catValue({ a: units }, (id) => this.priceOf(id)) : 0;
+  }
+
+  holds(cat: string, id: string): number {
+    return getUnitsInCategory(this.state.alloc, cat, id);
+  }
+
+  move(move: HoldingMove): void {
+    if (!move.units || !move.id) return;
+    applyMove(this.state, move);
+    this.moves.push(move);
+  }
+
+  /** Units in or out through a category: what it lacks comes from others. */
+  through(cat: string | undefined, units: number): void {
+    for (const move of createCategoryMoves(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
+  }
+
+  /** Units in or out of exactly this category, which may go below zero. */
+  exactly(cat: string, id: string, units: number): void {
+    if (units) this.move(createExternalMove(cat, id, units));
+  }
+
+  sellingCat(): string {
+    return this.op.cat || tradeCat(this.roles, this.state.alloc, this.asset, this.qty, true);
+  }
+
+  /** The fund gives dollars in its stablecoins, USDT first, and owes the rest in USDT; it receives them in USDT. */
+  fundPays(dollars: number): void {
+    const left = dollars > 0 ? this.fundGives(dollars, 'USDT') : dollars;
+    if (Math.abs(left) > UNIT_EPSILON) this.exactly(this.roles.fund, 'USDT', -left);
+  }
+
+  /** The fund gives what it holds of one asset, then of its stablecoins but the one just bought; the answer is what is still missing. */
+  private fundGives(dollars: number, first: string, bought: string | null = null): number {
+    let left = this.fundGivesOne(dollars, first);
+    if (left <= UNIT_EPSILON) return left;
+    for (const id of Object.keys(this.state.alloc[this.roles.fund]?.a ?? {})) {
+      if (id !== first && id !== bought && this.index.isStable(id)) left = this.fundGivesOne(left, id);
+    }
+    return left;
+  }
+
+  private fundGivesOne(dollars: number, id: string): number {
+    const { fund } = this.roles;
+    const held = this.holds(fund, id);
+    if (dollars <= UNIT_EPSILON || held <= 0) return dollars;
+    const price = this.unitPrice(id);
+    const given = price > 0 ? Math.min(held, dollars / price) : 0;
+    this.exactly(fund, id, -given);
+    return dollars - given * price;
+  }
+
+  private unitPrice(id: string): number {
+    return this.priceOf(id) || (this.index.isStable(id) ? 1 : 0);
+  }
+
+  /**
+   * A purchase is paid from its category, then from the fund, and the category owes the rest. One that names no
+   * category goes on to the other categories, and the fund owes.
+   */
+  payFrom(cat: string, id: string, units: number, named: boolean): void {
+    const { fund } = this.roles;
+    const own = Math.min(Math.max(0, this.holds(cat, id)), units);
+    this.exactly(cat, id, -own);
+    let left = units - own;
+    // The fund's dollars stand in for other dollars, but not for a coin that is there to pay with.
+    if (!named && !this.index.isStable(id)) left = this.takeAnywhere(cat, id, left);
+    const price = left > UNIT_EPSILON && (cat !== fund || !named) ? this.unitPrice(id) : 0;
+    if (price > 0) left = this.fundGives(left * price, id, cat === fund ? this.asset : null) / price;
+    if (!named) left = this.takeAnywhere(cat, id, left);
+    if (left > UNIT_EPSILON) this.exactly(named ? cat : fund, id, -left);
+  }
+
+  /** Answers the units that nobody holds. */
+  private takeAnywhere(first: string, id: string, units: number): number {
+    if (units <= UNIT_EPSILON) return units;
+    const moves = createOutgoingMoves(this.roles, this.state.alloc, id, units, first);
+    for (const move of moves) this.move(move);
+    return units - sumMovedUnits(moves);
+  }
+
+  /** The units that pay for a trade; null when the money comes from outside, or goes there. */
+  paidUnits(dollars: number): number | null {
+    const { fund, fundPrice } = this.op;
+    if (!fund || fund === 'ext') return null;
+    const price = this.givenPrice(fundPrice, fund);
+    // Nobody can tell how much of something without a price was paid: the money counts as brought in.
+    return price > 0 ? dollars / price : null;
+  }
+}
+
+function buy(work: Work): number {
+  const { op, roles, state } = work;
+  const cat = op.cat || tradeCat(roles, state.alloc, work.asset, work.qty, false);
+  work.through(cat, calculateTradeUnits(op));
+  const cost = calculateTradeTotal(op);
+  const paid = work.paidUnits(cost);
+  if (paid === null) return cost;
+  work.payFrom(op.payCat || cat, op.fund ?? '', paid, Boolean(op.cat || op.payCat));
+  return 0;
+}
+
+function sell(work: Work): number {
+  const { op } = work;
+  const cat = work.sellingCat();
+  work.through(cat, -calculateTradeUnits(op));
+  const proceeds = calculateTradeTotal(op);
+  const received = work.paidUnits(proceeds);
+  if (received === null) return -proceeds;
+  work.exactly(op.payCat || cat, op.fund ?? '', received);
+  return 0;
+}
+
+function deposit(work: Work): number {
+  if (!work.asset) return 0;
+  work.through(work.op.cat, work.qty);
+  return work.qty * work.givenPrice(work.price, work.asset);
+}
+
+function withdraw(work: Work): number {
+  if (!work.asset) return 0;
+  work.through(work.op.cat, -work.qty);
+  return -work.qty * work.givenPrice(work.price, work.asset);
+}
+
+function transfer(work: Work): number {
+  const { op, qty } = work;
+  const cat = work.sellingCat();
+  work.through(cat, -qty);
+  const typed = op.toQty != null && String(op.toQty) !== '';
+  // An account's coins each keep to a category of their own.
+  work.exactly((op.api && op.toCat) || cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
+  return 0;
+}
+
+function income(work: Work): number {
+  work.through(work.op.cat, work.qty);
+  return 0;
+}
+
+function loss(work: Work): number {
+  work.through(work.sellingCat(), -work.qty);
+  return 0;
+}
+
+/** Whoever enters an older purchase later has more units that were split. */
+function split(work: Work, times: number): number {
+  const { asset, state } = work;
+  for (const cat of Object.keys(state.alloc)) work.exactly(cat, asset, work.holds(cat, asset) * (times - 1));
+  return 0;
+}
+
+function adjust(work: Work): number {
+  const { op, asset, state } = work;
+  if (!asset) return 0;
+  if (toNonNegativeNumber(op.times)) return split(work, toNonNegativeNumber(op.times));
+  const held = op.cat ? work.holds(op.cat, asset) : (state.q[asset] ?? 0);
+  const difference = number(op.value) - held;
+  work.through(op.cat, difference);
+  return op.asFlow ? difference * (toNonNegativeNumber(op.price) || work.priceOf(asset)) : 0;
+}
+
+/** A category got more or less worth. Who gave it: its own result, the outside, or the fund. */
+function settle(work: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
+  if (Math.abs(dollars) < MONEY_EPSILON || giver === 'income') return 0;
+  if (giver === 'ext' || cat === work.roles.fund) return dollars;
+  work.fundPays(dollars);
+  return 0;
+}
+
+function valuation(work: Work): number {
+  const { op, state } = work;
+  if (!op.cat) return 0;
+  const difference = number(op.value) - work.worthOf(state.alloc[op.cat]?.a);
+  if (Math.abs(difference) < MONEY_EPSILON) return 0;
+  work.exactly(op.cat, op.stable || 'USDT', difference / (toNonNegativeNumber(op.stablePrice) || 1));
+  return settle(work, op.cat, difference, op.income ? 'income' : 'fund');
+}
+
+/** The units that a category shall hold, with the USDT that keeps its worth. */
+function composition(work: Work, old: Amounts): Amounts {
+  const parts = createAmounts();
+  for (const [id, units] of Object.entries(work.op.parts ?? {})) if (number(units)) parts[id] = number(units);
+  const missing = work.op.keepValue ? work.worthOf(old) - work.worthOf(parts) : 0;
+  if (Math.abs(missing) > MONEY_EPSILON) parts['USDT'] = (parts['USDT'] ?? 0) + missing;
+  return parts;
+}
+
+function compose(work: Work): number {
+  const { op, state } = work;
+  if (!op.cat) return 0;
+  const old = createAmounts(state.alloc[op.cat]?.a);
+  const parts = composition(work, old);
+  let added = 0;
+  for (const id of new Set([...Object.keys(old), ...Object.keys(parts)])) {
+    const change = (parts[id] ?? 0) - (old[id] ?? 0);
+    if (Math.abs(change) < UNIT_EPSILON) continue;
+    work.exactly(op.cat, id, change);
+    added += change * work.priceOf(id);
+  }
+  return settle(work, op.cat, added, op.source ?? 'fund');
+}
+
+function realloc(work: Work): number {
+  const { op, asset, index, state } = work;
+  const { fromCat: from, toCat: to } = op;
+  if (!from || !to || from === to) return 0;
+  if (op.rest) {
+    for (const [id, units] of Object.entries(state.alloc[from]?.a ?? {})) {
+      work.move(units > 0 ? { id, units, from, to } : { id, units: -units, from: to, to: from });
+    }
+  } else if (asset) {
+    const units = Math.max(0, Math.min(work.qty, work.holds(from, asset)));
+    work.move({ id: asset, units, from, to });
+  } else {
+    for (const move of createValueTransferMoves(index, state.alloc, from, to, number(op.value), (id) =>
+      work.priceOf(id),
+    ))
+      work.move(move);
+  }
+  return 0;
+}
+
+type Effect = (work: Work) => number;
+
+/** Each changes the state and answers the dollars that came from outside. A type that this version doesn't know has none. */
+const EFFECTS = new Map<string, Effect>(
+  Object.entries({
+    buy,
+    sell,
+    deposit,
+    withdraw,
+    transfer,
+    realloc,
+    income,
+    loss,
+    valuation,
+    compose,
+    adjust,
+    note: () => 0,
+  } satisfies Record<OperationType, Effect>),
+);
+
+/**
+ * What came or went without a price counts for what the sum's days say, since they value the holdings too: its own portfolio
+ * may have had another midnight, or no price at all.
+ */
+function flowInSum(index: DiaryIndex, op: Operation, { flow, moves }: OperationMoves): number {
+  const { type, asset = '', price, asFlow } = op;
+  const isCounted = type === 'deposit' || type === 'withdraw' || (type === 'adjust' && asFlow);
+  if (!isCounted || toNonNegativeNumber(price) || index.isStable(asset)) return flow;
+  return getUnitChange(moves, asset) * opPrice(index, op, asset) || flow;
+}
+
+/**
+ * Applies an operation to a state, which it changes. The flow is the money brought in from outside,
+ * or taken out when it is below zero.
+ */
+export function applyOp(index: DiaryIndex, op: Operation, state: LedgerState): LedgerEntry {
+  if (op.did) {
+    for (const move of op.did.moves) applyMove(state, move);
+    return { op, flow: flowInSum(index, op, op.did), moves: op.did.moves };
+  }
+  const work = new Work(index, op, state);
+  const flow = EFFECTS.get(op.type)?.(work) || 0;
+  // A copy takes the room that it needs: the walk keeps thousands of them.
+  return { op, flow, moves: work.moves.slice() };
+}

@@ -1,0 +1,134 @@
+/** Making, naming and deleting portfolios. */
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { newDb } from '../document/document';
+import { get } from '../opening/open-diary';
+import { deletePortfolioFile, readPortfolio, writePortfolio } from '../registry/portfolio-files';
+import {
+  clearRegistry,
+  count,
+  current,
+  entry,
+  newPortfolioEntry,
+  DEFAULT_PORTFOLIO_ID,
+  DEFAULT_PORTFOLIO_NAME,
+  deletePortfolios,
+  createPortfolioId,
+  getPortfolioSource,
+  registry,
+  setCurrentPortfolioId,
+  setRegistry,
+  stamp,
+  writeRegistry,
+} from '../registry/portfolio-registry';
+import { discardPendingRestore } from './restore';
+import { copyAppData } from '../registry/data-ownership';
+import { refuse, switchTo } from './switch-portfolio';
+import { memberIds, refresh } from '../combined/open-portfolio';
+import type { Settings } from '../settings';
+import type { AccountLink, Diary } from '../types';
+import { $, setText } from '../../foundation/ui/elements';
+
+export interface NewPortfolioOptions {
+  /** Filled from an exchange account or a wallet. */
+  api?: AccountLink;
+  /** Adds up these portfolios. */
+  sum?: readonly string[];
+}
+
+function ownSettings({ api, sum }: NewPortfolioOptions, open: Settings): Partial<Settings> {
+  if (api) return { pfKind: 'api', setup: 'done', useCats: false };
+  const useCats = open.useCats === undefined ? {} : { useCats: open.useCats };
+  return sum ? { pfKind: 'sum', setup: 'done', ...useCats } : { setup: 'new', ...useCats };
+}
+
+function makeDocument(name: string, options: NewPortfolioOptions, open: Diary): Diary {
+  const doc = newDb();
+  copyAppData(open, doc);
+  Object.assign(doc.settings, { portfolioName: name || T('Новый портфель') }, ownSettings(options, open.settings));
+  if (options.api) doc.api = options.api;
+  if (options.sum) doc.sum = { members: [...options.sum], created: Date.now() };
+  return doc;
+}
+
+/** Makes a portfolio and opens it. Null when it couldn't be written or opened; then nothing of it is left. */
+export function create(name: string, options: NewPortfolioOptions = {}): string | null {
+  const open = get();
+  if (!open || !store.flush()) return null;
+  const id = createPortfolioId();
+  const doc = makeDocument(name, options, open);
+  const before = registry();
+  setRegistry({
+    ...before,
+    list: [...before.list, { ...newPortfolioEntry(id, doc), usd: 0, ...getPortfolioSource(doc) }],
+  });
+  // Without a registry that names them both, the one that closes now would never be found again.
+  const written = writePortfolio(id, doc) && writeRegistry();
+  if (!written) refuse(T('Не удалось сохранить портфель'));
+  if (written && switchTo(id)) {
+    QZ.cloud?.portfolioCreated(id);
+    return id;
+  }
+  setRegistry(before);
+  writeRegistry();
+  deletePortfolioFile(id);
+  return null;
+}
+
+export function rename(id: string, wanted: string): void {
+  const name = wanted.trim();
+  const renamed = entry(id);
+  if (!name || !renamed) return;
+  renamed.name = name;
+  const doc = id === current() ? get() : readPortfolio(id);
+  if (doc && id === current()) {
+    doc.settings.portfolioName = name === T(DEFAULT_PORTFOLIO_NAME) ? DEFAULT_PORTFOLIO_NAME : name;
+    QZ.app?.save();
+    setText($('#pf-name'), T(doc.settings.portfolioName));
+  } else if (doc) {
+    doc.settings.portfolioName = name;
+    if (!writePortfolio(id, doc)) refuse(T('Не удалось сохранить портфель'));
+  }
+  writeRegistry();
+}
+
+/** The open one gives its place to the first other. The last one is never deleted. */
+export function remove(id: string): boolean {
+  const gone = entry(id);
+  if (!gone || count() < 2) return false;
+  store.tryFlush();
+  if (id === current()) {
+    const next = registry().list.find((one) => one.id !== id);
+    if (!next || !switchTo(next.id)) return false;
+  }
+  if (!deletePortfolios([id])) return false;
+  // A sum holds nothing of its own.
+  if (gone.kind !== 'sum') QZ.cloud?.endAgreement(id);
+  QZ.emit('portfolio:removed', id);
+  // What found no room before may have it now.
+  store.tryFlush();
+  if (memberIds().includes(id)) refresh(true);
+  return true;
+}
+
+/** All but the open diary goes. Its own main file and a new diary in its place are the caller's. */
+export function wipeAll(): void {
+  const ids = registry().list.map((one) => one.id);
+  deletePortfolios(ids.filter((id) => id !== current()));
+  for (const id of [...ids, current(), DEFAULT_PORTFOLIO_ID]) deletePortfolioFile(id);
+  discardPendingRestore();
+  clearRegistry();
+  setCurrentPortfolioId(DEFAULT_PORTFOLIO_ID);
+  const open = get();
+  if (open) stamp(open);
+}
+
+/** Every portfolio but the open one, for a copy of them all. */
+export function others(): { id: string; name: string; db: Diary }[] {
+  if (count() < 2) return [];
+  return registry().list.flatMap(({ id, name }) => {
+    const db = id === current() ? null : readPortfolio(id);
+    return db ? [{ id, name, db }] : [];
+  });
+}

@@ -1,0 +1,86 @@
+/** Which portfolio the app has started with. */
+import { get, set } from '../opening/open-diary';
+import { listPortfolioFileIds, readPortfolio } from '../registry/portfolio-files';
+import {
+  current,
+  entry,
+  newPortfolioEntry,
+  DEFAULT_PORTFOLIO_ID,
+  reloadRegistry,
+  createPortfolioId,
+  getPortfolioSource,
+  type PortfolioEntry,
+  registry,
+  setCurrentPortfolioId,
+  setRegistry,
+  stamp,
+  deleteOrphanedFiles,
+  writeRegistry,
+} from '../registry/portfolio-registry';
+import { resumeInterruptedRestore } from './restore';
+import { openable } from '../combined/build-portfolio';
+import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import type { Diary } from '../types';
+
+function isEmpty({ assets, ops, days, stakes }: Diary): boolean {
+  return [assets, ops, days, stakes].every((list) => list.length === 0);
+}
+
+function opens(doc: Diary): boolean {
+  try {
+    set(doc);
+    return true;
+  } catch (error) {
+    console.error('portfolio', error);
+    return false;
+  }
+}
+
+/**
+ * Whose a diary without an id is. Either it comes from the time before there were several, or it is a new one because
+ * the main file couldn't be read. It never takes the place of a portfolio that has a whole file of its own.
+ */
+function settle(doc: Diary): void {
+  const known = reloadRegistry();
+  const wanted = known?.current ?? DEFAULT_PORTFOLIO_ID;
+  const whole = readPortfolio(wanted);
+  if (!whole && known && isEmpty(doc)) doc.settings.portfolioName = entry(wanted)?.name ?? doc.settings.portfolioName;
+  const free = !whole || (isEmpty(doc) && opens(whole));
+  setCurrentPortfolioId(free ? wanted : createPortfolioId());
+}
+
+/** The closed portfolios that can be found without a registry. */
+function unlisted(): PortfolioEntry[] {
+  return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIds()])].flatMap((id) => {
+    const doc = id === current() ? null : readPortfolio(id);
+    return doc ? { ...newPortfolioEntry(id, doc), ...getPortfolioSource(doc) } : [];
+  });
+}
+
+/** The main file decides which portfolio is open; a change that was cut short before the registry was written is mended. */
+function mendRegistry(doc: Diary): void {
+  const known = reloadRegistry();
+  if (!known) {
+    const list = unlisted();
+    if (list.length === 0) return;
+    setRegistry({ v: 1, current: DEFAULT_PORTFOLIO_ID, list });
+  }
+  const listed = entry(current()) !== null;
+  if (!listed) registry().list.unshift(newPortfolioEntry(current(), doc));
+  if (!listed || registry().current !== current()) writeRegistry();
+  deleteOrphanedFiles();
+}
+
+/** Runs right after the main file was read and opened, and again when this tab takes over from another one. */
+export function init(): void {
+  const read = get();
+  if (!read) return;
+  reloadRegistry();
+  if (read.pfId) setCurrentPortfolioId(read.pfId);
+  else settle(read);
+  resumeInterruptedRestore();
+  const doc = get() ?? read;
+  stamp(doc);
+  mendRegistry(doc);
+  if (isCombinedPortfolio(doc)) set(openable(doc));
+}

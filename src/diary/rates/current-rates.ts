@@ -1,0 +1,109 @@
+import { isOlderThan } from '../../foundation/time/age';
+import { dayEndMs } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
+import { createAmounts, type ComputedDiary } from '../document/computed-diary';
+import { curCodes, fiatCfg, fxLive, isDollarCode, getLatestRate } from '../document/currencies';
+import { compareByTime } from '../document/moments';
+import { getOrCompute } from '../document/get-or-compute';
+import { listFiatCodes, getHeldFiatCode } from '../document/asset-currency';
+import type { MarketSnapshot } from './market-snapshot';
+import { getRateOfDay } from './day-in-currency';
+import type { Amounts, DayView, Operation } from '../types';
+
+/** Where the rates of the moment come from: the currency settings, the days and their prices. */
+export type RateInputs = Pick<ComputedDiary, 'doc' | 'views' | 'index' | 'memo'>;
+
+function firstPositive(...rates: (number | null | undefined | (() => number | null))[]): number | null {
+  for (const candidate of rates) {
+    const rate = typeof candidate === 'function' ? candidate() : candidate;
+    if (rate != null && rate > 0) return rate;
+  }
+  return null;
+}
+
+/** The newest rate that a day has, of those that ended after the one moment and not after the other. */
+function lastDayRate({ views }: RateInputs, code: string, after = -Infinity, until = Infinity): number | null {
+  for (let i = views.length - 1; i >= 0; i--) {
+    const view = views[i] as DayView;
+    const end = dayEndMs(view.d);
+    if (end <= after) return null;
+    if (end > until) continue;
+    const rate = getRateOfDay(view, code, true);
+    if (rate != null && rate > 0) return rate;
+  }
+  return null;
+}
+
+function lastPaid({ doc }: RateInputs, code: string): Operation | undefined {
+  const money = new Set(doc.assets.filter((asset) => getHeldFiatCode(asset) === code).map(({ id }) => id));
+  const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
+  return paid.toSorted(compareByTime).at(-1);
+}
+
+/** So long before a diary began its first prices may have been paid: those of years ago say nothing of now. */
+const EARLIER = 30 * DAY;
+
+/** What the person has paid for a dollar last: looked up each time, so that a wrong price is gone once it is corrected. */
+function paidRate(book: RateInputs, code: string): number | null {
+  const last = getOrCompute(book, `last paid ${code}`, () => lastPaid(book, code));
+  return last && dayEndMs(last.d) >= (book.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
+}
+
+/** Units of a currency for one dollar now, null when unknown. */
+export function rate(book: RateInputs, code: string | null | undefined, market: MarketSnapshot): number | null {
+  if (isDollarCode(code) || !code) return 1;
+  if (code === 'BTC') {
+    const price = market.btc || book.views.at(-1)?.btcPx;
+    return price ? 1 / price : null;
+  }
+  if (code === 'USDC') return 1 / (market.usdc || book.index.lastPrice('USDC') || 1);
+
+  const { settings } = book.doc;
+  const told = getLatestRate(settings, code);
+  return firstPositive(
+    // A day that has ended since knows more: a word of before would take back what the market did until midnight.
+    () => lastDayRate(book, code, told.at, Date.now()),
+    told.rate,
+    () => lastDayRate(book, code),
+    fiatCfg(settings, code).manual,
+    fxLive(settings, code).cb?.value,
+    () => paidRate(book, code),
+  );
+}
+
+/** Units paid for one dollar now: only a bank has a price of its own for that. */
+export function rateBuy({ doc }: RateInputs, code: string): number | null {
+  const { buy, at } = getLatestRate(doc.settings, code);
+  return buy && !isOlderThan(at, DAY) ? buy : null;
+}
+
+/** Rubles for one dollar. */
+export function fxNow(book: RateInputs, market: MarketSnapshot): number | null {
+  return rate(book, 'RUB', market);
+}
+
+function collect(codes: readonly string[], rateOf: (code: string) => number | null): Amounts | null {
+  const rates = createAmounts();
+  for (const code of codes) {
+    const found = rateOf(code);
+    if (found != null && found > 0) rates[code] = found;
+  }
+  return Object.keys(rates).length > 0 ? rates : null;
+}
+
+/** Every tick asks for it. */
+const moneyIn = (book: RateInputs): readonly string[] => getOrCompute(book, 'money', () => listFiatCodes(book.doc));
+
+/** The current rates that a day keeps in `fxs`; the ruble's and bitcoin's have fields of their own. */
+export function ratesNow(book: RateInputs, market: MarketSnapshot): Amounts | null {
+  const codes = new Set([...curCodes(book.doc.settings), ...moneyIn(book)]);
+  return collect(
+    [...codes].filter((code) => code !== 'RUB' && code !== 'BTC'),
+    (code) => rate(book, code, market),
+  );
+}
+
+export function ratesBuyNow(book: RateInputs): Amounts | null {
+  const codes = moneyIn(book).filter((code) => code !== 'RUB');
+  return collect(codes, (code) => rateBuy(book, code));
+}

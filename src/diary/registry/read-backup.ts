@@ -1,0 +1,79 @@
+/** Reads the portfolios out of a copy. It comes from outside: names in it become names of files. */
+import { T } from '../../foundation/i18n';
+import { entry, DEFAULT_PORTFOLIO_ID, createPortfolioId } from './portfolio-registry';
+import type { Diary } from '../types';
+import type { SliceableWork } from '../../foundation/time/time-slicing';
+import { isRecord } from '../../foundation/type-guards';
+import { deepCopy } from '../../foundation/helpers';
+
+/** The whole diary as one record: the document that was open, and the other portfolios. */
+export interface Backup {
+  db?: unknown;
+  portfolios?: unknown;
+}
+
+export interface IncomingPortfolio {
+  id: string;
+  name?: string;
+  db: Diary;
+  /** What its file will hold, where that was made already. */
+  text?: string;
+}
+
+interface Named {
+  id?: unknown;
+  name?: unknown;
+  db?: unknown;
+  pfId?: unknown;
+}
+
+const SAFE_ID = /^[\w-]{1,64}$/;
+
+function isDiary(value: unknown): value is Diary {
+  return isRecord(value) && 'days' in value && Array.isArray(value.days);
+}
+
+/** An entry without a document of its own is the document itself. */
+function documentOf(one: Named): unknown {
+  return one.db ?? one;
+}
+
+function idOf(one: Named): string {
+  const doc = documentOf(one) as Named;
+  return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? DEFAULT_PORTFOLIO_ID);
+}
+
+/** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */
+export function* readBackup(
+  backup: Backup,
+): SliceableWork<{ incoming: [IncomingPortfolio, ...IncomingPortfolio[]]; unusable: string[] }> {
+  const opened = documentOf(backup);
+  if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
+  const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(isRecord) as Named[]) : [];
+  const found = new Map<string, IncomingPortfolio>([[idOf({ db: opened }), { id: '', db: opened }]]);
+  const unusable: string[] = [];
+  for (const one of others) {
+    const id = idOf(one);
+    const db = documentOf(one);
+    if (!isDiary(db)) unusable.push(id);
+    else if (!found.has(id)) found.set(id, { id: '', db, ...(typeof one.name === 'string' && { name: one.name }) });
+  }
+
+  for (const one of found.values()) {
+    one.db = deepCopy(one.db);
+    yield;
+  }
+
+  const taken = new Set(found.keys());
+  const renamed = new Map<string, string>();
+  for (const [wanted, one] of found) {
+    one.id = SAFE_ID.test(wanted) ? wanted : createPortfolioId((id) => taken.has(id) || entry(id) !== null);
+    one.db.settings = isRecord(one.db.settings) ? one.db.settings : ({} as Diary['settings']);
+    taken.add(one.id);
+    renamed.set(wanted, one.id);
+  }
+  for (const { db } of found.values()) {
+    if (Array.isArray(db.sum?.members)) db.sum.members = db.sum.members.map((id) => renamed.get(id) ?? id);
+  }
+  return { incoming: [...found.values()] as [IncomingPortfolio, ...IncomingPortfolio[]], unusable };
+}

@@ -1,0 +1,54 @@
+/**
+ * A deposit is stored in the units of the day from which it holds, as every quantity is. Its share may have been split since: whoever
+ * looks at a stake, plans it or changes it does so in the units of now.
+ */
+import type { DiaryIndex } from '../document/diary-index';
+import type { ShareSplits } from '../document/share-splits';
+import type { Day, Diary, Stake } from '../types';
+
+/** A diary's index, or the little of it that stakes need. */
+export type StakingContext = Pick<DiaryIndex, 'doc' | 'units'>;
+
+function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
+  const { qty, start, vers } = stake;
+  const counted = { ...stake, qty: qty * unitsOn(vers?.at(-1)?.d ?? start) };
+  if (vers) counted.vers = vers.map((one) => ({ ...one, qty: one.qty && one.qty * unitsOn(one.d) }));
+  return counted;
+}
+
+/**
+ * The day in whose units the first deposit is stored. Earlier versions kept what was typed: who corrected a deposit from the start after
+ * a split did so in the units of that moment. Then it lies there as it was typed, and once became about as much as the split had made.
+ */
+function firstCountedOn(stake: Stake, units: ShareSplits): Day {
+  const { start, qty, vers, log = [] } = stake;
+  const corrections = log.flatMap(({ d, ch, fix }) =>
+    ch.flatMap(([key, from, to]) =>
+      key === 'qty' && (fix || !vers) ? [{ d, from: Number(from), to: Number(to) }] : [],
+    ),
+  );
+  const isInLaterUnits = ({ d, from, to }: (typeof corrections)[number]): boolean => {
+    const split = Math.log(units.getStakeRatioSince(stake, start) / units.getStakeRatioSince(stake, d));
+    const grown = Math.log(to / from);
+    return Math.abs(grown - split) < Math.abs(grown) / 2;
+  };
+  const last = corrections.at(-1);
+  const isAsTyped = last?.to === (vers?.[0]?.qty ?? qty);
+  return last && isAsTyped && corrections.some(isInLaterUnits) ? last.d : start;
+}
+
+export function adjustStakeForSplits(stake: Stake, units: ShareSplits): Stake {
+  if (!units.hasSplit(stake.asset)) return stake;
+  const first = firstCountedOn(stake, units);
+  return inUnits(stake, (day) => units.getStakeRatioSince(stake, day === stake.start ? first : day));
+}
+
+export function toStoredStake(stake: Stake, units: ShareSplits): Stake {
+  return units.hasSplit(stake.asset) ? inUnits(stake, (day) => 1 / units.getStakeRatioSince(stake, day)) : stake;
+}
+
+/** Those whose asset is in the diary: the others earn nothing and leave no records. */
+export function listStakesWithAsset(doc: Diary): Stake[] {
+  const known = new Set(doc.assets.map((asset) => asset.id));
+  return doc.stakes.filter((one) => known.has(one.asset));
+}

@@ -1,0 +1,81 @@
+/**
+ * Reads a copy's text piece by piece: a copy of many portfolios takes seconds as a whole. The lists of its outermost
+ * record are cut between two of their entries, so every piece is JSON of its own.
+ */
+import type { SliceableWork } from '../../foundation/time/time-slicing';
+
+const QUOTE = 34;
+const COMMA = 44;
+const LIST = 91;
+const BACKSLASH = 92;
+const LIST_END = 93;
+const RECORD = 123;
+const RECORD_END = 125;
+/** In bytes. */
+const PIECE = 1 << 20;
+
+/** A part of a list, without its brackets. */
+type Span = readonly [from: number, to: number];
+
+/** The end of the string that begins at a place. */
+function stringEnd(bytes: Uint8Array, from: number): number {
+  let at = from + 1;
+  while (at < bytes.length && bytes[at] !== QUOTE) at += bytes[at] === BACKSLASH ? 2 : 1;
+  return at;
+}
+
+/** The outermost record's lists, each cut into pieces. */
+function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
+  const lists: Span[][] = [];
+  let depth = 0;
+  let list: Span[] | null = null;
+  let from = 0;
+  for (let at = 0, rested = 0; at < bytes.length; at++) {
+    const byte = bytes[at] ?? 0;
+    if (byte === QUOTE) at = stringEnd(bytes, at);
+    else if (byte === LIST || byte === RECORD) {
+      if (++depth === 2 && byte === LIST) [list, from] = [[], at + 1];
+    } else if (byte === LIST_END || byte === RECORD_END) {
+      if (depth-- === 2 && list) {
+        lists.push([...list, [from, at]]);
+        list = null;
+      }
+    } else if (byte === COMMA && depth === 2 && list && at - from > PIECE) {
+      list.push([from, at]);
+      from = at + 1;
+    }
+    if (at - rested > PIECE) {
+      rested = at;
+      yield;
+    }
+  }
+  return lists;
+}
+
+/** Fails on what is no JSON in UTF-8. */
+export function* parseJsonInSteps(bytes: Uint8Array): SliceableWork<unknown> {
+  const decoder = new TextDecoder('utf-8', { fatal: true });
+  const read = (from: number, to: number): string => decoder.decode(bytes.subarray(from, to));
+  const lists = yield* listsIn(bytes);
+
+  // In the frame each list holds only its own number.
+  let frame = '';
+  let end = 0;
+  for (const [number, list] of lists.entries()) {
+    frame += read(end, list[0]?.[0] ?? end) + number;
+    end = list.at(-1)?.[1] ?? end;
+  }
+  const whole: unknown = JSON.parse(frame + read(end, bytes.length));
+  yield;
+  if (typeof whole !== 'object' || whole === null) return whole;
+  for (const [key, value] of Object.entries(whole)) {
+    if (!Array.isArray(value)) continue;
+    const entries: unknown[] = [];
+    for (const [from, to] of lists[Number(value[0])] ?? []) {
+      for (const entry of JSON.parse(`[${read(from, to)}]`) as unknown[]) entries.push(entry);
+      yield;
+    }
+    Reflect.set(whole, key, entries);
+  }
+  return whole;
+}

@@ -1,0 +1,69 @@
+/** Finding things on a sheet that was kept by hand. Only stored cells are walked, wherever the last one lies. */
+import type { Day } from '../../diary/types';
+import { isCalendarDay } from '../../foundation/time/days';
+import { isNumber } from '../../foundation/type-guards';
+import type { ImportedSheet, Value } from '../read/sheet';
+
+export type HeaderCell = [column: number, text: string];
+
+/** A column of dates has them in two of its first six rows at least. */
+const LOOKED_AT = 6;
+const ENOUGH_DATES = 2;
+
+export function toCellText(value: Value): string {
+  return String(value ?? '').trim();
+}
+
+export function getNumberAt(sheet: ImportedSheet, row: number, column: number): number | undefined {
+  const value = sheet.get(row, column);
+  return isNumber(value) ? value : undefined;
+}
+
+/** From the top down. */
+export function listStoredRows(sheet: ImportedSheet): number[] {
+  return [...sheet.rows.keys()].toSorted((a, b) => a - b);
+}
+
+/** From left to right. */
+export function listStoredCells(sheet: ImportedSheet, row: number): [column: number, value: Value][] {
+  return Array.from(sheet.rows.get(row) ?? [], ([column, { v }]): [number, Value] => [column, v]).toSorted(
+    (a, b) => a[0] - b[0],
+  );
+}
+
+/** The texts of a row's cells that aren't empty. */
+export function headerMap(sheet: ImportedSheet, row: number): HeaderCell[] {
+  return listStoredCells(sheet, row)
+    .map(([column, value]): HeaderCell => [column, toCellText(value)])
+    .filter(([, text]) => text);
+}
+
+/** The first row with such a text; −1 when there is none down to `lastRow`. */
+export function findRowWith(sheet: ImportedSheet, lastRow: number, test: (text: string) => boolean): number {
+  for (let row = 0; row <= lastRow; row++) if (headerMap(sheet, row).some(([, text]) => test(text))) return row;
+  return -1;
+}
+
+/** Every column of dates, from left to right. */
+export function findDateColumns(sheet: ImportedSheet, firstRow: number): number[] {
+  const dates = new Map<number, number>();
+  for (let row = firstRow; row < firstRow + LOOKED_AT; row++) {
+    for (const [column, value] of listStoredCells(sheet, row)) {
+      if (isCalendarDay(value)) dates.set(column, (dates.get(column) ?? 0) + 1);
+    }
+  }
+  return [...dates].flatMap(([column, count]) => (count >= ENOUGH_DATES ? column : [])).toSorted((a, b) => a - b);
+}
+
+/** The first column of dates; −1 when there is none up to `lastColumn`. */
+export function dateColumn(sheet: ImportedSheet, firstRow: number, lastColumn: number): number {
+  return findDateColumns(sheet, firstRow).find((column) => column <= lastColumn) ?? -1;
+}
+
+/** The rows that have a day in this column. */
+export function findDayRows(sheet: ImportedSheet, firstRow: number, column: number): [row: number, day: Day][] {
+  return listStoredRows(sheet).flatMap((row): [number, Day][] => {
+    const day = sheet.get(row, column);
+    return row >= firstRow && isCalendarDay(day) ? [[row, day]] : [];
+  });
+}

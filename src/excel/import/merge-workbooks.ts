@@ -1,0 +1,97 @@
+/** Several workbooks become one history. They overlap at their ends: a day belongs to the workbook of its own month. */
+import type { ImportResult, ReportDay } from '../../diary/opening/import';
+import type { Day } from '../../diary/types';
+import { KNOWN } from '../../forms/asset/known-coins';
+import { monthKey } from '../../foundation/time/days';
+import { OTHER_CATEGORY } from '../monthly/names';
+import type { CategoryRow } from './categories';
+import type { ImportedNote } from './notes';
+import type { QuantityRow } from './quantities';
+import type { TotalRow } from './totals';
+import type { ParsedWorkbook } from './workbook';
+
+export type ImportedFileSummary = {
+  file: string;
+  month: string | null;
+  /** The days of its own month that it gave. */
+  days: number;
+  /** It has quantities. */
+  assets: boolean;
+  summary?: true;
+};
+
+export interface MergedImport extends Required<ImportResult> {
+  notes: ImportedNote[];
+  report: ImportedFileSummary[];
+}
+
+const DOLLAR = 'USDT';
+
+/** The rows of one kind that have won their days so far. */
+class Winners<Row extends { d: Day }> {
+  readonly #won = new Map<Day, { row: Row; book: ParsedWorkbook }>();
+
+  offer(book: ParsedWorkbook, rows: readonly Row[]): void {
+    for (const row of rows) {
+      const holder = this.#won.get(row.d)?.book ?? book;
+      if (holder === book || monthKey(row.d) === book.month) this.#won.set(row.d, { row, book });
+    }
+  }
+
+  of(day: Day): Row | undefined {
+    return this.#won.get(day)?.row;
+  }
+
+  inOrder(): Row[] {
+    return [...this.#won.keys()].toSorted().flatMap((day) => this.of(day) ?? []);
+  }
+}
+
+function held({ assets }: QuantityRow): QuantityRow['assets'] {
+  const kept = Object.create(null) as QuantityRow['assets'];
+  for (const [ticker, { q, p }] of Object.entries(assets))
+    if (q > 0) kept[ticker] = { q, p: ticker === DOLLAR ? 1 : p };
+  return kept;
+}
+
+function daysOf(books: readonly ParsedWorkbook[]): ReportDay[] {
+  const totals = new Winners<TotalRow>();
+  const categories = new Winners<CategoryRow>();
+  const quantities = new Winners<QuantityRow>();
+  const hasTotals = ({ d }: { d: Day }): boolean => totals.of(d) !== undefined;
+  for (const book of books) {
+    totals.offer(book, book.totals ?? []);
+    categories.offer(book, book.cats?.filter(hasTotals) ?? []);
+    quantities.offer(book, book.assets?.rows.filter(hasTotals) ?? []);
+  }
+  return totals.inOrder().map((total) => {
+    const counted = quantities.of(total.d);
+    return { ...total, ...categories.of(total.d), ...(counted && { assets: held(counted) }) };
+  });
+}
+
+function assetOf(ticker: string): MergedImport['assets'][number] {
+  const unknown = { name: ticker, sym: `${ticker.toUpperCase()}${DOLLAR}`, cat: OTHER_CATEGORY, color: '#7C8DB5' };
+  return { id: ticker, ticker, ...(KNOWN.get(ticker) ?? unknown), kind: ticker === DOLLAR ? 'cash' : 'market' };
+}
+
+function reportLine({ file, month, totals, assets, summary }: ParsedWorkbook): ImportedFileSummary {
+  const counted = Boolean(assets?.rows.length);
+  if (summary) return { file, month: null, days: 0, assets: counted, summary };
+  const days = new Set(totals?.map(({ d }) => d).filter((d) => monthKey(d) === month));
+  return { file, month, days: days.size, assets: counted };
+}
+
+export function merge(given: readonly ParsedWorkbook[]): MergedImport {
+  const inOrder = given.toSorted((a, b) => (a.month ?? '').localeCompare(b.month ?? '', 'en'));
+  const monthly = inOrder.filter(({ summary }) => !summary);
+  const notes = new Map(monthly.flatMap((book) => book.notes).map((note) => [note.d + note.text, note]));
+  return {
+    days: daysOf(monthly),
+    assets: [...new Set(monthly.flatMap(({ assets }) => assets?.tickers ?? []))].map(assetOf),
+    plan: monthly.findLast(({ plan }) => plan)?.plan ?? null,
+    subPlans: monthly.findLast(({ subPlans }) => subPlans)?.subPlans ?? null,
+    notes: [...notes.values()],
+    report: inOrder.map(reportLine),
+  };
+}

@@ -1,0 +1,24 @@
+/** How a workbook's parts spell their texts. */
+
+/** What a cell holds at most. */
+export const MAX_CELL_TEXT_LENGTH = 32_767;
+
+const NAMED: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+const ENTITY = /&(?:(amp|lt|gt|quot|apos)|#(\d+|x[\da-fA-F]+));/g;
+const LAST_CODE_POINT = 0x10ffff;
+
+export function decodeEntities(text: string): string {
+  if (!text.includes('&')) return text;
+  return text.replace(ENTITY, (written, name: string | undefined, number: string) => {
+    if (name) return NAMED[name] ?? written;
+    const code = Number(`0${number}`);
+    return code <= LAST_CODE_POINT ? String.fromCodePoint(code) : written;
+  });
+}
+
+/** Spreadsheets write what XML can't hold as "_x000D_". */
+export function decodeCellText(text: string): string {
+  return text
+    .replace(/_x([\da-fA-F]{4})_/g, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
+    .slice(0, MAX_CELL_TEXT_LENGTH);
+}

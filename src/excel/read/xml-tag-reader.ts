@@ -1,0 +1,92 @@
+import { decodeCellText, decodeEntities, MAX_CELL_TEXT_LENGTH } from './decode-text';
+
+const [SPACE, QUOTE, SLASH, GREATER] = [0x20, 0x22, 0x2f, 0x3e];
+/** The longest text with every character spelt as a reference. */
+const LONGEST_SPELLING = 10 * MAX_CELL_TEXT_LENGTH;
+
+/**
+ * Walks the tags of an XML text, front to back and never past the next "<": the time is linear
+ * in the text's length however broken it is. What is no tag is passed over.
+ */
+export class XmlTagReader {
+  /** "c" for a start tag, "/c" for an end tag. */
+  name = '';
+  /** The element ends in its start tag. */
+  empty = false;
+
+  readonly #xml: string;
+  #nameEnd = 0;
+  #tagEnd = 0;
+  #nextTag: number;
+
+  constructor(xml: string) {
+    this.#xml = xml;
+    this.#nextTag = this.#tagAfter(0);
+  }
+
+  #tagAfter(from: number): number {
+    const at = this.#xml.indexOf('<', from);
+    return at < 0 ? this.#xml.length : at;
+  }
+
+  next(): boolean {
+    const xml = this.#xml;
+    while (this.#nextTag < xml.length) {
+      const start = this.#nextTag + 1;
+      const limit = (this.#nextTag = this.#tagAfter(start));
+      let nameEnd = 0;
+      let quoted = false;
+      for (let at = start + 1; at < limit; at++) {
+        const code = xml.charCodeAt(at);
+        if (!nameEnd && (code <= SPACE || code === SLASH || code === GREATER)) nameEnd = at;
+        if (code === QUOTE) quoted = !quoted;
+        if (code !== GREATER || quoted) continue;
+        this.name = xml.slice(start, nameEnd);
+        this.empty = xml.charCodeAt(at - 1) === SLASH;
+        this.#nameEnd = nameEnd;
+        this.#tagEnd = at;
+        return true;
+      }
+    }
+    return false;
+  }
+
+  /** Goes on to the next start tag of this name. */
+  find(name: string): boolean {
+    while (this.next()) if (this.name === name) return true;
+    return false;
+  }
+
+  attribute(name: string): string | null {
+    const tag = this.#xml.slice(this.#nameEnd, this.#tagEnd);
+    for (let equals = tag.indexOf('="'); equals >= 0;) {
+      const close = tag.indexOf('"', equals + 2);
+      if (close < 0) break;
+      if (tag.endsWith(name, equals) && tag.charCodeAt(equals - name.length - 1) <= SPACE) {
+        return decodeEntities(tag.slice(equals + 2, Math.min(close, equals + LONGEST_SPELLING)));
+      }
+      equals = tag.indexOf('="', close);
+    }
+    return null;
+  }
+
+  /** What stands between this tag and the next. */
+  text(): string {
+    const start = this.#tagEnd + 1;
+    return this.empty ? '' : decodeEntities(this.#xml.slice(start, Math.min(this.#nextTag, start + LONGEST_SPELLING)));
+  }
+
+  /** The runs of the string that begins here as one text, without phonetic guides. Leaves the walk at its end. */
+  runs(): string {
+    if (this.empty) return '';
+    const end = `/${this.name}`;
+    let text = '';
+    let phonetic = false;
+    while (this.next() && this.name !== end) {
+      if (this.name === 'rPh') phonetic = !this.empty;
+      else if (this.name === '/rPh') phonetic = false;
+      else if (this.name === 't' && !phonetic && text.length < LONGEST_SPELLING) text += this.text();
+    }
+    return decodeCellText(text);
+  }
+}

@@ -1,0 +1,67 @@
+/** The asset that an instrument on a chart would be. */
+import { quoteData } from '../../app/quotes/quote-display';
+import { getQuoteName } from '../../app/quotes/quote-rows';
+import { engine } from '../../diary/engine';
+import { currency } from '../../market/currency';
+import { aggregateSymbol, baseOf, isTokenizedShare } from '../../market/exchanges/exchanges';
+import { tv } from '../../market/shares/tv';
+import type { QuoteItem } from '../../market/types';
+import { createPendingAsset } from './pick-instrument';
+import { findExistingAsset } from './existing-asset';
+import type { InstrumentMatch } from './instrument-search';
+import { DOLLAR } from './currency-search';
+
+const MONEY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
+
+/** Whichever exchange it is seen on, an asset is quoted by all of them. */
+function ofPair(pair: string, p: number | null): InstrumentMatch {
+  const base = baseOf(null, pair);
+  const builtin = engine.BUILTIN.find(({ ticker }) => ticker === base);
+  return builtin
+    ? { kind: 'builtin', id: builtin.id }
+    : { kind: 'pair', pair: { sym: pair, base, p, stock: isTokenizedShare(base) } };
+}
+
+const isMoney = (code: string): boolean => code === DOLLAR || currency.info(code).country !== null;
+
+/** EURUSD and EURRUB are both euros. */
+function moneyOf(symbol: string): InstrumentMatch | null {
+  const [, code = '', other = ''] = MONEY_PAIR.exec(symbol) ?? [];
+  return isMoney(code) && isMoney(other) ? { kind: 'money', code, name: currency.name(code) } : null;
+}
+
+function listed(item: QuoteItem): InstrumentMatch | null {
+  const { sym, type = '', cur = '', logo = null, sub2 } = item;
+  const [exchange = '', symbol = sym] = sym.split(':');
+  const pair = tv.isCrypto({ type, typespecs: '' }) || symbol === 'USDTUSD' ? `${baseOf(null, symbol)}USDT` : null;
+  if (pair) return ofPair(pair, null);
+  const found = {
+    tv: sym,
+    symbol,
+    name: sub2 || getQuoteName(item),
+    type,
+    typespecs: '',
+    exchange,
+    cur,
+    country: '',
+    logo,
+  };
+  return moneyOf(symbol) ?? { kind: 'listed', found };
+}
+
+function foundFor(item: QuoteItem): InstrumentMatch | null {
+  if (item.src === 'tv') return listed(item);
+  const pair = aggregateSymbol(item.src, item.sym);
+  return pair ? ofPair(pair, quoteData(item).p) : null;
+}
+
+/** Null for what the portfolio has already, and for a pair that no asset can be priced by. */
+export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
+  const found = foundFor(item);
+  const picked = found && createPendingAsset(found);
+  if (!picked) return null;
+  const known = picked.builtin
+    ? engine.activeAssets().some(({ ticker }) => ticker === picked.ticker)
+    : findExistingAsset(picked)?.archived === false;
+  return known ? null : found;
+}

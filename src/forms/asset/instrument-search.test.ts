@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { diary } from '../../diary/fixture';
+import { i18n } from '../../foundation/i18n';
+import { dayNow } from '../../foundation/time/days';
+import { currency } from '../../market/currency';
+import { ex, type PairEntry } from '../../market/ex';
+import { tv, type TvSearchResult } from '../../market/shares/tv';
+import { toUnsavedAsset, createPendingAsset } from './pick-instrument';
+import { withDefaultCategory, addAssetWithPurchase } from './save';
+import { InstrumentSearch, type InstrumentMarket, searchPairs } from './instrument-search';
+
+const pair = (base: string): PairEntry => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
+const listed = (symbol: string, type = 'stock'): TvSearchResult => ({
+  tv: `X:${symbol}`,
+  symbol,
+  name: symbol,
+  type,
+  typespecs: '',
+  exchange: 'X',
+  cur: 'USD',
+  country: 'US',
+  logo: null,
+});
+
+/** What the open list shows, by ticker. */
+function shown(search: InstrumentSearch): string[] {
+  return search.results().map((found) => {
+    if (found.kind === 'pair') return found.pair.base;
+    if (found.kind === 'listed') return found.found.symbol;
+    return found.kind === 'money' ? found.code : found.id;
+  });
+}
+
+function searchOf(market: InstrumentMarket): InstrumentSearch {
+  return new InstrumentSearch(market, true, () => {});
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each<[query: string, found: string[]]>([
+  ['BTCUSDT', ['BTC', 'BTCB', 'BTCDOM']],
+  ['nvda', ['NVDA', 'NVDAON', 'NVDAX']],
+  ['usdt', []],
+])('%s', (query, found) => {
+  const pairs = ['BTCDOM', 'NVDAX', 'NVDAON', 'NVDA', 'BTCB', 'BTC', 'ETH', 'USDT'].map(pair);
+  expect(searchPairs(pairs, query).map(({ base }) => base)).toEqual(found);
+});
+
+function foundBy(market: InstrumentMarket, ...queries: string[]): string[][] {
+  const search = searchOf(market);
+  return queries.map((query) => {
+    search.type(query);
+    return shown(search);
+  });
+}
+
+test('money is found by its code, its name and its country', () => {
+  expect(foundBy('money', 'рубль', 'eu', 'pl', 'польша')).toEqual([['RUB', 'BYN'], ['EUR'], ['PLN'], ['PLN']]);
+  expect(foundBy('money', 'германия', 'Germany', 'сша')).toEqual([['EUR'], ['EUR'], ['USD']]);
+});
+
+test('all that money is shown in can be held, that of the person first', () => {
+  engine.set(diary());
+  Object.assign(engine.get()?.settings ?? {}, { curList: ['KGS', 'PLN'] });
+  const [found = []] = foundBy('money', '');
+  expect(found.slice(0, 4)).toEqual(['KGS', 'PLN', 'USD', 'RUB']);
+  expect(new Set(found)).toEqual(new Set(['USD', ...currency.FIATS.map(({ code }) => code)]));
+});
+
+test('money is found in the language of the app, also without its marks', () => {
+  i18n.add('en', { 'Польский злотый': 'Polish zloty' });
+  i18n.add('pl', { 'Польский злотый': 'Złoty polski' });
+  i18n.set('pl');
+  expect(foundBy('money', 'złoty', 'zlo')).toEqual([['PLN'], ['PLN']]);
+  // Among coins it has to be named in full.
+  expect(foundBy('crypto', 'pln', 'zloty', 'pol')).toEqual([['PLN'], ['PLN'], []]);
+  i18n.set('ru');
+});
+
+test('dollars are held as such, and need no rate', () => {
+  engine.set(diary());
+  const picked = createPendingAsset({ kind: 'money', code: 'USD', name: 'US dollar' });
+  for (const qty of [200, 300]) {
+    const bought = { type: 'deposit' as const, d: dayNow(), asset: 'USD', qty };
+    addAssetWithPurchase(withDefaultCategory(toUnsavedAsset(picked)), picked.builtin, bought);
+  }
+  expect(engine.get()?.assets.filter(({ ticker }) => ticker === 'USD')).toHaveLength(1);
+  expect(engine.liveView({}).a['USD']).toMatchObject({ q: 500, v: 500, live: true });
+});
+
+test('a share that is called as a country’s money is found before it', async () => {
+  vi.spyOn(tv, 'search').mockResolvedValue([listed('AMDL'), listed('AMD')]);
+  const search = searchOf('listed');
+  search.type('amd');
+  await vi.runAllTimersAsync();
+  expect(shown(search)).toEqual(['AMD', 'AMD', 'AMDL']);
+  expect(search.results().map(({ kind }) => kind)).toEqual(['listed', 'money', 'listed']);
+});
+
+test('where no coin fits, money does that is named in part', async () => {
+  vi.spyOn(ex, 'symbols').mockResolvedValue([pair('POL')]);
+  const search = searchOf('crypto');
+  for (const [query, found] of [
+    ['злот', ['PLN']],
+    ['pol', ['POL']],
+    ['xyz', []],
+  ] as const) {
+    search.type(query);
+    await vi.runAllTimersAsync();
+    expect(shown(search)).toEqual(found);
+  }
+  expect(search.isEmpty).toBe(true);
+});
+
+test("exchanges that didn't answer are asked again with the next letter", async () => {
+  const symbols = vi
+    .spyOn(ex, 'symbols')
+    .mockResolvedValueOnce([])
+    .mockResolvedValue([pair('USDE'), pair('USDT'), pair('USUAL')]);
+  const search = searchOf('crypto');
+  search.type('u');
+  await vi.runAllTimersAsync();
+  expect(search.statusMessage?.failed).toBe(true);
+  search.type('us');
+  await vi.runAllTimersAsync();
+  expect([search.statusMessage, shown(search), symbols.mock.calls.length]).toEqual([
+    null,
+    ['USDT', 'USDC', 'USDE', 'USUAL'],
+    2,
+  ]);
+});
+
+test('TradingView is asked once for a pause, and a late answer to older words is not shown', async () => {
+  const answers: ((found: TvSearchResult[]) => void)[] = [];
+  const asked = vi.spyOn(tv, 'search').mockImplementation(() => new Promise((answer) => void answers.push(answer)));
+  const search = searchOf('listed');
+  for (const query of ['A', 'AA', 'AAP']) search.type(query);
+  await vi.advanceTimersByTimeAsync(400);
+  search.type('AAPL');
+  await vi.advanceTimersByTimeAsync(400);
+  answers[1]?.([listed('AAPL'), listed('AAPLX', 'crypto')]);
+  answers[0]?.([listed('AAPD')]);
+  await vi.runAllTimersAsync();
+  expect(asked.mock.calls).toEqual([['AAP'], ['AAPL']]);
+  expect(shown(search)).toEqual(['AAPL']);
+  search.pick('AAPL');
+  expect(shown(search)).toEqual([]);
+});

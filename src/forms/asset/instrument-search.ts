@@ -1,0 +1,155 @@
+/** Finds the instrument of an asset: a pair of the exchanges, anything that TradingView knows, a country's money. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
+import { ex, type PairEntry } from '../../market/ex';
+import { CoinSearch } from '../../market/exchanges/find-coins';
+import { tv, type TvSearchResult } from '../../market/shares/tv';
+import { type CurrencyMatch, searchCurrencies, findCurrenciesByName } from './currency-search';
+import { errorMessage } from '../../foundation/helpers';
+
+export type InstrumentMarket = 'crypto' | 'listed' | 'money';
+
+export type InstrumentMatch =
+  | { kind: 'builtin'; id: string }
+  | { kind: 'pair'; pair: PairEntry }
+  | { kind: 'listed'; found: TvSearchResult }
+  | CurrencyMatch;
+
+const MOST = 25;
+const PAUSE_MS = 350;
+
+export function searchPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
+  const coins = new CoinSearch(query);
+  return pairs.filter(({ base }) => coins.matchesTicker(base)).toSorted(coins.order);
+}
+
+export class InstrumentSearch {
+  query = '';
+  /** What the search is doing, or why it has nothing. */
+  statusMessage: { text: string; failed?: true } | null = null;
+  private picked: string | null = null;
+  private pairs: PairEntry[] | null = null;
+  private listed: TvSearchResult[] | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** `builtins`: the stablecoins that need no quote are offered too. */
+  constructor(
+    public market: InstrumentMarket,
+    private readonly builtins: boolean,
+    private readonly changed: () => void,
+  ) {}
+
+  choose(market: InstrumentMarket): void {
+    this.market = market;
+    this.query = '';
+    this.picked = null;
+    this.pairs = null;
+    this.listed = null;
+    this.statusMessage = null;
+    clearTimeout(this.timer);
+  }
+
+  /** The field shows what was picked, and the list stays closed until somebody types again. */
+  pick(text: string): void {
+    this.query = text;
+    this.picked = text;
+    this.statusMessage = null;
+    clearTimeout(this.timer);
+  }
+
+  type(query: string): void {
+    this.query = query;
+    this.picked = null;
+    if (this.market === 'listed') this.askTradingView();
+    else if (this.market === 'crypto' && !new CoinSearch(query).isEmpty && !this.pairs) void this.askExchanges();
+  }
+
+  get isOpen(): boolean {
+    return this.query !== this.picked;
+  }
+
+  results(): InstrumentMatch[] {
+    if (!this.isOpen) return [];
+    if (this.market === 'money') return searchCurrencies(this.query);
+    const builtins = this.matchingBuiltins();
+    if (this.market === 'listed') {
+      const listed = (this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }));
+      return [...builtins, ...this.withMoney(listed, ({ found }) => found.symbol)];
+    }
+    const pairs = searchPairs(this.pairs ?? [], this.query).filter(
+      ({ base }) => builtins.length === 0 || !engine.BUILTIN.some(({ id }) => id === base),
+    );
+    const found = pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }));
+    return [...builtins, ...this.withMoney(found, ({ pair }) => pair.base)];
+  }
+
+  /** What bears just this ticker stays first: AMD is a share, and the money of Armenia. Where nothing else fits, any money may. */
+  private withMoney<T extends InstrumentMatch>(found: readonly T[], tickerOf: (one: T) => string): InstrumentMatch[] {
+    if (!this.builtins) return [...found];
+    const wanted = normalizeForSearch(this.query.trim());
+    const isNamed = (one: T): boolean => normalizeForSearch(tickerOf(one)) === wanted;
+    const money =
+      this.isAnswered && found.length === 0 ? searchCurrencies(this.query) : findCurrenciesByName(this.query);
+    return [...found.filter(isNamed), ...money, ...found.filter((one) => !isNamed(one))];
+  }
+
+  private get isAnswered(): boolean {
+    if (this.market === 'money') return true;
+    return this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null;
+  }
+
+  /** Everything that was asked has answered, and nothing fits. */
+  get isEmpty(): boolean {
+    return this.isOpen && this.isAnswered && !this.statusMessage && this.results().length === 0;
+  }
+
+  private matchingBuiltins(): InstrumentMatch[] {
+    const wanted = normalizeForSearch(this.query.trim());
+    if (!wanted || !this.builtins) return [];
+    return engine.BUILTIN.filter(
+      ({ ticker, name }) =>
+        normalizeForSearch(ticker).startsWith(wanted) || normalizeForSearch(name).startsWith(wanted),
+    ).map(({ id }) => ({ kind: 'builtin', id }));
+  }
+
+  private async askExchanges(): Promise<void> {
+    if (this.statusMessage && !this.statusMessage.failed) return;
+    this.say(T('Загрузка инструментов…'));
+    const pairs = await ex.symbols('aggregate').catch(() => []);
+    if (this.market !== 'crypto') return;
+    // No exchange answered: the next letter asks again.
+    this.pairs = pairs.length > 0 ? pairs : null;
+    this.say(this.pairs ? null : T('Не удалось загрузить инструменты. Символ можно ввести вручную.'), true);
+  }
+
+  /** Once for a pause in the typing. */
+  private askTradingView(): void {
+    clearTimeout(this.timer);
+    this.statusMessage = null;
+    const words = this.query.trim();
+    this.listed = words ? this.listed : null;
+    if (words) this.timer = setTimeout(() => void this.searchFor(words), PAUSE_MS);
+  }
+
+  private async searchFor(words: string): Promise<void> {
+    this.say(T('Поиск на TradingView…'));
+    const isAsked = (): boolean => this.market === 'listed' && this.isOpen && this.query.trim() === words;
+    try {
+      const found = await tv.search(words);
+      if (!isAsked()) return;
+      this.listed = found.filter((one) => !tv.isCrypto(one));
+      this.say(null);
+    } catch (error) {
+      if (!isAsked()) return;
+      this.listed = null;
+      const e = errorMessage(error);
+      this.say(T('TradingView недоступен: {e}. Символ можно ввести вручную.', { e }), true);
+    }
+  }
+
+  private say(text: string | null, failed?: true): void {
+    this.statusMessage = text ? { text, failed } : null;
+    this.changed();
+  }
+}

@@ -1,0 +1,57 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { engine } from '../../diary/engine';
+import { computeDiaryOn, diary, op } from '../../diary/fixture';
+import { i18n } from '../../foundation/i18n';
+import { resolveCategoryLabel, type CategoryRename, renameCategories } from './rename-categories';
+
+function held() {
+  const doc = diary({
+    ops: [
+      op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100, cat: 'BTC' }),
+      op('2026-03-01', 'deposit', { asset: 'ETH', qty: 2, price: 10 }),
+    ],
+  });
+  doc.subPlans['BTC'] = { BTC: 1 };
+  return doc;
+}
+
+test.each<[what: string, ofBtc: string, ofEth: string, aliases: Record<string, string>]>([
+  ['a swap', 'ETH', 'BTC', {}],
+  ['a chain', 'ETH', 'Alt', { BTC: 'ETH' }],
+])('%s keeps every category its own holdings and shares, in any order', (_, ofBtc, ofEth, aliases) => {
+  const renames: CategoryRename[] = [
+    ['BTC', ofBtc],
+    ['ETH', ofEth],
+  ];
+  for (const order of [renames, renames.toReversed()]) {
+    const doc = held();
+    expect(renameCategories(doc, order)).toBeNull();
+    const { alloc } = computeDiaryOn(doc, '2026-03-02').walk.final;
+    expect([alloc[ofBtc]?.a, alloc[ofEth]?.a]).toEqual([{ BTC: 1 }, { ETH: 2 }]);
+    expect([doc.subPlans, doc.catAlias]).toEqual([{ [ofBtc]: { BTC: 1 } }, aliases]);
+  }
+});
+
+test('a name that stays taken is told, and nothing is renamed', () => {
+  const doc = held();
+  const before = JSON.stringify(doc);
+  expect(
+    renameCategories(doc, [
+      ['ETH', 'Alt'],
+      ['BTC', 'Валютный фонд'],
+    ]),
+  ).toBe('Валютный фонд');
+  expect(JSON.stringify(doc)).toBe(before);
+});
+
+test('a label that another category shows in this language means that category', () => {
+  onTestFinished(() => void i18n.set('ru'));
+  engine.set(held());
+  i18n.add('en', { 'Валютный фонд': 'Currency fund' });
+  i18n.set('en');
+  expect(['Currency fund', ' Gold ', 'ETH'].map((label) => resolveCategoryLabel(label, 'BTC'))).toEqual([
+    'Валютный фонд',
+    'Gold',
+    'ETH',
+  ]);
+});

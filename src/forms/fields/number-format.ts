@@ -1,0 +1,28 @@
+import { toFixedWithoutExponent, getSmallNumberDecimals } from '../../foundation/text/numbers';
+import { parseNum, localizeDecimalMark } from '../../foundation/text/parse-number';
+import type { Amount } from '../draft/draft';
+
+/** Writes a number as a person would type it. */
+export type NumberFormatter = (value: Amount) => string;
+
+/** Without groups of thousands, in the language's own decimal mark. */
+export function fmtIn(value: Amount, decimals = 8): string {
+  if (value == null || !Number.isFinite(value)) return '';
+  const fixed = toFixedWithoutExponent(value, decimals);
+  const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
+  return localizeDecimalMark(short === '-0' ? '0' : short);
+}
+
+export function fmtPx(price: Amount): string {
+  const size = Math.abs(price ?? 0);
+  return fmtIn(price, size >= 1000 ? 2 : size >= 1 ? 4 : getSmallNumberDecimals(size));
+}
+
+export function decimals(count: number): NumberFormatter {
+  return (value) => fmtIn(value, count);
+}
+
+/** Null for an empty text, NaN for one that is no number. */
+export function parseTypedNumber(text: string): number | null {
+  return text.trim() === '' ? null : parseNum(text);
+}

@@ -1,0 +1,66 @@
+/** What the lists of the operation form offer. */
+import type { Asset } from '../../diary/types';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { T } from '../../foundation/i18n';
+import type { Markup } from '../../foundation/text/markup';
+import { findHoldingCategories } from '../draft/categories';
+import { findAsset, type OperationContext, heldIn } from '../draft/draft';
+import { type SelectOption, options } from './fields';
+import { tickerOf } from '../draft/tickers';
+import { fmtQtyShort } from '../../foundation/text/numbers';
+
+/** Choices that ask for something new. */
+export const NEW_ASSET = '__new';
+export const NEW_CATEGORY = '__newcat';
+
+export const PLUS = '＋ ';
+
+/** Those held first, else in the diary's order. */
+export function sortHeldFirst(ground: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
+  const isHeld = ({ id }: Asset): boolean => heldIn(ground.before, id, cat) > UNIT_EPSILON;
+  return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];
+}
+
+export interface AssetSelectOptions {
+  assets: readonly Asset[];
+  builtins?: readonly string[];
+  withNew?: boolean;
+}
+
+export function assetOptions(
+  { assets, builtins = [], withNew }: AssetSelectOptions,
+  value: string | undefined,
+): Markup {
+  const choices: SelectOption[] = [...assets.map(({ id }) => id), ...builtins].map((id) => ({
+    value: id,
+    text: tickerOf(id),
+  }));
+  if (withNew) choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив…') });
+  return options(choices, value, tickerOf(value));
+}
+
+export interface CategorySelectOptions {
+  /** Only where this asset lies. */
+  holding?: string;
+  /** The asset whose units stand beside each name. */
+  units?: string;
+  withNew?: boolean;
+}
+
+export function renderCategoryOptions(
+  ground: OperationContext,
+  value: string | undefined,
+  { holding, units, withNew }: CategorySelectOptions = {},
+): Markup {
+  const where = holding ? findHoldingCategories(ground, holding) : [];
+  const text = (name: string): string => {
+    const amount = findAsset(ground, units) ? heldIn(ground.before, units, name) : 0;
+    return Math.abs(amount) > UNIT_EPSILON ? `${T(name)} · ${fmtQtyShort(amount)} ${tickerOf(units)}` : T(name);
+  };
+  const choices: SelectOption[] = ground.cats
+    .filter((name) => where.length === 0 || where.includes(name) || name === value)
+    .map((name) => ({ value: name, text: text(name) }));
+  choices.push(...ground.fresh.map((name) => ({ value: name, text: `${name} · ${T('новая')}` })));
+  if (withNew) choices.push({ value: NEW_CATEGORY, text: PLUS + T('Новая категория…') });
+  return options(choices, value, value && T(value));
+}

@@ -1,0 +1,21 @@
+/** Where a worked-out change meets the open diary. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pxOf } from '../draft/market-price';
+import { applyChange, type HoldingsChange, type ChangeContext } from './change';
+
+export function currentChangeContext(): ChangeContext {
+  return { doc: requireOpenDiary(), now: Date.now(), price: pxOf };
+}
+
+/** One rebuild; the sheet closes, and `done` is told once the diary is stored. */
+export function saveHoldingsChange(change: HoldingsChange, sheet: Sheet, done: string): void {
+  applyChange(requireOpenDiary(), change);
+  if (change.records) QZ.api?.recat();
+  engine.replay();
+  sheet.close();
+  void app.afterDataChange(done);
+}

@@ -1,0 +1,92 @@
+/** The codes by which the app's server says why it refuses. Server and page share them. */
+
+/** `account/client/error-text.ts` has words for each. */
+export type UserFacingErrorCode =
+  | 'appeal_exists'
+  | 'bad_contact'
+  | 'bad_image'
+  | 'bad_key'
+  | 'bad_login'
+  | 'bad_password'
+  | 'bad_source'
+  | 'bad_video'
+  | 'banned'
+  | 'conflict'
+  | 'duplicate'
+  | 'expired'
+  | 'forbidden'
+  | 'level_required'
+  | 'links_new_account'
+  | 'locked'
+  | 'login_format'
+  | 'login_mixed'
+  | 'login_reserved'
+  | 'login_taken'
+  | 'mail_failed'
+  | 'mail_taken'
+  | 'maintenance'
+  | 'nick_too_soon'
+  | 'no_account'
+  | 'no_email'
+  | 'no_space'
+  | 'not_banned'
+  | 'not_found'
+  | 'oauth_denied'
+  | 'oauth_off'
+  | 'oauth_provider'
+  | 'own'
+  | 'profile_required'
+  | 'rating_negative'
+  | 'special_glow'
+  | 'text_required'
+  | 'text_too_long'
+  | 'title_too_long'
+  | 'too_large'
+  | 'too_many'
+  | 'too_many_attempts'
+  | 'too_many_links'
+  | 'too_soon'
+  | 'totp_on'
+  | 'totp_required'
+  | 'totp_setup'
+  | 'totp_used'
+  | 'totp_wrong'
+  | 'unauthorized'
+  | 'wrong_code'
+  // No path of this version answers these; a server of another version may.
+  | 'backup_required'
+  | 'domain_not_allowed'
+  | 'mail_not_configured'
+  | 'mail_off'
+  | 'mail_required'
+  | 'password_required';
+
+/** The page acts on these by itself, or their status says enough. */
+export type InternalErrorCode =
+  | 'bad_address'
+  | 'bad_offset'
+  | 'bad_range'
+  | 'bad_request'
+  | 'bad_symbol'
+  | 'busy'
+  | 'failed'
+  | 'no_bot'
+  | 'no_session'
+  | 'source';
+
+export type ServerErrorCode = UserFacingErrorCode | InternalErrorCode;
+
+/** What the page finds wrong by itself, in the form of the server's refusals. */
+export type ClientErrorCode =
+  | 'cancelled'
+  | 'decrypt'
+  | 'local_changed'
+  | 'no_crypto'
+  | 'recovery_failed'
+  | 'register_required'
+  | 'tg_link';
+
+/** The page's too; each carries its own words. */
+export type ErrorCodeWithOwnMessage = 'not_applied' | 'not_written';
+
+export type ErrorCode = ServerErrorCode | ClientErrorCode | ErrorCodeWithOwnMessage;

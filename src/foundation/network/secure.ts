@@ -1,4 +1,0 @@
-/** Over plain http a browser has cryptography on the machine itself only, and an account needs it. */
-export function hasCryptography(): boolean {
-  return Boolean(globalThis.crypto?.subtle);
-}

@@ -1,0 +1,78 @@
+/** TradingView's logo ids of companies whose shares trade as tokens too. */
+const COMPANIES = new Map(
+  Object.entries({
+    HOOD: 'robinhood',
+    PLTR: 'palantir',
+    AVGO: 'broadcom',
+    ORCL: 'oracle',
+    CRM: 'salesforce',
+    ADBE: 'adobe',
+    UBER: 'uber',
+    SHOP: 'shopify',
+    PYPL: 'paypal',
+    JPM: 'jpmorgan-chase',
+    V: 'visa',
+    MA: 'mastercard',
+    WMT: 'walmart',
+    KO: 'coca-cola',
+    PEP: 'pepsico',
+    MCD: 'mcdonalds',
+    DIS: 'walt-disney',
+    NKE: 'nike',
+    BABA: 'alibaba',
+    TSM: 'taiwan-semiconductor',
+    ASML: 'asml',
+    ARM: 'arm',
+    MU: 'micron-technology',
+    QCOM: 'qualcomm',
+    IBM: 'international-bus-mach',
+    GME: 'gamestop',
+    RBLX: 'roblox',
+    SOFI: 'sofi',
+    MARA: 'marathon-digital',
+    RIOT: 'riot-blockchain',
+    LLY: 'eli-lilly',
+    UNH: 'unitedhealth',
+    XOM: 'exxon',
+    CVX: 'chevron',
+    BA: 'boeing',
+    COIN: 'coinbase',
+    MSTR: 'microstrategy',
+    NVDA: 'nvidia',
+    TSLA: 'tesla',
+    AAPL: 'apple',
+    MSFT: 'microsoft',
+    AMZN: 'amazon',
+    GOOGL: 'alphabet',
+    GOOG: 'alphabet',
+    META: 'meta-platforms',
+    NFLX: 'netflix',
+    AMD: 'advanced-micro-devices',
+    INTC: 'intel',
+  }),
+);
+
+export function getCompanyLogoId(ticker: string): string | undefined {
+  return COMPANIES.get(ticker);
+}
+
+/** "NVDAon": how exchanges name the token of a company's share. */
+export function isStockToken(ticker: string | null | undefined): boolean {
+  return /^[A-Z]{1,6}on$/.test(ticker ?? '');
+}
+
+/** The company whose share a token stands for: "NVDAon", "XNVDA" and "NVDAX" are all NVDA. */
+export function stockOf(token: string | null | undefined): string | null {
+  const name = (token ?? '').toUpperCase();
+  const candidates = [
+    name.length > 3 ? /^(.+)ON$/.exec(name)?.[1] : undefined,
+    /^X([A-Z]{1,5})$/.exec(name)?.[1],
+    /^([A-Z]{1,5})X$/.exec(name)?.[1],
+  ];
+  return candidates.find((ticker) => ticker !== undefined && COMPANIES.has(ticker)) ?? null;
+}
+
+/** As `stockOf`, and also the companies of share tokens that the table lacks. */
+export function getTokenizedStockTicker(ticker: string | null | undefined): string | null {
+  return ticker && isStockToken(ticker) ? ticker.slice(0, -2) : stockOf(ticker);
+}

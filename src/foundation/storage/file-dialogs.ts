@@ -1,0 +1,142 @@
+/** Files that leave the app, and files that the person picks. A cancelled dialog is no failure. */
+import { base64ToBytes, bytesToBase64 } from '../bytes';
+import { T, withReason } from '../i18n';
+import { native } from '../native';
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+export interface SaveFileResult {
+  ok: boolean;
+  name?: string;
+  cancelled?: true;
+  /** Saved as a picture, without a dialog. */
+  gallery?: true;
+  /** Into a folder of the app rather than the phone's gallery. */
+  folder?: boolean;
+  /** The full path that the person chose. */
+  path?: string;
+  chosen?: true;
+}
+
+export interface PickedFile {
+  name: string;
+  bytes: Bytes;
+}
+
+/** The browser may still be reading the download when the link was pressed. */
+const RELEASE_MS = 1500;
+const CANCELLED: SaveFileResult = { ok: false, cancelled: true };
+
+function failure(phrase: string, reason: string | null): Error {
+  return new Error(withReason(phrase, reason));
+}
+
+function download(name: string, mime: string, bytes: Bytes): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(new Blob([bytes], { type: mime }));
+  link.download = name;
+  link.hidden = true;
+  document.body.append(link);
+  link.click();
+  setTimeout(() => {
+    URL.revokeObjectURL(link.href);
+    link.remove();
+  }, RELEASE_MS);
+}
+
+export async function saveFile(name: string, mime: string, bytes: Bytes): Promise<SaveFileResult> {
+  if (!native.available) {
+    download(name, mime, bytes);
+    return { ok: true, name };
+  }
+  const { status, text } = await native.call('saveDocument', name, mime, bytesToBase64(bytes));
+  if (status === 1) return { ok: true, name: text || name };
+  if (status === 0) return CANCELLED;
+  throw failure(T('Не удалось сохранить файл'), text);
+}
+
+export async function saveImage(name: string, mime: string, bytes: Bytes): Promise<SaveFileResult> {
+  if (!native.has('saveImage')) return saveFile(name, mime, bytes);
+  const { status, text } = await native.call('saveImage', name, mime, bytesToBase64(bytes));
+  if (status === 1) return { ok: true, name: text || name, gallery: true, folder: native.desktop };
+  // An older phone or a refused permission: the usual dialog still works.
+  if (status === -2) return saveFile(name, mime, bytes);
+  throw failure(T('Не удалось сохранить в галерею'), text);
+}
+
+export async function saveImageAs(name: string, mime: string, bytes: Bytes): Promise<SaveFileResult> {
+  if (!native.has('saveImageAs')) return saveImage(name, mime, bytes);
+  const { status, text } = await native.call('saveImageAs', name, mime, bytesToBase64(bytes));
+  if (status === 0) return CANCELLED;
+  if (status !== 1) throw failure(T('Не удалось сохранить'), text);
+  const path = text || name;
+  return {
+    ok: true,
+    path,
+    name: path.slice(Math.max(path.lastIndexOf('\\'), path.lastIndexOf('/')) + 1),
+    chosen: true,
+  };
+}
+
+function clipboardTakesPictures(): boolean {
+  return typeof ClipboardItem === 'function' && typeof globalThis.navigator?.clipboard?.write === 'function';
+}
+
+export function canCopyImage(): boolean {
+  return native.available ? native.has('copyImage') : clipboardTakesPictures();
+}
+
+export async function copyImage(bytes: Bytes): Promise<true> {
+  const phrase = T('Не удалось скопировать картинку');
+  if (native.has('copyImage')) {
+    const { status, text } = await native.call('copyImage', bytesToBase64(bytes));
+    if (status === 1) return true;
+    throw failure(phrase, text);
+  }
+  if (!clipboardTakesPictures()) throw new Error(phrase);
+  await navigator.clipboard.write([new ClipboardItem({ 'image/png': new Blob([bytes], { type: 'image/png' }) })]);
+  return true;
+}
+
+async function pickInBrowser(accept: string, several: boolean): Promise<PickedFile[]> {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = accept;
+  input.multiple = several;
+  input.hidden = true;
+  document.body.append(input);
+  try {
+    await new Promise<void>((picked) => {
+      input.addEventListener('change', () => picked());
+      input.addEventListener('cancel', () => picked());
+      input.click();
+    });
+    return await Promise.all(
+      [...(input.files ?? [])].map(async (file) => ({
+        name: file.name,
+        bytes: new Uint8Array(await file.arrayBuffer()),
+      })),
+    );
+  } finally {
+    input.remove();
+  }
+}
+
+/** A host's answer of another shape has nothing to say to the person. */
+function pickedIn(text: string): PickedFile[] {
+  try {
+    const files = JSON.parse(text) as { name: unknown; data: string }[];
+    return files.map(({ name, data }) => ({ name: String(name ?? ''), bytes: base64ToBytes(data) }));
+  } catch (cause) {
+    throw new Error(T('Не удалось открыть файл'), { cause });
+  }
+}
+
+export async function openFiles(accept = '', several = true): Promise<PickedFile[]> {
+  if (!native.available) return pickInBrowser(accept, several);
+  const filter = native.desktop ? [accept] : [];
+  const { status, text } = await native.call('openDocuments', several, ...filter);
+  if (status === 0) return [];
+  if (status < 0) throw failure(T('Не удалось открыть файл'), text);
+  return pickedIn(text || '[]');
+}

@@ -1,0 +1,32 @@
+/** A damaged file of a portfolio was put aside as it is, under a name of its own: the person hears of it. */
+import { utf8Encode } from '../bytes';
+import { errorMessage } from '../helpers';
+import { T } from '../i18n';
+import { showAlert } from '../ui/sheets/dialogs';
+import { toast } from '../ui/toasts';
+import { saveFile } from './file-dialogs';
+
+/** Nobody can reach a host's own files, or a browser's: the person gets the text as it is. */
+async function handOver(name: string, text: string): Promise<void> {
+  try {
+    const saved = await saveFile(`${name}.json`, 'application/json', utf8Encode(text));
+    if (saved.ok) toast(T('Сохранено: {f}', { f: saved.name ?? name }), 'ok');
+  } catch (error) {
+    toast(errorMessage(error), 'err');
+  }
+}
+
+/** `partly`: the rest of it opens. */
+export function reportDamagedFile(name: string, file: string, partly: boolean): void {
+  const text = partly
+    ? T(
+        'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
+        { name },
+      )
+    : T(
+        'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
+        { name },
+      );
+  const title = partly ? T('Портфель открылся не полностью') : T('Портфель не читается');
+  void showAlert(title, text, 'OK', [{ text: T('Сохранить файл'), onClick: () => void handOver(name, file) }]);
+}

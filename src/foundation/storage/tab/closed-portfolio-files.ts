@@ -1,0 +1,109 @@
+/** The portfolios that aren't open, each in a file of its own, and the list of all of them. */
+import { isJsonObject } from '../local-copy';
+import { DIARY_FILE, getPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
+import { parseJson } from '../parse-json';
+import { type DiaryPort, type DiaryDocument, idOf } from '../diary-port';
+import type { LeaderElection } from './leader-election';
+import type { ChangeNotes } from './change-notes';
+import type { FilesPort, HostPort } from './ports';
+import type { BrowserFiles } from './browser-files';
+import type { UnreadableFile } from './unreadable-file';
+
+/** A host can't tell which files it has: without the list all portfolios but the open one would be lost. */
+const COPY = `${PORTFOLIO_LIST_FILE}-copy`;
+
+interface Needs {
+  diary(): DiaryPort;
+  host(): HostPort | null;
+  files: FilesPort;
+  notes: ChangeNotes;
+  lead: LeaderElection;
+  shelf: BrowserFiles;
+  unread: UnreadableFile;
+  /** The main file takes in what was noted of the open portfolio. */
+  writeMain(open: DiaryDocument): boolean;
+}
+
+export class ClosedPortfolioFiles {
+  constructor(private readonly needs: Needs) {}
+
+  private list(): string | null {
+    const { files, host } = this.needs;
+    const text = files.read(PORTFOLIO_LIST_FILE);
+    return host() && !isJsonObject(text) ? (files.read(COPY) ?? text) : text;
+  }
+
+  /** A file with all that was noted since it was written; null when it has no notes or is damaged. */
+  private noted(name: string, text: string | null): DiaryDocument | null {
+    const { notes } = this.needs;
+    const file = notes.has(getPortfolioIdOfFile(name)) ? parseJson<DiaryDocument>(text) : null;
+    return file && notes.withNotes(file);
+  }
+
+  /** The portfolio that another tab has open has no file of its own. */
+  private openElsewhere(name: string): DiaryDocument | null {
+    const main = this.needs.lead.isLeader() ? null : parseJson<DiaryDocument>(this.needs.files.read(DIARY_FILE));
+    return main && name === getPortfolioFileName(idOf(main)) ? this.needs.notes.withNotes(main) : null;
+  }
+
+  text(name: string): string | null {
+    if (name === PORTFOLIO_LIST_FILE) return this.list();
+    const text = this.needs.files.read(name);
+    const noted = this.noted(name, text);
+    return noted ? JSON.stringify(noted) : text;
+  }
+
+  read(name: string): unknown {
+    if (name === PORTFOLIO_LIST_FILE) return parseJson(this.list());
+    const text = this.needs.files.read(name);
+    return this.noted(name, text) ?? parseJson(text) ?? this.openElsewhere(name);
+  }
+
+  /** Only the tab that leads changes these files. */
+  write(name: string, text: string): boolean {
+    const { diary, files, host, lead, unread } = this.needs;
+    // While the main file can't be read, what is open isn't what the person has.
+    if (!lead.isLeader() || !unread.canOverwrite()) return false;
+    if (name !== PORTFOLIO_LIST_FILE) this.replaceNotes(name);
+    const written = files.write(name, text);
+    if (written && name === PORTFOLIO_LIST_FILE && host()) files.write(COPY, text);
+    if (written) diary().changed();
+    return written;
+  }
+
+  /** What is written now holds its notes, or takes their place. */
+  private replaceNotes(name: string): void {
+    const { diary, files, notes, writeMain } = this.needs;
+    const open = diary().get();
+    const pf = getPortfolioIdOfFile(name);
+    if (!open || !notes.has(pf)) return;
+    // Of a damaged file a copy comes back: it may lack what was noted since.
+    const text = files.read(name);
+    if (!(pf === idOf(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
+    for (const [key, shared] of notes.getNotesCleanup(pf, open)) {
+      if (shared === null) files.delete(key);
+      else files.write(key, shared);
+    }
+  }
+
+  delete(name: string): void {
+    const { diary, files, host, lead } = this.needs;
+    if (!lead.isLeader()) return;
+    files.delete(name);
+    if (name === PORTFOLIO_LIST_FILE && host()) files.delete(COPY);
+    diary().changed();
+  }
+
+  /** The notes of portfolios that aren't open go into their files. */
+  mergeNotesIntoFiles(open: DiaryDocument): void {
+    const { files, notes, shelf } = this.needs;
+    for (const pf of notes.others(open)) {
+      const name = getPortfolioFileName(pf);
+      const text = files.read(name);
+      const file = this.noted(name, text);
+      // Of a damaged file a copy may come back, and this is the only place that has the entry.
+      if (text === null || file)
+        shelf.scheduleCheckpoint({ name, text: file && JSON.stringify(file), notes: notes.getNotesCleanup(pf, open) });
+    }
+  }
+}

@@ -1,0 +1,18 @@
+import type { Patch } from '../patch';
+import type { DiaryPort, DataOwner } from '../diary-port';
+
+/** What of a diary's changes belongs to one of these; null when nothing does. */
+export function filterPatchByOwner(
+  patch: Patch | null,
+  { ownerOf }: Pick<DiaryPort, 'ownerOf'>,
+  ...owners: DataOwner[]
+): Patch | null {
+  if (patch === null || !('entries' in patch)) return null;
+  const entries = patch.entries.flatMap(([field, change]): typeof patch.entries => {
+    if (field !== 'settings') return owners.includes(ownerOf(field)) ? [[field, change]] : [];
+    const inside = change && 'entries' in change ? change.entries : [];
+    const theirs = inside.filter(([setting]) => owners.includes(ownerOf(field, setting)));
+    return theirs.length > 0 ? [[field, { entries: theirs }]] : [];
+  });
+  return entries.length > 0 ? { entries } : null;
+}

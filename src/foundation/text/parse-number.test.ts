@@ -1,0 +1,149 @@
+import { assert, constantFrom, double, integer, oneof, property, string, tuple } from 'fast-check';
+import { afterEach, expect, test } from 'vitest';
+import { i18n } from '../i18n';
+import { LANGS } from './languages';
+import { CUR, formatMoney } from './money';
+import { num, toFixedWithoutExponent } from './numbers';
+import {
+  getAmbiguousAmountReadings,
+  getAmbiguousReadings,
+  hasCurrencySign,
+  parseNum,
+  describeParsedNumber,
+  stripCurrencySign,
+  localizeDecimalMark,
+} from './parse-number';
+
+afterEach(() => i18n.set('ru'));
+
+/** Languages that part thousands with spaces, with points and with commas. */
+test.each<[text: string, russian: number, german: number, english: number]>([
+  ['1\u00a0234,5', 1234.5, 1234.5, 1234.5],
+  ['1\u202f234', 1234, 1234, 1234],
+  ['\u202a1234,5\u202c\u200b', 1234.5, 1234.5, 1234.5],
+  ["1'234’567.5", 1_234_567.5, 1_234_567.5, 1_234_567.5],
+  ['1.500', 1.5, 1500, 1.5],
+  ['120.000', 120, 120_000, 120],
+  ['1,500', 1.5, 1.5, 1500],
+  ['-12,345', -12.345, -12.345, -12_345],
+  ['1234.500', 1234.5, 1234.5, 1234.5],
+  ['0.500', 0.5, 0.5, 0.5],
+  ['0,005', 0.005, 0.005, 0.005],
+  ['1.5', 1.5, 1.5, 1.5],
+  ['1,5', 1.5, 1.5, 1.5],
+  ['1,234.5', 1234.5, 1234.5, 1234.5],
+  ['1.234,5', 1234.5, 1234.5, 1234.5],
+  ['−1.000,00', -1000, -1000, -1000],
+  ['1,234,567', 1_234_567, 1_234_567, 1_234_567],
+  ['1.234.567,891', 1_234_567.891, 1_234_567.891, 1_234_567.891],
+  ['12,34,567.8', 1_234_567.8, 1_234_567.8, 1_234_567.8],
+  ['1e3', 1000, 1000, 1000],
+  ['.5', 0.5, 0.5, 0.5],
+  ...['', '-', '.', 'abc', '0x10', '1e999', '1,23.4', '1.2.3', '1,234.5,6', '1.500 000', "1.500'000", '28.12.2026'].map(
+    (text): [string, number, number, number] => [text, NaN, NaN, NaN],
+  ),
+])('typed "%s"', (text, russian, german, english) => {
+  const read = ['ru', 'de', 'en'].map((lang) => {
+    i18n.set(lang);
+    return parseNum(text);
+  });
+  expect(read).toEqual([russian, german, english]);
+});
+
+test.each(LANGS.map(([lang]) => lang))('what the app writes in "%s" is read back as the same number', (lang) => {
+  i18n.set(lang);
+  // Three decimals are what looks like a group.
+  const thousandths = integer({ min: -2e6, max: 2e6 }).map((count) => [count / 1000, 3] as const);
+  const others = tuple(double({ min: -1e12, max: 1e12, noNaN: true }), integer({ min: 0, max: 8 }));
+  assert(
+    property(oneof(thousandths, others), ([value, decimals]) => {
+      const digits = toFixedWithoutExponent(value, decimals);
+      const field = localizeDecimalMark(digits);
+      // The last two are copied from a page.
+      const texts = [field, num(value, decimals), num(value, decimals, { trim: true })];
+      expect(texts.filter((text) => parseNum(text) !== Number(digits))).toEqual([]);
+      expect(getAmbiguousReadings(field)).toBeNull();
+    }),
+  );
+});
+
+test('a text that can be read in two ways says how it was read, in a way that cannot', () => {
+  const told = ['ru', 'de', 'en'].map((lang) => {
+    i18n.set(lang);
+    return ['1.500', '1,500', '1.234', '-65,000', '0.500', '1500', '1.234,5'].map((text) =>
+      describeParsedNumber(text).replaceAll('\u00a0', ' '),
+    );
+  });
+  expect(told).toEqual([
+    ['= 1,50', '= 1,50', '= 1,2340', '= −65,00', '', '', ''],
+    ['= 1 500,00', '= 1,50', '= 1 234,00', '= −65,00', '', '', ''],
+    ['= 1.50', '= 1,500.00', '= 1.2340', '= −65,000.00', '', '', ''],
+  ]);
+});
+
+test.each<[text: string, money: string, amount: number]>([
+  ['20 000,00 zł', 'PLN', 20_000],
+  ['20\u202f000,00\u00a0zł', 'PLN', 20_000],
+  ['PLN 20 000', 'PLN', 20_000],
+  ['\u2066$5.50\u2069', '$', 5.5],
+  ['−$5.50', '$', -5.5],
+  ['$−2,50', '$', -2.5],
+  ['100USDT', '$', 100],
+  ['$100', 'USDT', 100],
+  ['$1,23', '$', 1.23],
+  ['$0,125', '$', 0.125],
+  ['₿1.500', 'BTC', 1.5],
+  ['12.00 UZS', 'UZS', 12],
+  ['12,00 сўм', 'UZS', 12],
+  ['1,00,000 ₹', 'INR', 100_000],
+  ['US$5', '$', 5],
+  ['5 руб.', 'RUB', 5],
+  ['100 USD', 'USDT', 100],
+  ['20 000,00 soʻm', 'UZS', 20_000],
+  ["20 000 so'm", 'UZS', 20_000],
+  ['5 грн', 'UAH', 5],
+  // Each of these is something else than that many dollars.
+  ...['5 €', 'C$5', '5 C$', '5 USDC', '5 apples', '20k $', '$5$', '$', '5 $ 6', '5 usd', '1.500 000 $'].map(
+    (text): [string, string, number] => [text, '$', NaN],
+  ),
+  ['5 zł', '$', NaN],
+  ['5 $', '', NaN],
+  ['5 %', '%', NaN],
+  ['5 ETH', 'ETH', NaN],
+])('"%s" in a field for %s', (text, money, amount) => {
+  expect(parseNum(stripCurrencySign(text, money))).toBe(amount);
+});
+
+test('thousands of another language are asked about beside their money, and never taken for a fraction', () => {
+  const read = ['ru', 'de', 'en'].map((lang) => {
+    i18n.set(lang);
+    return ['$68,400', '68,400 $', '−$2.345'].map(
+      (text) => getAmbiguousAmountReadings(text, '$')?.join(' / ') ?? parseNum(stripCurrencySign(text, '$')),
+    );
+  });
+  expect(read).toEqual([
+    ['68400 / 68,4', '68400 / 68,4', '2345 / 2,345'],
+    ['68400 / 68,4', '68400 / 68,4', -2345],
+    [68_400, 68_400, -2.345],
+  ]);
+  i18n.set('ru');
+  expect(parseNum(stripCurrencySign('$68,400', '$'))).toBeNaN();
+});
+
+test('a field reads every sum that the app writes in its own money, and a plain number as ever', () => {
+  const money = constantFrom(...Object.keys(CUR));
+  const lang = constantFrom(...LANGS.map(([code]) => code));
+  assert(
+    property(money, lang, integer({ min: -1e9, max: 1e9 }), (code, language, cents) => {
+      i18n.set(language);
+      expect(parseNum(stripCurrencySign(formatMoney(cents / 100, code, { dec: 2 }), code))).toBe(cents / 100);
+    }),
+  );
+  const plain = string({ unit: constantFrom(...'0123456789.,- e+−\u00a0’'), maxLength: 9 });
+  assert(property(plain, money, (text, code) => stripCurrencySign(text, code) === text));
+});
+
+test('an amount with its money is told from a text that is none', () => {
+  const told = ['5 €', 'PLN 20', '−$5', '5', 'five', '', '5 apples', '€'].map(hasCurrencySign);
+  expect(told).toEqual([true, true, true, false, false, false, false, false]);
+});

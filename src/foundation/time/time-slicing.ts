@@ -1,0 +1,25 @@
+/** Long work that can rest wherever it yields: done at once, or in slices between which the page answers. */
+import { pause } from './waiting';
+
+export type SliceableWork<Result> = Generator<void, Result, void>;
+
+const SLICE_MS = 30;
+
+export function runWithoutPauses<Result>(work: SliceableWork<Result>): Result {
+  let step = work.next();
+  while (!step.done) step = work.next();
+  return step.value;
+}
+
+export async function runInTimeSlices<Result>(work: SliceableWork<Result>): Promise<Result> {
+  let began = performance.now();
+  let step = work.next();
+  while (!step.done) {
+    if (performance.now() - began > SLICE_MS) {
+      await pause();
+      began = performance.now();
+    }
+    step = work.next();
+  }
+  return step.value;
+}

@@ -1,0 +1,44 @@
+import { el } from './elements';
+import { restoreFocus, focusDialog } from './focus';
+import { T } from '../i18n';
+import { html } from '../text/markup';
+import './loading-overlay.css';
+
+let overlay: HTMLElement | null = null;
+let opener: Element | null = null;
+
+/** Keys wait as the mouse does: a second Enter would start the long step again. */
+function holdKeys(cover: HTMLElement): void {
+  cover.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Tab') event.preventDefault();
+  });
+  opener = document.activeElement;
+  focusDialog(cover);
+}
+
+/** Covers the page during a long step. One overlay, not counted: one `false` takes it away. */
+export function loading(on: boolean, text = T('Загрузка…')): void {
+  if (!on) {
+    if (overlay) restoreFocus(overlay, opener);
+    overlay?.remove();
+    overlay = null;
+    return;
+  }
+  if (!overlay) {
+    overlay = el(html`<div class="loading-overlay" role="status" tabindex="-1"><i class="spinner"></i><p></p></div>`);
+    document.body.append(overlay);
+    holdKeys(overlay);
+  }
+  const line = overlay.querySelector('p');
+  if (line) line.textContent = text;
+}
+
+export async function withLoadingOverlay<Result>(work: () => Promise<Result>): Promise<Result> {
+  loading(true);
+  try {
+    return await work();
+  } finally {
+    loading(false);
+  }
+}

@@ -1,0 +1,51 @@
+import { hasFinePointer } from '../elements';
+import { openItemMenu } from './menus';
+
+/** The box that a field is drawn in, or the field itself: what hangs from it stands under the box. */
+export function getFieldBox(field: HTMLElement): HTMLElement {
+  return field.closest<HTMLElement>('.in') ?? field;
+}
+
+/** Its own handlers run as after the system's choice. */
+export function dispatchChangeEvents(field: HTMLElement): void {
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+function openList(select: HTMLSelectElement): void {
+  const items = [...select.options]
+    .filter((option) => !option.disabled && !option.hidden)
+    .map((option) => [option.value, option.text] as const);
+  const element = openItemMenu(select, {
+    items,
+    value: select.value,
+    cls: 'ui-selmenu',
+    box: getFieldBox(select),
+    keepFocus: true,
+    onPick: (value) => {
+      if (value === select.value) return;
+      select.value = value;
+      dispatchChangeEvents(select);
+    },
+  });
+  if (!element) return;
+  element.style.maxHeight = `${Math.max(160, Math.min(420, window.innerHeight - 24))}px`;
+  const current = element.querySelector<HTMLElement>('.on');
+  if (current) element.scrollTop = current.offsetTop - element.clientHeight / 2;
+}
+
+/** On a computer the system's white list gives way to one in the app's colours; the keys stay the system's. */
+export function installCustomSelects(): void {
+  document.addEventListener(
+    'mousedown',
+    (event) => {
+      const select = event.target instanceof Element ? event.target.closest('select') : null;
+      if (!select || event.button !== 0 || select.multiple || select.disabled) return;
+      if ('native' in select.dataset || !hasFinePointer()) return;
+      event.preventDefault();
+      select.focus();
+      openList(select);
+    },
+    true,
+  );
+}

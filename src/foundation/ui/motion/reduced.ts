@@ -1,4 +1,0 @@
-/** Whether the device asks for as little motion as possible. */
-export function motionReduced(): boolean {
-  return typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: reduce)').matches;
-}

@@ -1,0 +1,79 @@
+import { el } from '../elements';
+import { html } from '../../text/markup';
+import { positionTooltipAbove } from './tooltips';
+
+/** What a sparkline leaves on its canvas: its points in the canvas's own display pixels. */
+export interface SparklinePoints {
+  pts: readonly (readonly [x: number, y: number])[];
+  /** For each point, its place among the values that the line was drawn from. */
+  idx: readonly number[];
+  color: string;
+}
+
+export interface SparklineCanvas extends HTMLCanvasElement {
+  _spk?: SparklinePoints | null;
+}
+
+export interface SparklineTooltip {
+  /** The day. */
+  t: string;
+  /** The value. */
+  v: string;
+  s?: 'pos' | 'neg' | '';
+}
+
+type Ask = (index: number) => SparklineTooltip | null | undefined;
+
+const asked = new WeakMap<SparklineCanvas, Ask>();
+let shown: HTMLElement[] = [];
+
+export function sparkTipHide(): void {
+  for (const element of shown) element.remove();
+  shown = [];
+}
+
+function nearest(points: SparklinePoints['pts'], x: number): number {
+  let best = -1;
+  let least = Infinity;
+  for (const [i, [at]] of points.entries()) {
+    const away = Math.abs(at - x);
+    if (away < least) [best, least] = [i, away];
+  }
+  return best;
+}
+
+function show(canvas: SparklineCanvas, clientX: number): void {
+  const record = canvas._spk;
+  const box = canvas.getBoundingClientRect();
+  const at = record ? nearest(record.pts, clientX - box.left) : -1;
+  const point = record?.pts[at];
+  const info = canvas.isConnected && point ? asked.get(canvas)?.(record?.idx[at] ?? at) : null;
+  sparkTipHide();
+  if (!record || !point || !info) return;
+  const x = box.left + point[0];
+  const y = box.top + point[1];
+  const dot = el(html`<i class="spark-dot"></i>`);
+  dot.style.left = `${x}px`;
+  dot.style.top = `${y}px`;
+  dot.style.background = record.color;
+  const tip = el(
+    html`<div class="bar-tip spark-tip" role="tooltip"><small>${info.t}</small><b class="${info.s}">${info.v}</b></div>`,
+  );
+  shown = [dot, tip];
+  document.body.append(...shown);
+  const over = y - 12 - tip.offsetHeight;
+  positionTooltipAbove(tip, x, over < 6 ? y + 12 : over);
+}
+
+/** Names the value under the mouse. A finger's tap keeps doing what the card does. */
+export function sparkTip(canvas: SparklineCanvas | null | undefined, info: Ask): void {
+  if (!canvas) return;
+  const first = !asked.has(canvas);
+  asked.set(canvas, info);
+  if (!first) return;
+  canvas.addEventListener('pointermove', (event) => {
+    if (event.pointerType === 'mouse') show(canvas, event.clientX);
+  });
+  canvas.addEventListener('pointerleave', sparkTipHide);
+  canvas.addEventListener('pointerdown', sparkTipHide);
+}

@@ -1,0 +1,52 @@
+import { el } from '../elements';
+import { clamp } from '../../helpers';
+import { html } from '../../text/markup';
+import './tooltips.css';
+
+const EDGE = 6;
+
+/** Centred over a place on the window, inside its edges. */
+export function positionTooltipAbove(tip: HTMLElement, x: number, top: number): void {
+  const wide = window.innerWidth || 1200;
+  tip.style.left = `${clamp(x - tip.offsetWidth / 2, EDGE, Math.max(EDGE, wide - EDGE - tip.offsetWidth))}px`;
+  tip.style.top = `${Math.max(EDGE, top)}px`;
+}
+
+let tip: HTMLElement | null = null;
+
+function unmark(but?: Element): void {
+  for (const bar of document.querySelectorAll('.bar-on')) if (bar !== but) bar.classList.remove('bar-on');
+}
+
+function hide(): void {
+  tip?.remove();
+  tip = null;
+  unmark();
+}
+
+function show(bar: HTMLElement): void {
+  const { bartip, barval, barsign } = bar.dataset;
+  tip?.remove();
+  tip = el(html`<div class="bar-tip" role="tooltip"><small>${bartip}</small><b class="${barsign}">${barval}</b></div>`);
+  document.body.append(tip);
+  const from = bar.getBoundingClientRect();
+  positionTooltipAbove(tip, from.left + from.width / 2, from.top - 8 - tip.offsetHeight);
+  bar.classList.add('bar-on');
+  unmark(bar);
+}
+
+function barAt(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-bartip]') : null;
+}
+
+/** Names the date and the value of every bar under the mouse. */
+export function installBarTooltips(): void {
+  document.addEventListener('mouseover', (event) => {
+    const bar = barAt(event.target);
+    if (bar) show(bar);
+    else if (tip) hide();
+  });
+  document.addEventListener('mouseout', (event) => {
+    if (barAt(event.target) && !barAt(event.relatedTarget)) hide();
+  });
+}

@@ -1,0 +1,159 @@
+/**
+ * Deposits and withdrawals of the spot wallet. A list that Binance refuses to a key is told by a flag, so that the
+ * history can place what it can't see; a failure that passes is thrown.
+ */
+import type { EpochMilliseconds } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import { createBadResponseError, isRefusal, isRateLimited } from '../link/errors';
+import {
+  toCoinCode,
+  parseNumberOrZero,
+  parseNonNegativeNumber,
+  type ResponseRow,
+  toRows,
+  toText,
+} from '../link/parse-fields';
+import type { AccountMove, SignedFetch } from '../link/types';
+import { get } from './get';
+
+/** The longest span of one request, and how many of them a whole history has. */
+const WINDOW = 89 * DAY;
+const WINDOWS = 4;
+const RETRY_MS = 1500;
+const FUNDING_WALLET = 1;
+
+/** A deposit is credited before it may be withdrawn again. */
+const CREDITED = [1, 6];
+/** A withdrawal has left the balance as soon as it is asked for. Cancelled, rejected or failed, its money is back. */
+const REFUSED = [1, 3, 5];
+
+export interface DepositsAndWithdrawals {
+  moves: AccountMove[];
+  refused: AccountMove[];
+  /** The deposits could be read, the withdrawals, and both. */
+  okIn: boolean;
+  okOut: boolean;
+  ok: boolean;
+}
+
+/** Binance writes some moments as "2024-03-05 14:30:00", in UTC. 0 for what is none. */
+export function utc(value: unknown): EpochMilliseconds {
+  const text = toText(value);
+  if (/^\d+$/.test(text)) return Number(text);
+  return /^\d{4}-\d\d-\d\d \d\d:\d\d/.test(text) ? Date.parse(`${text.replace(' ', 'T')}Z`) || 0 : 0;
+}
+
+export function buildTimeRangeQuery(from: EpochMilliseconds, to: EpochMilliseconds): string {
+  return `startTime=${Math.floor(from)}&endTime=${Math.floor(to)}`;
+}
+
+/** Each move once, and only what has a coin, an amount and a moment in the span. */
+export function within(all: readonly AccountMove[], since: EpochMilliseconds, until: EpochMilliseconds): AccountMove[] {
+  const sound = all.filter(({ code, qty, ts }) => code && qty > 0 && ts > 0 && since <= ts && ts <= until);
+  return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
+}
+
+/** Null when it is refused. */
+async function list(ask: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
+  try {
+    const body = await get(ask, path, query).catch(async (error: unknown) => {
+      if (!isRateLimited(error)) throw error;
+      await pause(RETRY_MS);
+      return get(ask, path, query);
+    });
+    if (!Array.isArray(body)) throw createBadResponseError(200);
+    return toRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
+  } catch (error) {
+    if (isRefusal(error)) return null;
+    throw error;
+  }
+}
+
+function deposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountMove {
+  return {
+    id: `d${toText(id, txId, insertTime)}`,
+    ts: utc(insertTime),
+    code: toCoinCode(coin),
+    kind: 'in',
+    qty: parseNonNegativeNumber(amount),
+    fee: 0,
+  };
+}
+
+/** It stands where the balance fell, not where the network completed it. */
+function withdrawal({ id, txId, applyTime, completeTime, coin, amount, transactionFee }: ResponseRow): AccountMove {
+  const ts = utc(applyTime) || utc(completeTime);
+  return {
+    id: `w${toText(id, txId, applyTime)}`,
+    ts,
+    code: toCoinCode(coin),
+    kind: 'out',
+    qty: parseNonNegativeNumber(amount),
+    fee: parseNonNegativeNumber(transactionFee),
+  };
+}
+
+function isIn(states: readonly number[], { status }: ResponseRow): boolean {
+  return states.includes(parseNumberOrZero(status));
+}
+
+/** Deposits without their withdrawals would add money that has left unseen: the corrections show both instead. */
+function told(
+  all: readonly AccountMove[],
+  refused: readonly AccountMove[],
+  { okIn, okOut }: Pick<DepositsAndWithdrawals, 'okIn' | 'okOut'>,
+): DepositsAndWithdrawals {
+  return {
+    moves: all.filter(({ kind }) => okOut || kind === 'out'),
+    refused: [...refused],
+    okIn,
+    okOut,
+    ok: okIn && okOut,
+  };
+}
+
+export async function moves(
+  ask: SignedFetch,
+  since: EpochMilliseconds,
+  until: EpochMilliseconds,
+): Promise<DepositsAndWithdrawals> {
+  const from = Math.max(since, until - WINDOW);
+  const query = `${buildTimeRangeQuery(from, until)}&limit=1000`;
+  const [deposits, withdrawals] = await Promise.all([
+    list(ask, '/sapi/v1/capital/deposit/hisrec', query),
+    list(ask, '/sapi/v1/capital/withdraw/history', query),
+  ]);
+  const all = [
+    ...(deposits ?? []).filter((row) => isIn(CREDITED, row)).map(deposit),
+    ...(withdrawals ?? []).filter((row) => !isIn(REFUSED, row)).map(withdrawal),
+  ];
+  const refused = (withdrawals ?? []).filter((row) => isIn(REFUSED, row)).map(withdrawal);
+  return told(within(all, from, until), within(refused, from, until), {
+    okIn: deposits !== null,
+    okOut: withdrawals !== null,
+  });
+}
+
+export async function movesDeep(
+  ask: SignedFetch,
+  at: EpochMilliseconds,
+): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
+  const read: DepositsAndWithdrawals[] = [];
+  for (let k = 0; k < WINDOWS; k++) {
+    const part = await moves(ask, at - (k + 1) * WINDOW, at - k * WINDOW);
+    read.push(part);
+    if (k === 0 && !part.okIn && !part.okOut) break;
+  }
+  const from = at - WINDOWS * WINDOW;
+  const whole = (list: (part: DepositsAndWithdrawals) => AccountMove[]): AccountMove[] =>
+    within(read.flatMap(list), from, at);
+  return {
+    ...told(
+      whole((part) => part.moves),
+      whole((part) => part.refused),
+      { okIn: read.every(({ okIn }) => okIn), okOut: read.every(({ okOut }) => okOut) },
+    ),
+    from,
+  };
+}

@@ -1,0 +1,118 @@
+/** The state of the connection that fills the open portfolio. It keeps nothing: it is made from the link each time. */
+import { signedIn } from '../../../account/client/account-record';
+import { warningBox } from '../../../account/sheets/form-parts';
+import { engine } from '../../../diary/engine';
+import { sumpf } from '../../../app/sumpf';
+import type { AccountLink, EpochMilliseconds } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { isoAt } from '../../../foundation/time/clock';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { api } from '../../api';
+import { hasHistory, short } from '../../link/chains';
+import { stateOf } from './card-status';
+import './link-card.css';
+import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
+import { setText, $$, $, el } from '../../../foundation/ui/elements';
+
+/** With its year when that isn't this one: an address's history may begin ten years ago. */
+export function formatShortDate(moment: EpochMilliseconds): string {
+  const day = isoAt(moment);
+  return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
+}
+
+export function linkTitle(of: AccountLink): string {
+  return api.isWallet(of) ? api.linkName(of) : `API · ${api.exName(of.ex)}`;
+}
+
+function span(of: AccountLink, since: EpochMilliseconds): string {
+  if (api.isWallet(of) && !hasHistory(of.chain))
+    return T('изменения баланса — с {d}', { d: formatShortDate(of.created ?? since) });
+  return of.from ? T('история с {d}', { d: formatShortDate(of.from) }) : T('с {d}', { d: formatShortDate(since) });
+}
+
+function facts(of: AccountLink): MarkupPart[] {
+  const n = engine.get()?.ops.filter((op) => op.api).length ?? 0;
+  const [what, counted] = api.isWallet(of)
+    ? [[T('Адрес {a}', { a: short(of.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
+    : [
+        [T('Ключ {h}', { h: of.hint ?? '' }), api.tradeOn(of) ? T('торговля разрешена') : T('только чтение')],
+        T('операций со счёта: {n}', { n }),
+      ];
+  const gaps = !api.isWallet(of) && of.gaps;
+  return [
+    what.join(' · '),
+    of.since && `${span(of, of.since)} · ${counted}`,
+    gaps && T('Поступлений без записи в истории: {n} — ключ не читает пополнения', { n: gaps }),
+  ].filter(Boolean);
+}
+
+function whyStill(of: AccountLink): string | false {
+  const hasNoKey = !api.isWallet(of) && !api.keyFor(of);
+  // A device that has the key can only tell this one through an account.
+  if (api.retired(of.ex) || (hasNoKey && !signedIn()))
+    return T(
+      'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
+    );
+  return (
+    hasNoKey &&
+    T(
+      'Данные этого портфеля приходят с устройства, где подключён ключ (через облачную копию). Чтобы обновлять портфель и отсюда, подключите ключ и на этом устройстве.',
+    )
+  );
+}
+
+function button(mark: string, sign: string, text: string, cls = ''): Markup {
+  return html`<button type="button" class="btn sm ${cls}" data-${mark}>${icon(sign)}${text}</button>`;
+}
+
+function buttons(of: AccountLink): MarkupPart {
+  const key = api.keyFor(of)
+    ? button('apirelink', 'lock', T('Заменить ключ'))
+    : button('apirelink', 'lock', T('Подключить ключ'), 'primary');
+  return [
+    api.tradeOn(of) && button('apitrade', 'zap', T('Торговля'), 'primary'),
+    !api.isWallet(of) && !api.retired(of.ex) && key,
+    button('apimenu', 'more', T('Ещё')),
+  ];
+}
+
+export function cardHtml(): Markup {
+  if (sumpf.isSum()) return sumpf.cardHtml();
+  const of = api.link();
+  if (!of) return html``;
+  const { cls, text } = stateOf(of);
+  const still = whyStill(of);
+  const update = api.busyHistory()
+    ? button('apistop', 'close', T('Остановить загрузку'))
+    : html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
+  return html`<section class="card api-card" data-apicard>
+    <div class="card-head">${icon(api.isWallet(of) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(of)}</h2>${!still && update}</div>
+    <p class="api-state" data-state="${cls}">${text}</p>
+    <ul class="api-facts">${facts(of).map((line) => html`<li>${line}</li>`)}</ul>
+    ${still && warningBox(still)}<div class="au-actions">${buttons(of)}</div>
+    ${!api.retired(of.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
+}
+
+function draw(): void {
+  let card: Markup | undefined;
+  for (const shown of $$('[data-apicard]')) {
+    if (api.link()) shown.replaceWith(el((card ??= cardHtml())));
+    else shown.remove();
+  }
+}
+
+export function refresh(): void {
+  afterPointerUp(draw);
+}
+
+/** "Just now" doesn't stay true; and the sync of a portfolio that was left ends without a word. */
+export function refreshCardStatus(): void {
+  const of = api.link();
+  const line = of && $('.api-state');
+  if (!line) return;
+  const { cls, text } = stateOf(of);
+  if (line.dataset['state'] === cls) for (const shown of $$('.api-state')) setText(shown, text);
+  else refresh();
+}

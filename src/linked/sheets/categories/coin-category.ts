@@ -1,0 +1,82 @@
+/** Which category a coin of the account lies in is the person's own choice. */
+import { app } from '../../../app/app';
+import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
+import { promptForCategoryName } from '../../../forms/category/ask-name';
+import { translateWithMarkup, T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { api } from '../../api';
+import { haptic } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { closestTarget } from '../../../foundation/ui/click-delegation';
+
+export function choiceRow(
+  role: 'radio' | 'checkbox',
+  value: string,
+  on: boolean,
+  title: string,
+  note?: MarkupPart,
+): Markup {
+  return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(on)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
+    <span><b class="row-t"><span class="ell">${title}</span></b>${note && html`<small class="row-s ell">${note}</small>`}</span></button>`;
+}
+
+export function findClickedChoiceRow(event: Event): HTMLElement | null {
+  return closestTarget(event, '[data-tick]');
+}
+
+/** The coins' operations follow them. */
+export function recategorizeAndSave(done: string): void {
+  api.recat();
+  engine.rebuild();
+  void app.afterDataChange(done);
+}
+
+export function assetCatHtml(asset: Asset | null): Markup {
+  if (!asset || !api.isApi() || engine.isStable(asset) || !app.categoriesOn()) return html``;
+  return html`<p class="api-cat"><span class="ell">${translateWithMarkup('{a}: {b}', { a: T('Категория'), b: html`<b>${T(asset.cat || engine.fundName())}</b>` })}</span>
+    <button type="button" class="btn sm" data-apicat="${asset.id}">${icon('layers')}${T('Изменить')}</button></p>`;
+}
+
+/** A former name of a category leads to that category. */
+export function setCat(id: string, wanted: string): boolean {
+  const asset = engine.asset(id);
+  if (!asset || !wanted) return false;
+  const { name } = engine.ensureCategory(wanted);
+  if (asset.cat === name) return false;
+  asset.cat = name;
+  recategorizeAndSave(T('{t} — в категории «{c}»', { t: asset.ticker, c: T(name) }));
+  return true;
+}
+
+export function pickCat(id: string, done?: () => void): void {
+  const asset = engine.asset(id);
+  if (!asset) return;
+  const pick = (name?: string | null): void => {
+    if (!name) return;
+    sheet.close();
+    setCat(id, name);
+    done?.();
+  };
+  const rows = engine.get()?.categories.map(({ name }) => choiceRow('radio', name, name === asset.cat, T(name)));
+  const sheet = openSheet({
+    title: T('Категория {t}', { t: asset.ticker }),
+    cls: 'au-sheet',
+    stack: true,
+    body: html`<div class="form"><div class="rows api-ticks" role="radiogroup">${rows}</div>
+      <p class="hint">${T('Монета переходит в категорию вместе со своей историей; доллары и стейблкоины счёта остаются в фонде.')}</p></div>`,
+    buttons: [
+      {
+        text: T('Новая категория'),
+        icon: 'plus',
+        onClick: () => void promptForCategoryName().then((name) => pick(name && engine.categoryCalled(name).name)),
+      },
+    ],
+  });
+  sheet.body.addEventListener('click', (event) => {
+    const row = findClickedChoiceRow(event);
+    if (row) haptic();
+    pick(row?.dataset['tick']);
+  });
+}

@@ -1,0 +1,41 @@
+/** What follows once an account has answered: its portfolio, and the first reading. */
+import { pf } from '../../../app/pf';
+import { runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import type { AccountLink } from '../../../diary/types';
+import { errorMessage } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { store } from '../../../foundation/store';
+import { api } from '../../api';
+import type { SyncResult } from '../../sync/sync';
+import { getLinkErrorCode } from '../../link/errors';
+import { trackUserSync } from '../card/user-sync';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+
+export interface NewLinkedPortfolio {
+  name: string;
+  after?: ((id: string) => void) | undefined;
+}
+
+/** False when it couldn't be made; the registry has said so. */
+export async function createLinkedPortfolio(
+  { name, after }: NewLinkedPortfolio,
+  of: AccountLink,
+  done: string,
+): Promise<boolean> {
+  await new Promise<void>((leads) => runWhenLeader(leads));
+  const id = pf.create(name, { api: { ...of, created: Date.now() } });
+  if (id === null) return false;
+  after?.(id);
+  // The first reading doesn't wait for the disk: the portfolio's own sync would begin before it.
+  void store.written().then((written) => written && toast(done, 'ok'));
+  return true;
+}
+
+/** Null after a failure: the portfolio stays, and its card says why. */
+export function runFirstSync(): Promise<SyncResult | null> {
+  return trackUserSync(api.syncAfresh()).catch((error: unknown) => {
+    if (getLinkErrorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), errorMessage(error));
+    return null;
+  });
+}

@@ -1,0 +1,43 @@
+/** A key is handed to the vault and tried on its exchange. One that isn't taken doesn't stay there. */
+import { T } from '../../../foundation/i18n';
+import { checkKey } from '../../vault/check-key';
+import { otherSite } from '../../vault/detect-exchange';
+import { type KeyFields, keys, removeKey, saveKey, type VaultKey } from '../../vault/keys';
+import { exName } from '../../link/exchanges';
+
+export interface KeyCandidate {
+  ex: string;
+  fields: KeyFields;
+  /** OKX's sites, each tried when the one before it doesn't know the key. */
+  sites?: readonly string[];
+  /** The account that the key must belong to. */
+  acct?: string | undefined;
+}
+
+export interface AcceptedKey {
+  key: VaultKey;
+  acct: string;
+  warn?: string | undefined;
+  /** Takes the key out of the vault again, unless it was there before. */
+  forget(): void;
+}
+
+export async function attempt(candidate: KeyCandidate, before = keys().map(({ id }) => id)): Promise<AcceptedKey> {
+  const { ex, fields, sites: [host, ...further] = [], acct: wanted } = candidate;
+  const key = await saveKey(ex, host ? { ...fields, host } : fields);
+  const forget = (): void => void (before.includes(key.id) || removeKey(key.id));
+  try {
+    const { ok, error, warn, info } = await checkKey(ex, key);
+    if (!ok) throw new Error(error || T('Ключ не подошёл'));
+    const acct = info?.uid ?? '';
+    if (wanted && acct && acct !== wanted)
+      throw new Error(
+        T('Это ключ другого счёта {ex}. Нужен ключ того счёта, к которому подключён портфель.', { ex: exName(ex) }),
+      );
+    return { key, acct, warn, forget };
+  } catch (error) {
+    forget();
+    if (further.length > 0 && otherSite(error)) return attempt({ ...candidate, sites: further }, before);
+    throw error;
+  }
+}

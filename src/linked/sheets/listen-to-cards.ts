@@ -1,0 +1,49 @@
+/** The cards answer their presses, and follow every sync, on whichever screen they stand. */
+import { on } from '../../foundation/bus';
+import { T } from '../../foundation/i18n';
+import { api } from '../api';
+import type { SyncResult } from '../sync/sync';
+import { refresh, refreshCardStatus, formatShortDate } from './card/link-card';
+import { isUserSyncRunning, isSyncSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
+import { connect } from './connect/key-sheet';
+import { menu } from './menu';
+import { tradeSheet } from './trade/order-sheet';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic } from '../../foundation/ui/elements';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+
+function tell(result: SyncResult): void {
+  const n = result.added;
+  if (isSyncSaved(result)) toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
+}
+
+const PRESSES: Readonly<Record<string, () => unknown>> = {
+  apisync: () => api.sync().then(tell, showSyncError).finally(refresh),
+  apirelink: () => connect({ relink: true }),
+  apistop: api.stopReading,
+  apitrade: tradeSheet,
+  apimenu: menu,
+};
+
+function answer(event: Event): void {
+  const press = Object.entries(PRESSES).find(([mark]) => closestTarget(event, `[data-${mark}]`))?.[1];
+  if (!press) return;
+  haptic();
+  press();
+}
+
+function synced(result: SyncResult): void {
+  refresh();
+  if (!result.rebuilt || !isSyncSaved(result) || isUserSyncRunning()) return;
+  const from = api.link()?.from;
+  const since = from ? ` (${T('с {d}', { d: formatShortDate(from) })})` : '';
+  toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);
+}
+
+export function listenToLinkCards(): void {
+  document.addEventListener('click', answer);
+  on('api:start', refresh);
+  on('api:error', refresh);
+  on('api:synced', synced);
+  on('live', refreshCardStatus);
+}

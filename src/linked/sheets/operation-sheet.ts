@@ -1,0 +1,76 @@
+/** An operation that can't be changed here: where it came from, and the one thing that can be done with it. */
+import { infoNote } from '../../account/sheets/form-parts';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { pf } from '../../app/pf';
+import { sumpf } from '../../app/sumpf';
+import type { Operation } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { api } from '../api';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+
+const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string]>([
+  ['open', ['Остаток до начала истории {ex}', 'Остаток до начала истории адреса']],
+  ['trade', ['Сделка на {ex}']],
+  ['move', ['Пополнение или вывод на {ex}', 'Транзакция адреса в блокчейне']],
+  ['fee', ['Комиссия {ex}', 'Комиссия сети']],
+  ['adjust', ['Сверка с балансом счёта {ex}', 'Изменение баланса адреса']],
+  ['gap', ['Поступление без записи в истории {ex}']],
+  ['gapout', ['Вывод без записи в истории {ex}']],
+]);
+
+type Told = [words: string, action?: SheetButton];
+
+/** Of a linked portfolio only a move between categories is the person's own. */
+const isOwn = ({ api, type }: Operation): boolean => !api && type === 'realloc';
+
+function cameByItself(wallet: boolean): string {
+  return wallet
+    ? T('Операция пришла из блокчейна и не меняется вручную.')
+    : T('Операция пришла со счёта и не меняется вручную.');
+}
+
+function inSum(op: Operation, wallet: boolean): Told {
+  const own = pf.entry(op.pf ?? '');
+  if (!own) return [T('Операция одного из портфелей — изменить её можно в нём самом.')];
+  const n = T(own.name);
+  const onClick = (sheet: Sheet): void => {
+    sheet.close();
+    pf.open(own.id);
+  };
+  return [
+    own.kind === 'api' && !isOwn(op)
+      ? cameByItself(wallet)
+      : T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
+    { text: T('Открыть «{n}»', { n }), icon: 'arrowR', onClick },
+  ];
+}
+
+function inLinked(op: Operation, wallet: boolean): Told {
+  if (!isOwn(op)) return [cameByItself(wallet)];
+  const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
+  return [
+    T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
+    { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick },
+  ];
+}
+
+export function opSheet(id: string): Sheet | null {
+  const op = engine.get()?.ops.find((one) => one.id === id);
+  if (!op) return null;
+  // A sum has no link. Its ids are "<portfolio>~api-<exchange>-…".
+  const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
+  const wallet = ex === 'wallet';
+  const source = SOURCES.get(op.api)?.[wallet ? 1 : 0];
+  const [words, action] = sumpf.isSum() ? inSum(op, wallet) : inLinked(op, wallet);
+  const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
+  return openSheet({
+    title: vc.opTitle(op),
+    cls: 'api-op',
+    body: html`<div class="rows">${vc.opRow(op, true)}</div>${infoNote(sumpf.isSum() ? 'layers' : 'zap', text)}`,
+    buttons: [...(action ? [action] : []), { text: T('Закрыть'), onClick: (sheet) => sheet.close() }],
+  });
+}

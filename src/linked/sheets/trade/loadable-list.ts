@@ -1,0 +1,37 @@
+import { waiting, warningBox } from '../../../account/sheets/form-parts';
+import { errorMessage } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+
+/** A list that the exchange is asked for: on its way, failed, empty or there. Only the latest asking counts. */
+export class LoadableList<Item> {
+  items: readonly Item[] = [];
+  private state: 'asked' | 'told' | { failure: string } = 'asked';
+  private turn = 0;
+
+  constructor(
+    private readonly ask: () => Promise<Item[]>,
+    private readonly draw: () => void,
+  ) {}
+
+  /** `openly`: the old rows give way to the sign of waiting. */
+  async load(openly = false): Promise<void> {
+    const turn = ++this.turn;
+    if (openly) {
+      this.state = 'asked';
+      this.draw();
+    }
+    const answer = await this.ask().catch((error: unknown) => ({ failure: errorMessage(error) }));
+    if (turn !== this.turn) return;
+    [this.items, this.state] = Array.isArray(answer) ? [answer, 'told'] : [[], answer];
+    this.draw();
+  }
+
+  markup(none: string, row: (item: Item, place: number) => Markup): Markup {
+    if (this.state === 'asked') return waiting(T('Загрузка…'));
+    if (this.state !== 'told') return warningBox(this.state.failure);
+    return this.items.length > 0
+      ? html`<ul class="api-list">${this.items.map(row)}</ul>`
+      : html`<p class="au-wait">${none}</p>`;
+  }
+}

@@ -1,0 +1,37 @@
+/** An order while it is being written, and the request that it becomes. */
+import type { AccountLink } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { getAmbiguousReadings } from '../../../foundation/text/parse-number';
+import { instOf, type TradeRequest } from '../../orders/trade';
+import { numIn } from './amounts';
+
+export interface SpotOrderDraft {
+  code: string;
+  quote: string;
+  side: 'buy' | 'sell';
+  type: 'market' | 'limit';
+}
+
+/** A purchase at the market names the money to spend; every other order, the coins. */
+export function isAmountInQuoteCurrency({ side, type }: SpotOrderDraft): boolean {
+  return side === 'buy' && type === 'market';
+}
+
+/** The request, or the first thing that is wrong. */
+export function createOrderRequest(
+  of: AccountLink,
+  draft: SpotOrderDraft,
+  typedAmount: string,
+  typedPrice: string,
+): TradeRequest | string {
+  const { code, quote, side, type } = draft;
+  const [amount, px] = [numIn(typedAmount), numIn(typedPrice)];
+  if (!/^[A-Z0-9]{1,15}$/.test(code)) return T('Введите тикер монеты, например BTC');
+  if (code === quote) return T('Монета и валюта сделки совпадают');
+  const doubt = getAmbiguousReadings(typedAmount) ?? (type === 'limit' ? getAmbiguousReadings(typedPrice) : null);
+  if (doubt) return T('Какое это число: {a} или {b}?', { a: doubt[0], b: doubt[1] });
+  if (!amount) return T('Введите количество');
+  if (type === 'limit' && !px) return T('Введите цену');
+  const size = isAmountInQuoteCurrency(draft) ? { quote: amount } : { qty: amount };
+  return { kind: 'order', inst: instOf(of, code, quote), side, type, ...size, ...(type === 'limit' && { px }) };
+}

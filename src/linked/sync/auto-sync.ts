@@ -1,0 +1,61 @@
+/** While the app is open, the open portfolio follows its account by itself. */
+import { app } from '../../app/app';
+import { isAutomaticWorkAllowed } from '../../app/automatic-work';
+import type { AccountLink } from '../../diary/types';
+import { on } from '../../foundation/bus';
+import { isOlderThan } from '../../foundation/time/age';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { isTransient, isRateLimited } from '../link/errors';
+import { retired } from '../link/exchanges';
+import { link } from '../link/link';
+import { keyFor } from '../vault/keys';
+import { busy, isReadingStopped, stopOtherReadings, sync } from './sync';
+
+/** The least time since the last sync, good or failed. */
+export const EVERY = 5 * MINUTE;
+const AFTER_MS = { start: 2500, 'portfolio:changed': 300, 'win:resume': 1500, line: 1500 };
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** The last failure may have been the line's. */
+let missesLine = false;
+/** When the line came back after such a failure: what failed before then needn't rest. */
+let lineBackAt = 0;
+
+export function stop(): void {
+  clearTimeout(timer);
+}
+
+function rests({ lastOk = 0, errAt = 0 }: AccountLink): boolean {
+  const mayWorkNow = errAt > lastOk && errAt <= lineBackAt;
+  return !mayWorkNow && (!isOlderThan(lastOk, EVERY) || !isOlderThan(errAt, EVERY));
+}
+
+/** One turn. A failure is shown by the connection's card alone. */
+export function auto(): void {
+  stop();
+  timer = setTimeout(auto, MINUTE);
+  const of = link();
+  if (!of || busy() || app.paused || app.background() || retired(of.ex)) return;
+  if (isReadingStopped(of) || (of.err === 'nokey' && !keyFor(of))) return;
+  if (rests(of)) return;
+  if (isAutomaticWorkAllowed()) return ignoreFailure(sync());
+  stop();
+  timer = setTimeout(auto, SECOND);
+}
+
+function lineIsBack(): void {
+  if (!missesLine) return;
+  missesLine = false;
+  lineBackAt = Date.now();
+  setTimeout(auto, AFTER_MS.line);
+}
+
+export function start(): void {
+  on('api:error', (error) => void (missesLine = isTransient(error) && !isRateLimited(error)));
+  on('net:online', lineIsBack);
+  on('server:conn', (answers) => answers && lineIsBack());
+  on('portfolio:changed', stopOtherReadings);
+  for (const event of ['portfolio:changed', 'win:resume'] as const) on(event, () => setTimeout(auto, AFTER_MS[event]));
+  setTimeout(auto, AFTER_MS.start);
+}

@@ -1,0 +1,61 @@
+/** Reads a link's account by its own reader, and prices what that found. */
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { market } from '../binance/pairs';
+import { createTradePageLimiter, snapshot as readBinance } from '../binance/snapshot';
+import type { RefusedLists } from '../binance/transfers';
+import { LinkError } from '../link/errors';
+import { linkName, retired } from '../link/exchanges';
+import { getReadingStart } from '../link/link';
+import type { LinkedAccountSnapshot } from '../link/types';
+import { snapshot as readOkx } from '../okx/history';
+import { createSignedFetch } from '../vault/call';
+import { snapshot as readWallet } from '../wallet/snapshot';
+import { fetchDailyCloses, fillPx, listCoinsWithdrawnToday } from './snapshot-prices';
+import type { CancellableReading } from './cancellable-reading';
+
+/** By key. */
+const refusals = new Map<string, RefusedLists>();
+const turn = createTradePageLimiter();
+
+async function unpriced(
+  link: AccountLink,
+  keyId: string,
+  at: EpochMilliseconds,
+  whole: boolean,
+  watch: CancellableReading,
+): Promise<LinkedAccountSnapshot> {
+  const ask = watch.asking(createSignedFetch(keyId));
+  if (link.ex === 'okx') return readOkx(ask, at, whole, getReadingStart(link));
+  if (link.ex === 'wallet') return readWallet(link, at, whole, getReadingStart(link));
+  if (link.ex === 'binance') {
+    const refused = refusals.get(keyId) ?? {};
+    refusals.set(keyId, refused);
+    const progress = (part: number): void => void (watch.part = part);
+    return readBinance({ ask, prices: market().then(({ px }) => px), refused, turn, progress }, link, at, whole);
+  }
+  throw createUnsupportedError(link);
+}
+
+export function createUnsupportedError(link: AccountLink): LinkError {
+  if (!retired(link.ex)) return new LinkError(T('Эта биржа пока не поддерживается'), 'ex');
+  const message = T(
+    'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».',
+    { ex: linkName(link) },
+  );
+  return new LinkError(message, 'retired');
+}
+
+export async function read(
+  link: AccountLink,
+  keyId: string,
+  at: EpochMilliseconds,
+  whole: boolean,
+  watch: CancellableReading,
+): Promise<LinkedAccountSnapshot> {
+  const snapshot = await unpriced(link, keyId, at, whole, watch);
+  // Binance's own list of prices may be hours old.
+  const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(link, snapshot)];
+  const [closes] = await Promise.all([fetchDailyCloses(link, snapshot), fillPx(holdings, link.ex === 'binance')]);
+  return { ...snapshot, holdings, closes };
+}

@@ -1,0 +1,148 @@
+/** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
+import { ensureRate } from '../../app/rates/fx-rates';
+import { fetchPastRates } from '../../app/rates/past-rates';
+import { engine } from '../../diary/engine';
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
+import { isoAt } from '../../foundation/time/clock';
+import { addDays, dayNow, dayStartMs, isoDate } from '../../foundation/time/days';
+import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import { pool } from '../../market/requests/job-pool';
+import { rejectOutliers } from '../../market/average/average';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
+import type { Instrument } from '../../market/types';
+import { hold, FIAT_CODES, USD_LIKE } from '../link/coins';
+import { srcOf, symOf } from '../link/exchanges';
+import type { DailyClose, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
+
+const AT_ONCE = 3;
+const AGAIN_MS = 3 * SECOND;
+
+async function priceOf({ code, src, sym }: Holding): Promise<number> {
+  if (!FIAT_CODES.has(code)) return ex.price(ex.marketKey(src ?? 'okx', sym));
+  await ensureRate(code);
+  return 1 / (engine.rate(code) ?? Infinity);
+}
+
+/** Asks for the coins without a price, or `anew` for all. One that has no quote keeps what it had. */
+export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
+  const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (anew || !px));
+  await Promise.allSettled(
+    wanted.map(async (holding) => {
+      const price = await priceOf(holding);
+      if (price > 0) holding.px = price;
+    }),
+  );
+  return holdings;
+}
+
+/** What has left today is worth what it costs now, though nothing of it is held any more. */
+export function listCoinsWithdrawnToday(link: AccountLink, { at, holdings, moves }: LinkedAccountSnapshot): Holding[] {
+  const held = new Set(holdings.map(({ code }) => code));
+  const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
+  return [...new Set(gone)].map((code) => hold(code, 0, symOf(link, code), srcOf(link)));
+}
+
+/** Dollars tell the price of what they pay for, but not of a fee in a third coin. */
+function pricedBy({ base, quote, fee, feeCcy }: Trade): string[] {
+  if (!USD_LIKE.has(quote)) return [base, quote];
+  return fee && feeCcy !== base ? [feeCcy] : [];
+}
+
+/** For each coin, the first moment of an earlier day at which its worth counts. What comes late has to wait longest. */
+function pricedSince({
+  at,
+  deep,
+  from = at,
+  holdings,
+  moves,
+  trades,
+}: LinkedAccountSnapshot): Map<string, EpochMilliseconds> {
+  const events = [...moves, ...trades.flatMap((trade) => pricedBy(trade).map((code) => ({ code, ts: trade.ts })))];
+  // Any coin of a whole history may have been there before it, or have left unseen.
+  const held = holdings.toSorted((a, b) => b.qty * (b.px ?? 0) - a.qty * (a.px ?? 0));
+  if (deep)
+    events.push(...[...held, ...trades.map(({ base: code }) => ({ code }))].map(({ code }) => ({ code, ts: from })));
+  const first = new Map<string, EpochMilliseconds>();
+  for (const { code, ts } of events)
+    if (code && !USD_LIKE.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
+  return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
+}
+
+const isMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
+
+/** At the midnights at which the diary closes its days. Those of the exchanges are UTC's. */
+async function closesOf(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClose[]> {
+  const now = Date.now();
+  if (isMidnight(from) && isMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
+  const days = new Map<EpochMilliseconds, DailyClose>();
+  for (const { t, c } of await fetchHoursSplitAtMidnight(
+    (tf, ...span) => candles.range(instrument, tf, ...span),
+    from,
+    now + 1,
+  )) {
+    const day = dayStartMs(isoDate(new Date(t)));
+    days.set(day, { t: day, c });
+  }
+  return [...days.values()];
+}
+
+async function moneyCloses(code: string, from: EpochMilliseconds): Promise<DailyClose[]> {
+  const days: string[] = [];
+  for (let day = isoAt(from); day < dayNow(); day = addDays(day, 1)) days.push(day);
+  return [...(await fetchPastRates(code, days))]
+    .map(([day, { rate }]) => ({ t: dayStartMs(day), c: 1 / rate }))
+    .toSorted((a, b) => a.t - b.t);
+}
+
+/** Where one exchange alone tells the past, it may mean another coin by the name: that one ends far from the price of now. */
+async function isOther(
+  link: AccountLink,
+  { holdings }: LinkedAccountSnapshot,
+  code: string,
+  last: DailyClose | undefined,
+): Promise<boolean> {
+  if (!last || isOlderThan(last.t, 2 * DAY)) return false;
+  const told = holdings.find((holding) => holding.code === code)?.px;
+  const price = told || (await ex.price(ex.marketKey(srcOf(link), symOf(link, code))).catch(() => 0));
+  return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
+}
+
+/**
+ * A coin without candles takes the price of now, for good: so they are waited for as long as others come, and who fails
+ * is asked once more.
+ */
+export async function fetchDailyCloses(
+  link: AccountLink,
+  snapshot: LinkedAccountSnapshot,
+): Promise<Map<string, DailyClose[]>> {
+  const closes = new Map<string, DailyClose[]>();
+  const wanted = [...pricedSince(snapshot)];
+  return new Promise((done) => {
+    const end = (): void => done(closes);
+    let timer = setTimeout(end, MINUTE);
+    const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
+      const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
+      const days = FIAT_CODES.has(code)
+        ? await moneyCloses(code, from)
+        : await closesOf(candles.instrument(srcOf(link), symOf(link, code)), from);
+      const known = days.filter(({ c }) => c > 0);
+      if (!FIAT_CODES.has(code) && (await isOther(link, snapshot, code, known.at(-1)))) return;
+      closes.set(code, known);
+      clearTimeout(timer);
+      timer = setTimeout(end, MINUTE);
+    };
+    const readAll = async (): Promise<void> => {
+      await pool(wanted, AT_ONCE, read);
+      const failing = wanted.filter(([code]) => !closes.has(code));
+      if (failing.length > 0) await pause(AGAIN_MS);
+      await pool(failing, AT_ONCE, read);
+      clearTimeout(timer);
+      end();
+    };
+    void readAll();
+  });
+}

@@ -1,0 +1,31 @@
+/** Which exchange a key is of, by its form. */
+import { getLinkErrorCode } from '../link/errors';
+import type { KeyFields } from './keys';
+
+/** The global site, the EEA's and that of the US. A key works only on the one where it was made. */
+export const OKX_HOSTS: readonly string[] = (globalThis as { QZ_OKX_HOSTS?: string[] }).QZ_OKX_HOSTS ?? [
+  'www.okx.com',
+  'eea.okx.com',
+  'us.okx.com',
+];
+
+export interface DetectedExchange {
+  ex: 'okx' | 'binance' | null;
+  sure?: boolean;
+  why?: 'empty' | 'form';
+}
+
+export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
+  const key = typed.trim();
+  if (!key) return { ex: null, why: 'empty' };
+  if (/^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(key)) return { ex: 'okx', sure: true };
+  if (key.includes('-')) return { ex: /^[A-Za-z0-9-]{16,64}$/.test(key) ? 'okx' : null, sure: false, why: 'form' };
+  if (/^[A-Za-z0-9]{64}$/.test(key) && !pass) return { ex: 'binance', sure: true };
+  if (pass || /^[0-9A-F]{32}$/.test(secret.trim())) return { ex: 'okx', sure: false };
+  return /^[A-Za-z0-9]{16,128}$/.test(key) ? { ex: 'binance', sure: false } : { ex: null, why: 'form' };
+}
+
+/** The site doesn't know the key: another one of OKX may. */
+export function otherSite(error: unknown): boolean {
+  return ['okx50119', 'okx50101'].includes(getLinkErrorCode(error));
+}

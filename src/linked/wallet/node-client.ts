@@ -1,0 +1,66 @@
+/** The public nodes that are asked about an address: straight from the device, never through the app's server. */
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { toText } from '../link/parse-fields';
+
+const LIMIT_MS = 15_000;
+const JSON_BOTH_WAYS = { 'Content-Type': 'application/json', Accept: 'application/json' };
+
+/** In the order in which they are tried. `QZ_WALLET_NODES` names others. */
+const PUBLIC = {
+  btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
+  ltc: ['https://litecoinspace.org/api'],
+  eth: ['https://ethereum-rpc.publicnode.com', 'https://eth.drpc.org'],
+  bsc: ['https://bsc-rpc.publicnode.com', 'https://bsc-dataseed.bnbchain.org'],
+  polygon: ['https://polygon-bor-rpc.publicnode.com', 'https://polygon.drpc.org'],
+  arb: ['https://arbitrum-one-rpc.publicnode.com', 'https://arb1.arbitrum.io/rpc'],
+  base: ['https://base-rpc.publicnode.com', 'https://mainnet.base.org'],
+  op: ['https://optimism-rpc.publicnode.com', 'https://mainnet.optimism.io'],
+  tron: ['https://api.trongrid.io'],
+  sol: ['https://solana-rpc.publicnode.com', 'https://api.mainnet-beta.solana.com'],
+  ton: ['https://tonapi.io'],
+  /** Knows the coin only, and speaks another interface. */
+  tonReserve: ['https://toncenter.com'],
+};
+
+export type NodeId = keyof typeof PUBLIC;
+
+export interface NodeClient {
+  of(id: NodeId): readonly string[];
+  get(url: string): Promise<unknown>;
+  post(url: string, body: unknown): Promise<unknown>;
+}
+
+/** A server with a simulated market names a path under which it plays every network's node. */
+export async function createNodeClient(): Promise<NodeClient> {
+  const played = (await QZ.server?.features())?.nodes;
+  const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC> }).QZ_WALLET_NODES;
+  return {
+    of: (id) => own?.[id] ?? (played ? [`${QZ.server?.base()}${played}/${id}`] : PUBLIC[id]),
+    get: (url) => net.json(url, LIMIT_MS, { fresh: true }),
+    post: (url, body) => net.requestJson('POST', url, JSON_BOTH_WAYS, JSON.stringify(body), LIMIT_MS),
+  };
+}
+
+/** The first node that gives a sound answer; when none does, the last one's failure. */
+export async function anyOf<Result>(
+  nodes: readonly string[],
+  read: (node: string) => Promise<Result>,
+): Promise<Result> {
+  let failure: unknown = new Error(T('Нет соединения'));
+  for (const node of nodes) {
+    try {
+      return await read(node);
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
+/** In the node's own words where it has some. */
+export function createNodeError(network: string, words?: unknown): Error {
+  const reason = toText(words, T('Некорректный ответ сервера'));
+  return new Error(network ? T('{a}: {b}', { a: network, b: reason }) : reason);
+}

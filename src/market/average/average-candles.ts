@@ -1,0 +1,62 @@
+/** Candles of the average from those of the exchanges; the server makes them by this very code. */
+import { MINUTE } from '../../foundation/time/durations';
+import type { ExchangeAdapter } from '../exchanges/adapters/adapter';
+import { calculateAverageCandles } from './average';
+import type { ExchangeId } from '../exchanges/exchanges';
+import { getIntervalMs } from '../bars/intervals';
+import type { Candles, Timeframe } from '../types';
+import { settle } from '../requests/time-limits';
+import type { TimeRange } from '../bars/paged-candles';
+
+interface Venue {
+  ex: ExchangeId;
+}
+type Adapters = Readonly<Record<ExchangeId, ExchangeAdapter>>;
+
+const WAIT_MS = 7000;
+/** A venue that would need more requests than this is left out while enough others serve. */
+const LIGHT_REQUESTS = 12;
+const ENOUGH_LIGHT = 3;
+
+export function selectFastVenues<V extends Venue>(
+  venues: readonly V[],
+  tf: Timeframe,
+  { from, to }: TimeRange,
+  adapters: Adapters,
+): readonly V[] {
+  const candles = (to - from) / (getIntervalMs(tf) ?? MINUTE);
+  const light = venues.filter(({ ex }) => {
+    const adapter = adapters[ex];
+    return adapter.latestOnly || candles / (adapter.perPage?.(tf, from) ?? adapter.max) <= LIGHT_REQUESTS;
+  });
+  return light.length >= ENOUGH_LIGHT ? light : venues;
+}
+
+/** The earliest moment that an exchange still serves. */
+function reach({ latestOnly, back, max }: ExchangeAdapter, tf: Timeframe): number {
+  const candles = latestOnly ? max : back;
+  return candles ? Date.now() - candles * (getIntervalMs(tf) ?? MINUTE) : -Infinity;
+}
+
+/** Doesn't wait for the slowest. Empty when nobody gave a usable candle. */
+export async function fetchAverageCandles<V extends Venue>(
+  venues: readonly V[],
+  tf: Timeframe,
+  { from }: TimeRange,
+  adapters: Adapters,
+  ask: (venue: V) => Promise<Candles>,
+): Promise<Candles> {
+  const lists = await settle(venues.map(ask), WAIT_MS);
+  const candles: Candles = calculateAverageCandles(
+    tf,
+    lists.map((list) => list ?? []),
+  );
+  // A gap says that nothing was traded only when somebody who reaches back so far answered in full,
+  // and an empty answer only when all of them did: the coin may be new at the one that answered.
+  const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);
+  const witnesses = lists.filter((_, place) => reaching[place] || !reaching.includes(true));
+  const inFull = witnesses.filter((list) => list && !list.partial).length;
+  const whole = inFull > 0 && (candles.length > 0 || inFull === witnesses.length);
+  if (!whole) candles.partial = true;
+  return candles;
+}

@@ -1,0 +1,50 @@
+/** What only whole lists can tell: every venue of a pair with its price, and all pairs of the average. */
+import { type AverageQuote, meanQuotes } from './average';
+import { aggregateSymbol, isTokenizedShare } from '../exchanges/exchanges';
+import { storeAverage } from './last-averages';
+import { outlierExchanges } from './page-outlier-exchanges';
+import { getPrice24HoursAgo } from './prices-24-hours-ago';
+import type { PairEntry } from '../exchanges/one-exchange';
+import { type SnapshotRow, fetchSnapshots } from '../exchanges/snapshots';
+
+/** A pair that has no average. */
+export interface UnsupportedPair {
+  symbol: string;
+  listings: [];
+  failures: [];
+  unsupported: true;
+}
+
+/** A single ticker's price of 24 hours ago is newer than that of a whole list. */
+const OPEN_MS = 120_000;
+
+export async function listings(
+  source: string | null | undefined,
+  symbol: string,
+): Promise<AverageQuote | UnsupportedPair> {
+  const pair = aggregateSymbol(source, symbol);
+  if (!pair) return { symbol, listings: [], failures: [], unsupported: true };
+  const shots = await fetchSnapshots();
+  const rows = shots.flatMap((shot) => {
+    const row = shot.rows.find(({ canonical }) => canonical === pair);
+    // Exchanges go on naming pairs that they have closed.
+    const traded = row && (row.stale || row.p !== null);
+    return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
+  });
+  const failures = shots.flatMap((shot) => (shot.error ? [shot.ex] : []));
+  return storeAverage(pair, outlierExchanges.mean(pair, rows), failures, rows);
+}
+
+export async function fetchAveragePairs(): Promise<PairEntry[]> {
+  const groups = new Map<string, SnapshotRow[]>();
+  for (const row of (await fetchSnapshots()).flatMap((shot) => shot.rows)) {
+    const group = groups.get(row.canonical);
+    if (group) group.push(row);
+    else groups.set(row.canonical, [row]);
+  }
+  return [...groups].map(([sym, rows]) => {
+    const base = sym.slice(0, -4);
+    const { p, venues } = meanQuotes(rows);
+    return { sym, base, p, venues, stock: isTokenizedShare(base) };
+  });
+}

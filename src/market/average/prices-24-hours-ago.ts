@@ -1,0 +1,13 @@
+import { isOlderThan } from '../../foundation/time/age';
+
+/** Prices of 24 hours ago that single tickers gave: whole lists often lack them. */
+const opens = new Map<string, { open: number; at: number }>();
+
+export function storePrice24HoursAgo(ex: string, sym: string, open: number): void {
+  opens.set(`${ex}:${sym}`, { open, at: Date.now() });
+}
+
+export function getPrice24HoursAgo(ex: string, sym: string, maxAgeMs: number): number | null {
+  const kept = opens.get(`${ex}:${sym}`);
+  return kept && !isOlderThan(kept.at, maxAgeMs) ? kept.open : null;
+}

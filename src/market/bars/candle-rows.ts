@@ -1,0 +1,94 @@
+/** Lists of candle rows, ascending and one per time: searching, joining, and building longer candles. */
+import { binarySearch } from '../../foundation/lists';
+import { align, getCandleEnd } from './timeframes';
+import type { Candle, CandleRow, Timeframe } from '../types';
+
+/** A row as it may be stored: older files and the hourly cache have no volume. */
+export type StoredRow = readonly [t: number, o: number, h: number, l: number, c: number, v?: number | null];
+type Timed = readonly [t: number, ...rest: unknown[]];
+
+/** A missing volume is null, never 0. */
+export function volume(value: unknown): number | null {
+  if (value == null || value === '') return null;
+  const v = Number(value);
+  return Number.isFinite(v) && v >= 0 ? v : null;
+}
+
+export function toCandle(row: StoredRow): Candle {
+  return { t: row[0], o: row[1], h: row[2], l: row[3], c: row[4], v: volume(row[5]) };
+}
+
+export function toCandleRow(candle: Omit<Candle, 'v'> & { v?: unknown }): CandleRow {
+  return [candle.t, candle.o, candle.h, candle.l, candle.c, volume(candle.v)];
+}
+
+/** A list made of others misses what they miss. */
+export function copyPartialFlag<List extends { partial?: true }>(
+  list: List,
+  ...parts: readonly { partial?: true }[]
+): List {
+  if (parts.some(({ partial }) => partial)) list.partial = true;
+  return list;
+}
+
+/** The index of the first row at or after a moment. */
+export function findFirstRowIndex(rows: readonly Timed[], t: number): number {
+  return binarySearch(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < t);
+}
+
+export function sliceRowsByTime<Row extends Timed>(rows: readonly Row[], from: number, to: number): Row[] {
+  return rows.slice(findFirstRowIndex(rows, from), findFirstRowIndex(rows, to));
+}
+
+function ascending<Row extends Timed>(rows: readonly Row[]): readonly Row[] {
+  for (let i = 1; i < rows.length; i++) {
+    if ((rows[i]?.[0] ?? 0) < (rows[i - 1]?.[0] ?? 0)) return rows.toSorted((a, b) => a[0] - b[0]);
+  }
+  return rows;
+}
+
+/**
+ * Joins fresh rows into a stored list, in place. A fresh row replaces the stored one of its time;
+ * of several fresh ones the last stays. Rows that only come after the stored ones cost an append.
+ */
+export function mergeCandleRows<Row extends Timed>(stored: Row[], fresh: readonly Row[]): void {
+  const rows = ascending(fresh);
+  const first = rows[0];
+  if (!first) return;
+  const rest = stored.splice(findFirstRowIndex(stored, first[0]));
+  let next = 0;
+  for (const row of rows) {
+    for (let old = rest[next]; old && old[0] <= row[0]; old = rest[++next]) {
+      if (old[0] < row[0]) stored.push(old);
+    }
+    if (stored.at(-1)?.[0] === row[0]) stored.pop();
+    stored.push(row);
+  }
+  for (; next < rest.length; next++) {
+    const old = rest[next];
+    if (old) stored.push(old);
+  }
+}
+
+/** Ascending rows built up to a longer timeframe, in one pass. A candle's volume is known when that of all its rows is. */
+export function aggregate(rows: readonly StoredRow[], tf: Timeframe): Candle[] {
+  const candles: Candle[] = [];
+  let candle: Candle | undefined;
+  let end = -Infinity;
+  for (const row of rows) {
+    const t = row[0];
+    const v = volume(row[5]);
+    if (!candle || t >= end) {
+      const start = align(t, tf);
+      end = getCandleEnd(start, tf);
+      candle = { t: start, o: row[1], h: row[2], l: row[3], c: row[4], v };
+      candles.push(candle);
+      continue;
+    }
+    if (row[2] > candle.h) candle.h = row[2];
+    if (row[3] < candle.l) candle.l = row[3];
+    candle.c = row[4];
+    candle.v = candle.v === null || v === null ? null : candle.v + v;
+  }
+  return candles;
+}

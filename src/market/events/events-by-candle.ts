@@ -1,0 +1,143 @@
+/** Events against a chart's candles: one value for each candle. */
+import { binarySearch } from '../../foundation/lists';
+import { MINUTE } from '../../foundation/time/durations';
+import type { ChartEvent, EventSeries, TradeSide } from './events';
+
+export interface ChartPoint {
+  t: number;
+  h?: number;
+  l?: number;
+}
+
+type Points = readonly ChartPoint[];
+
+function candleLength(points: Points, tfMs: number | null | undefined): number {
+  if (tfMs && tfMs > 0) return tfMs;
+  const last = points.at(-1);
+  const before = points.at(-2);
+  return last && before ? last.t - before.t : MINUTE;
+}
+
+/** The index of the candle that a moment falls into; -1 before the first, and while the market was closed. */
+function candleAt(points: Points, length: number, t: number): number {
+  const last = binarySearch(0, points.length, (i) => (points[i]?.t ?? Infinity) <= t) - 1;
+  const point = points[last];
+  return point && t < point.t + length ? last : -1;
+}
+
+/** Every candle's events, for those that fall into one. */
+function placed(
+  series: EventSeries | null | undefined,
+  points: Points,
+  length: number,
+  each: (index: number, event: ChartEvent) => void,
+): void {
+  for (const event of series?.events ?? []) {
+    const index = candleAt(points, length, event.t);
+    if (index >= 0 && Number.isFinite(event.usd) && (event.side === 'buy' || event.side === 'sell')) each(index, event);
+  }
+}
+
+export interface TradeBubble {
+  price: number;
+  usd: number;
+  side: TradeSide;
+  n: number;
+  /** Its place in the candle, 0 to 1. */
+  f: number;
+}
+
+export interface TradeBubbles {
+  at: (TradeBubble[] | null)[];
+  count: number;
+}
+
+/** Prices within this of each other, as a part of the price, make one bubble. */
+const PRICE_CELL = 0.0005;
+const EDGE = 0.08;
+
+export function bubbles(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): TradeBubbles {
+  const length = candleLength(points, tfMs);
+  const cells = new Map<string, TradeBubble>();
+  const at: TradeBubbles['at'] = points.map(() => null);
+  let count = 0;
+  placed(series, points, length, (index, { t, usd, price, side }) => {
+    if (!(usd > 0) || !(price > 0)) return;
+    const f = Math.min(1 - EDGE, Math.max(EDGE, (t - (points[index]?.t ?? t)) / length));
+    const cell = `${index} ${side} ${Math.round(Math.log(price) / PRICE_CELL)}`;
+    const known = cells.get(cell);
+    count += 1;
+    if (known) {
+      const total = known.usd + usd;
+      known.price = (known.price * known.usd + price * usd) / total;
+      known.f = (known.f * known.usd + f * usd) / total;
+      known.usd = total;
+      known.n += 1;
+      return;
+    }
+    const bubble: TradeBubble = { price, usd, side, n: 1, f };
+    cells.set(cell, bubble);
+    (at[index] ??= []).push(bubble);
+  });
+  return { at, count };
+}
+
+export type CandleTotals = Record<TradeSide | 'total', (number | null)[]>;
+
+/** Dollars of each candle; null where a part of it isn't known to be covered, never 0. */
+export function buckets(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): CandleTotals {
+  const length = candleLength(points, tfMs);
+  const known =
+    series?.complete && series.from != null && series.to != null ? { from: series.from, to: series.to } : null;
+  const total = points.map(({ t }, index): number | null => {
+    const end = Math.min(t + length, points[index + 1]?.t ?? Infinity);
+    return known && t >= known.from && end <= known.to ? 0 : null;
+  });
+  const totals: CandleTotals = { buy: [...total], sell: [...total], total };
+  placed(series, points, length, (index, { usd, side }) => {
+    totals[side][index] = (totals[side][index] ?? 0) + usd;
+    total[index] = (total[index] ?? 0) + usd;
+  });
+  return totals;
+}
+
+export interface LiquidationDot {
+  usd: number;
+  price: number;
+  n: number;
+  /** The exchange's price, when it lay outside the candle. */
+  reported?: number;
+}
+
+export interface LiquidationDots {
+  long?: LiquidationDot;
+  short?: LiquidationDot;
+}
+
+/** Some exchanges report the price of bankruptcy, at which nothing was traded. */
+function intoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
+  if (!h || !l || h <= 0 || l <= 0 || (dot.price >= l && dot.price <= h)) return;
+  dot.reported = dot.price;
+  dot.price = dot.price > h ? h : l;
+}
+
+export function dots(
+  series: EventSeries | null | undefined,
+  points: Points,
+  tfMs?: number | null,
+): (LiquidationDots | null)[] {
+  const at: (LiquidationDots | null)[] = points.map(() => null);
+  placed(series, points, candleLength(points, tfMs), (index, { usd, price, side, n = 1 }) => {
+    if (!(usd > 0) || !(price > 0)) return;
+    const here = (at[index] ??= {});
+    const dot = (here[side === 'sell' ? 'long' : 'short'] ??= { usd: 0, price: 0, n: 0 });
+    dot.price = (dot.price * dot.usd + price * usd) / (dot.usd + usd);
+    dot.usd += usd;
+    dot.n += n;
+  });
+  for (const [index, here] of at.entries()) {
+    const point = points[index];
+    for (const dot of [here?.long, here?.short]) if (dot && point) intoCandle(dot, point);
+  }
+  return at;
+}

@@ -1,0 +1,199 @@
+/** What the app's server records: big trades of the futures market, and liquidations. */
+import { isCoolingDown } from '../../foundation/time/age';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { coinOf, missing, normalize, type EventMarket, type EventSeries, type RawChartEvent } from './events';
+import { NAMES } from '../exchanges/exchanges';
+
+/** The futures exchanges whose liquidations are recorded. */
+export const LIQ = ['binance', 'bybit', 'okx', 'bitget', 'htx', 'gate'] as const;
+export const LIQ_NAMES: Readonly<Record<string, string | undefined>> = {
+  ...Object.fromEntries(LIQ.map((id) => [id, NAMES[id]])),
+  bitmex: 'BitMEX',
+};
+
+/** The exchange of a recorded big trade. */
+export const FUTURES_EXCHANGE = 'binance-f';
+const TRADES_TIMEOUT = 12_000;
+const BARS_TIMEOUT = 15_000;
+/** A path that an older server lacks isn't asked for so long. */
+const ABSENT = HOUR;
+const MOST_BARS = 20_000;
+const PAGE = 200;
+const MAX_PAGES = 5;
+
+const absentUntil = new Map<string, number>();
+
+async function ask(
+  path: string,
+  query: Record<string, string | number>,
+  timeout: number,
+): Promise<Record<string, unknown>> {
+  const server = QZ.server;
+  if (!server || isCoolingDown(absentUntil.get(path), ABSENT)) throw new Error(path);
+  try {
+    const text = new URLSearchParams(Object.entries(query).map(([name, value]) => [name, String(value)]));
+    return ((await server.request('GET', `${path}?${text}`, undefined, { timeout })) ?? {}) as Record<string, unknown>;
+  } catch (error) {
+    if ((error as { status?: number }).status === 404) absentUntil.set(path, Date.now() + ABSENT);
+    throw error;
+  }
+}
+
+function numberOrNull(value: unknown): number | null {
+  const number = value == null ? Number.NaN : Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+export interface RecordedTrades {
+  events: RawChartEvent[];
+  source: string;
+  since: number | null;
+  keepDays: number | null;
+}
+
+/** Null when the server has none for this market. */
+export async function fetchRecordedTrades(
+  market: EventMarket,
+  from: number,
+  to: number,
+  min: number,
+): Promise<RecordedTrades | null> {
+  const coin = coinOf(market.sym);
+  if (!QZ.server?.enabled() || market.ex === 'tv' || !coin || !/^[A-Z0-9]{2,15}$/.test(coin)) return null;
+  try {
+    const query = { sym: coin, from: Math.floor(from), to: Math.floor(to), min: Math.floor(min) };
+    const answer = await ask('/bigtrades', query, TRADES_TIMEOUT);
+    if (!Array.isArray(answer.items)) return null;
+    const events = (answer.items as [t: number, side: string, price: number, usd: number, n?: number][]).map(
+      ([t, side, price, usd, n]): RawChartEvent => ({
+        id: `f${t}${side}${usd}`,
+        t,
+        side,
+        price,
+        usd,
+        ...(n ? { n } : {}),
+        ex: FUTURES_EXCHANGE,
+        sym: coin,
+      }),
+    );
+    return {
+      events,
+      source: typeof answer.source === 'string' && answer.source ? answer.source : 'Binance Futures',
+      since: numberOrNull(answer.since),
+      keepDays: numberOrNull(answer.keepDays),
+    };
+  } catch {
+    return null;
+  }
+}
+
+export interface LiquidationQuery extends EventMarket {
+  from: number;
+  to: number;
+  min: number;
+  /** The chart's candle length in ms; 0 when unknown. */
+  tf: number;
+  scope: 'all' | 'venue';
+}
+
+interface Forced {
+  usd: number;
+  price: number;
+  side: string;
+}
+
+interface LiquidationBar extends Forced {
+  t: number;
+  n?: number;
+}
+
+interface Liquidation extends Forced {
+  /** Rises with time. */
+  id: number;
+  at: number;
+  ex: string;
+  sym: string;
+  pair?: string;
+}
+
+/** A liquidated long ends with a forced sale. */
+function forcedSide(side: string): string | null {
+  return side === 'long' ? 'sell' : side === 'short' ? 'buy' : null;
+}
+
+type Part = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
+
+/** Sums by time are enough for a chart. */
+async function inBars(wish: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
+  if (!(wish.tf > 0)) throw new Error('no candle length');
+  const bar = Math.min(DAY, Math.max(MINUTE, Math.floor(wish.tf)));
+  const to = Math.floor(wish.to);
+  const from = Math.max(Math.floor(wish.from / bar) * bar, (Math.ceil(to / bar) - MOST_BARS) * bar);
+  const answer = await ask('/liq/bars', { sym: coin, ex: exchanges, from, to, min: wish.min, tf: bar }, BARS_TIMEOUT);
+  if (!Array.isArray(answer.bars)) throw new Error('Invalid liquidation bars');
+  const found = (answer.bars as LiquidationBar[]).map(({ t, usd, price, side, n }): RawChartEvent => ({
+    id: `b${t}${side}`,
+    t,
+    usd,
+    price,
+    side: forcedSide(side),
+    ...(n ? { n } : {}),
+    ex: exchanges,
+    sym: coin,
+  }));
+  return {
+    events: normalize(found, { from, to: wish.to }),
+    archiveComplete: true,
+    from,
+    to: Math.min(wish.to, Date.now()),
+    bars: true,
+    ...('since' in answer && { since: numberOrNull(answer.since) }),
+  };
+}
+
+/** One by one, from the newest backwards. */
+async function inPages(wish: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
+  const { from, to, min } = wish;
+  const found: RawChartEvent[] = [];
+  let archiveComplete = false;
+  let before: number | null = null;
+  for (let page = 0; page < MAX_PAGES; page++) {
+    try {
+      const query = { sym: coin, ex: exchanges, from: Math.floor(from), to: Math.floor(to), min, limit: PAGE };
+      const answer = await ask('/liq', before === null ? query : { ...query, before }, TRADES_TIMEOUT);
+      if (!Array.isArray(answer.items)) throw new Error('Invalid liquidation response');
+      const items = answer.items as Liquidation[];
+      for (const { id, at, usd, price, side, ex, sym, pair } of items) {
+        found.push({ id: String(id), t: at, usd, price, side: forcedSide(side), ex, sym, ...(pair ? { pair } : {}) });
+      }
+      if (!answer.more || items.length === 0) {
+        archiveComplete = answer.more === false;
+        break;
+      }
+      const cursor = Number(items.at(-1)?.id);
+      if (!(cursor > 0) || (before !== null && cursor >= before)) break;
+      before = cursor;
+    } catch (error) {
+      if (found.length === 0) throw error;
+      break;
+    }
+  }
+  return { events: normalize(found, { from, to }, min), archiveComplete, from, to: Math.min(to, Date.now()) };
+}
+
+export async function liquidations(wish: LiquidationQuery): Promise<EventSeries> {
+  const coin = wish.ex === 'tv' ? null : coinOf(wish.sym);
+  if (!coin) return missing('unsupported');
+  const asked = LIQ.filter((id) => wish.scope === 'all' || id === wish.ex);
+  const exchanges = asked.length > 0 ? asked : LIQ;
+  const source = `${exchanges.map((id) => LIQ_NAMES[id]).join(' + ')} · futures`;
+  if (!QZ.server?.enabled()) return missing('unavailable', source);
+  const list = exchanges.join(',');
+  try {
+    const part = await inBars(wish, coin, list).catch(() => inPages(wish, coin, list));
+    return { state: 'partial', source, market: 'futures', sym: coin, complete: false, recorded: true, ...part };
+  } catch {
+    return missing('unavailable', source);
+  }
+}

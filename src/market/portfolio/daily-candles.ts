@@ -1,0 +1,77 @@
+/** The portfolio's days, made of its hours and of the diary's own closes. */
+import { engine } from '../../diary/engine';
+import type { Day } from '../../diary/types';
+import { HOUR } from '../../foundation/time/durations';
+import { dayEndMs, isoDate } from '../../foundation/time/days';
+import { align, type PortfolioTimeframe } from './timeframes';
+import type { PortfolioCandle } from './valuation';
+
+export function groupPortfolioCandles(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): PortfolioCandle[] {
+  const groups: PortfolioCandle[] = [];
+  let group: PortfolioCandle | undefined;
+  for (const candle of candles) {
+    // An hour knows its day; asking the calendar for each of them is most of the work.
+    if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
+      const { flow = 0 } = candle;
+      // As if the money had been there from the start: else it would look like a rise.
+      group.o += flow;
+      group.h = Math.max(group.h + flow, candle.h);
+      group.l = Math.min(group.l + flow, candle.l);
+      group.c = candle.c;
+      if (flow) group.flow = (group.flow ?? 0) + flow;
+      if (candle.own || candle.late)
+        group.late = [...(group.late ?? []), ...(candle.own ?? []), ...(candle.late ?? [])];
+    } else {
+      const t = align(candle.t, tf);
+      groups.push((group = { ...candle, t, ...(candle.t > t && { from: candle.t }) }));
+    }
+  }
+  return groups;
+}
+
+export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: number): PortfolioCandle[] {
+  const last = candles.at(-1);
+  return last?.t === align(now, tf) ? [...candles.slice(0, -1), { ...last, live: true }] : candles;
+}
+
+/** The day's body is its income, of which the hours may miss a little: prices that no market tells by the hour. */
+export function alignCandleToIncome<Candle extends PortfolioCandle>(day: Candle, income: number | null): Candle {
+  const o = income ? day.c - income : day.o;
+  return { ...day, o, h: Math.max(day.h, o), l: Math.min(day.l, o), b: income };
+}
+
+/** Candles made of the diary's own closes. */
+export function buildCandlesFromCloses(since: Day | null, until: Day): PortfolioCandle[] {
+  return engine
+    .candles(since, until, 'USD', null)
+    .map(({ t, o, h, l, c, d, pnl, flow }) => ({ t, o, h, l, c, d, b: pnl, ...(flow && { flow }) }));
+}
+
+/** A closed day whose hours are missing, or stop before its end, is still known by its close. */
+function withCloses(
+  days: PortfolioCandle[],
+  hourCandles: PortfolioCandle[],
+  from: number,
+  to: number,
+): PortfolioCandle[] {
+  const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
+  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, dayEndMs(d))).map(({ d }) => d));
+  const byDay = new Map(days.map((candle) => [candle.d, candle]));
+  for (const candle of buildCandlesFromCloses(isoDate(new Date(from)), isoDate(new Date(to - 1))))
+    if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
+  return [...byDay.values()].toSorted((a, b) => a.t - b.t);
+}
+
+/** Every day has the income that the diary counts for it. */
+export function buildDailyCandles(
+  hourCandles: PortfolioCandle[],
+  from: number,
+  to: number,
+  now: number,
+): PortfolioCandle[] {
+  const days = markLiveCandle(groupPortfolioCandles(hourCandles, '1D'), '1D', now).map((candle) => {
+    const view = engine.view(candle.d);
+    return view ? alignCandleToIncome(candle, view.pnl) : candle;
+  });
+  return withCloses(days, hourCandles, from, to);
+}

@@ -1,0 +1,278 @@
+/**
+ * One-hour candles of every market that the portfolio has held, kept on the device. Each lies within one day: where midnight
+ * is no full hour of UTC, that hour is two rows (`midnights.ts`).
+ */
+import type { Day } from '../../diary/types';
+import { areArraysShallowEqual } from '../../foundation/lists';
+import { isOlderThan } from '../../foundation/time/age';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { arrayOrEmpty } from '../../foundation/type-guards';
+import { groupByChunk, type ChunkId, getChunkPeriod, safeKey } from '../archive/chunks';
+import { sliceRowsByTime, findFirstRowIndex, mergeCandleRows } from '../bars/candle-rows';
+import type { MarketKey } from '../types';
+import { dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { isHourSplitAtMidnight } from './split-midnight-hours';
+
+export type HourRow = [t: number, o: number, h: number, l: number, c: number];
+
+/** Which years of hours there are; each year of a market is a record of its own. */
+interface Index {
+  v: 2;
+  years: Record<MarketKey, ChunkId[]>;
+  /** When holes were asked for last, by the hour before them; an earlier app wrote 1. */
+  tried: Record<MarketKey, Record<number, number>>;
+  /** Markets with hours that one exchange alone has told. */
+  alone?: Record<MarketKey, ToldAlone>;
+}
+
+interface ToldAlone {
+  /** The first such hour. */
+  from: number;
+  /** When one was told first, and last. */
+  at: number;
+  asked: number;
+}
+
+/** Everything in one record, as an earlier app wrote it. */
+interface OldFile {
+  v: 1;
+  rows: Record<MarketKey, HourRow[]>;
+  tried?: Index['tried'];
+}
+
+export interface HourlyStorage {
+  load(name: string): unknown;
+  save(name: string, record: unknown): void;
+  remove(name: string): void;
+}
+
+const FILE = 'qz-mkt-1h';
+/** Hours that nobody has told, or one exchange alone, others may know: they are asked for so long. */
+export const GAP_RETRY_PERIOD = 3 * DAY;
+/** The pause between two such questions. */
+export const GAP_RETRY_INTERVAL = 10 * MINUTE;
+const WRITE_AFTER = 1500;
+/** Writing years of hours gives way after so long. */
+const AT_ONCE_MS = 10;
+const WRITE_PAUSE = 40;
+
+function table<Value>(from?: Record<string, Value>): Record<string, Value> {
+  return Object.assign(Object.create(null) as Record<string, Value>, from);
+}
+
+const yearFile = (key: MarketKey, year: ChunkId): string => `${FILE}-${safeKey(key)}-${year}`;
+
+function same(a: HourRow | undefined, b: HourRow): boolean {
+  return a !== undefined && areArraysShallowEqual(a, b);
+}
+
+export class HourlyPrices {
+  private index: Index | null = null;
+  /** Markets that were asked for since the start. */
+  private markets = new Map<MarketKey, HourRow[]>();
+  /** How many hours of a market come in two parts. */
+  private parts = new Map<MarketKey, number>();
+  /** Years in which ended hours changed since they were written; for the running hour alone nothing is written. */
+  private dirty = new Map<string, [key: MarketKey, year: ChunkId]>();
+  private indexChanged = false;
+  private writing: ReturnType<typeof setTimeout> | null = null;
+  /** One more with every change of ended hours. */
+  revision = 0;
+
+  constructor(private readonly storage: HourlyStorage) {}
+
+  private open(): Index {
+    if (this.index) return this.index;
+    const stored = this.storage.load(FILE) as Partial<Index> | Partial<OldFile> | null;
+    this.index = { v: 2, years: table(), tried: table(stored?.tried) };
+    if (stored?.v === 2) this.index.alone = table(stored.alone);
+    if (stored?.v === 2) this.index.years = table(stored.years);
+    else if (stored?.v === 1) {
+      for (const [key, rows] of Object.entries(stored.rows ?? {})) {
+        this.markets.set(key, rows);
+        for (const year of groupByChunk(rows, '1D').keys()) this.touch(key, year);
+      }
+    }
+    return this.index;
+  }
+
+  private touch(key: MarketKey, year: ChunkId): void {
+    this.dirty.set(`${key}|${year}`, [key, year]);
+    const years = (this.open().years[key] ??= []);
+    if (years.includes(year)) return;
+    years.push(year);
+    years.sort();
+    this.indexChanged = true;
+  }
+
+  private stored(key: MarketKey): HourRow[] {
+    const { years } = this.open();
+    let rows = this.markets.get(key);
+    if (!rows) {
+      rows = (years[key] ?? []).flatMap((year) => arrayOrEmpty(this.storage.load(yearFile(key, year))) as HourRow[]);
+      this.markets.set(key, rows);
+    }
+    return rows;
+  }
+
+  rows(key: MarketKey): readonly HourRow[] {
+    return this.stored(key);
+  }
+
+  /** Whether a hole stays: it was asked for in vain, long after it. */
+  isGapFinal(key: MarketKey, before: number): boolean {
+    const asked = this.open().tried[key]?.[before];
+    return asked === 1 || (asked ?? 0) - before >= GAP_RETRY_PERIOD;
+  }
+
+  /** A source that gave half an answer may know the rest by then. */
+  canRetryGap(key: MarketKey, before: number): boolean {
+    return !this.isGapFinal(key, before) && isOlderThan(this.open().tried[key]?.[before], GAP_RETRY_INTERVAL);
+  }
+
+  recordGapRetry(key: MarketKey, before: number): void {
+    (this.open().tried[key] ??= {})[before] = Date.now();
+    this.indexChanged = true;
+  }
+
+  /** From which hour on others may know better; null once they have answered, or for long haven't. */
+  getRecheckStart(key: MarketKey): number | null {
+    const alone = this.open().alone?.[key];
+    return alone && alone.asked - alone.at < GAP_RETRY_PERIOD ? alone.from : null;
+  }
+
+  isFromSingleExchange(key: MarketKey, hour: number): boolean {
+    return hour >= (this.open().alone?.[key]?.from ?? Infinity);
+  }
+
+  /** `first`: of the hours from `from` on, the first that one exchange alone has told. */
+  recordSingleExchangeHours(key: MarketKey, from: number, first: number | undefined): void {
+    const all = (this.open().alone ??= table());
+    const known = all[key];
+    const isOver = known !== undefined && this.getRecheckStart(key) === null;
+    const asked = Date.now();
+    if (first === undefined) {
+      // Once others answer again, the next such hours are new ones.
+      if (!known || (from > known.from && !isOver)) return;
+      delete all[key];
+    } else {
+      // Of a coin that no other exchange has, nothing more is to be noted every minute.
+      if (isOver) return;
+      all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? asked, asked };
+    }
+    this.indexChanged = true;
+  }
+
+  /** Puts an answer into the market's hours. */
+  merge(key: MarketKey, fresh: readonly HourRow[]): void {
+    if (fresh.length === 0) return;
+    const stored = this.stored(key);
+    const newest = fresh.at(-1)?.[0] ?? 0;
+    const hasEnded = (row: HourRow): boolean => row[0] < newest || row[0] + HOUR <= Date.now();
+    const changed = fresh.filter((row) => hasEnded(row) && !this.holds(stored, row));
+    const isNewPart = (row: HourRow): boolean =>
+      row[0] % HOUR > 0 && stored[findFirstRowIndex(stored, row[0])]?.[0] !== row[0];
+    if (fresh.some(isNewPart)) this.parts.delete(key);
+    mergeCandleRows(stored, fresh);
+    if (changed.length === 0) return;
+    for (const year of groupByChunk(changed, '1D').keys()) this.touch(key, year);
+    this.revision += 1;
+  }
+
+  private holds(stored: readonly HourRow[], row: HourRow): boolean {
+    // A market's first answer holds years of hours, none of them known.
+    return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && same(stored[findFirstRowIndex(stored, row[0])], row);
+  }
+
+  /** Every hour is there between the first and the last. */
+  hasNoGaps(key: MarketKey): boolean {
+    const rows = this.rows(key);
+    const parts = this.parts.get(key) ?? rows.filter((row) => row[0] % HOUR > 0).length;
+    this.parts.set(key, parts);
+    return rows.length - parts > ((rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0)) / HOUR;
+  }
+
+  /** The close of the day's last stored hour, once that hour has ended. */
+  dayClose(key: MarketKey, day: Day): number | null {
+    const rows = this.rows(key);
+    const row = rows[findFirstRowIndex(rows, dayEndMs(day)) - 1];
+    return row && row[0] >= dayStartMs(day) && this.getDayCloseTime(key, day) <= Date.now() + 1 ? row[4] : null;
+  }
+
+  /** When the day's last stored hour ends: of that moment its close is. */
+  getDayCloseTime(key: MarketKey, day: Day): number {
+    const rows = this.rows(key);
+    const end = dayEndMs(day);
+    return Math.min((rows[findFirstRowIndex(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
+  }
+
+  /** Where a chart of these hours stands at the end of a day: the last one holds on while nobody tells a newer one. */
+  getLastPriceOfDay(key: MarketKey, day: Day): number | null {
+    const rows = this.rows(key);
+    return rows[findFirstRowIndex(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
+  }
+
+  /** Whether the day's close stays: its last hour has come, or was asked for in vain, and a later one after it. */
+  isDayCloseFinal(key: MarketKey, day: Day): boolean {
+    const rows = this.rows(key);
+    const end = dayEndMs(day);
+    const next = findFirstRowIndex(rows, end);
+    const last = rows[next - 1]?.[0] ?? -Infinity;
+    if (last >= (this.getRecheckStart(key) ?? Infinity)) return false;
+    const isWhole = last + HOUR >= end && !this.isMidnightHourUndivided(key, end);
+    return next < rows.length && last >= dayStartMs(day) && (isWhole || this.isGapFinal(key, last));
+  }
+
+  /** The hour around a midnight lies there as one: it was asked for in another zone, or by an earlier version. */
+  isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
+    if (!isHourSplitAtMidnight(midnight)) return false;
+    const rows = this.rows(key);
+    const next = findFirstRowIndex(rows, midnight);
+    const [last, after] = [rows[next - 1]?.[0] ?? 0, rows[next]?.[0] ?? midnight];
+    return last + HOUR > midnight && after > midnight;
+  }
+
+  /** Writes a little later, when there is something to write. */
+  write(): void {
+    if (this.dirty.size === 0 && !this.indexChanged) return;
+    this.stopWriting();
+    this.writing = setTimeout(() => this.writeFor(AT_ONCE_MS), WRITE_AFTER);
+  }
+
+  flush(): void {
+    this.writeFor(Infinity);
+  }
+
+  private writeFor(ms: number): void {
+    this.stopWriting();
+    const began = performance.now();
+    for (const [name, [key, year]] of this.dirty) {
+      const { start, end } = getChunkPeriod(year);
+      this.storage.save(yearFile(key, year), sliceRowsByTime(this.stored(key), start, end));
+      this.dirty.delete(name);
+      if (performance.now() - began < ms) continue;
+      this.writing = setTimeout(() => this.writeFor(ms), WRITE_PAUSE);
+      return;
+    }
+    if (this.indexChanged) this.storage.save(FILE, this.open());
+    this.indexChanged = false;
+  }
+
+  clear(): void {
+    this.stopWriting();
+    for (const [key, years] of Object.entries(this.open().years))
+      for (const year of years) this.storage.remove(yearFile(key, year));
+    this.storage.remove(FILE);
+    this.index = { v: 2, years: table(), tried: table() };
+    this.markets.clear();
+    this.parts.clear();
+    this.dirty.clear();
+    this.indexChanged = false;
+    this.revision += 1;
+  }
+
+  private stopWriting(): void {
+    if (this.writing) clearTimeout(this.writing);
+    this.writing = null;
+  }
+}

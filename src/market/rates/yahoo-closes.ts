@@ -1,0 +1,33 @@
+/** Daily closes of a currency at Yahoo Finance: the reserve of the banks, and the histories that they lack. */
+import { DAY, SECOND } from '../../foundation/time/durations';
+import { HOSTS } from '../../foundation/network/hosts';
+import { valueAtPath } from '../../foundation/type-guards';
+import { num, seconds } from '../exchanges/adapters/adapter';
+import { createTradingDayLookup } from '../shares/trading-day';
+import { createMissingRateError } from './parse-bank-answer';
+import type { DailyRate } from './cbr';
+
+const DAY_SECONDS = DAY / SECOND;
+
+export function buildYahooClosesUrl(code: string, from: string, to: string): string {
+  const start = Date.parse(from) / SECOND - DAY_SECONDS;
+  const end = Date.parse(to) / SECOND + 2 * DAY_SECONDS - 1;
+  return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${code}=X`)}?period1=${start}&period2=${end}&interval=1d`;
+}
+
+/** A currency's trading day begins in London, so its noon names the date; the running day carries its last trade instead. */
+export function parseYahooCloses(answer: unknown): DailyRate[] {
+  const result = valueAtPath(answer, 'chart', 'result', 0);
+  const times = valueAtPath(result, 'timestamp');
+  const lastTrade = seconds(valueAtPath(result, 'meta', 'regularMarketTime'));
+  const dayOf = (t: number) =>
+    new Date(t === lastTrade ? createTradingDayLookup(result)(t) : t + DAY / 2).toISOString().slice(0, 10);
+  const closes = new Map<string, number>();
+  for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
+    const start = seconds(time);
+    const close = num(valueAtPath(result, 'indicators', 'quote', 0, 'close', i));
+    if (start !== null && close !== null && close > 0) closes.set(dayOf(start), close);
+  }
+  if (closes.size === 0) throw createMissingRateError();
+  return [...closes].map(([d, v]) => ({ d, v })).toSorted((a, b) => a.d.localeCompare(b.d));
+}

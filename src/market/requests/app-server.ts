@@ -1,0 +1,15 @@
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { isRecord } from '../../foundation/type-guards';
+
+export function serverOn(): boolean {
+  return QZ.server?.enabled() ?? false;
+}
+
+/** A record from the app's server; whatever else it answers is a failure. */
+export async function fetchFromServer<Answer>(path: string, timeout: number): Promise<Answer> {
+  if (!QZ.server) throw new Error(T('Нет соединения'));
+  const answer = await QZ.server.request('GET', path, null, { timeout });
+  if (!isRecord(answer)) throw new Error(T('Некорректный ответ сервера'));
+  return answer as Answer;
+}

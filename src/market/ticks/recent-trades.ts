@@ -1,0 +1,38 @@
+import type { LiveTrade } from './trades';
+
+export const MAX = 20_000;
+/** Trimming in steps: not on every message. */
+const SLACK = 2000;
+
+/** The last trades of one coin, ascending, all of one exchange. */
+export class RecentTrades {
+  trades: LiveTrade[] = [];
+  /** Empty before the first trade. */
+  ex = '';
+  private ids = new Set<string>();
+
+  resetTo(exchange: string): void {
+    this.trades = [];
+    this.ids.clear();
+    this.ex = exchange;
+  }
+
+  /** Those that are new, ascending. */
+  take(batch: readonly LiveTrade[]): LiveTrade[] {
+    const fresh: LiveTrade[] = [];
+    for (const trade of batch) {
+      this.ex ||= trade.ex;
+      if (trade.ex !== this.ex || this.ids.has(trade.id)) continue;
+      this.ids.add(trade.id);
+      fresh.push(trade);
+    }
+    fresh.sort((a, b) => a.t - b.t);
+    const late = (fresh[0]?.t ?? Infinity) < (this.trades.at(-1)?.t ?? -Infinity);
+    for (const trade of fresh) this.trades.push(trade);
+    if (late) this.trades.sort((a, b) => a.t - b.t);
+    if (this.trades.length > MAX + SLACK) {
+      for (const old of this.trades.splice(0, this.trades.length - MAX)) this.ids.delete(old.id);
+    }
+    return fresh;
+  }
+}

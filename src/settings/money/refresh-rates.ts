@@ -1,0 +1,57 @@
+/** A rate is asked for anew, and the person hears how that went. */
+import { app } from '../../app/app';
+import type { RateKind } from '../../app/rates/fx-errors';
+import { sourceOf } from '../../app/rates/rate-source';
+import { engine } from '../../diary/engine';
+import type { BankRate } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import type { ToastKind } from '../../foundation/ui/toasts';
+import { cb } from '../../market/rates/cb';
+import { redraw } from '../frame/page';
+import { joinWithDots, rateText } from '../texts';
+import { toast } from '../../foundation/ui/toasts';
+
+type Outcome = [text: string, kind: ToastKind] | null;
+
+/** The exchangers' rate, unless it is of another bank than the chosen one. */
+export function getBankRate(code: string): BankRate | null {
+  const { best } = engine.fxLive(code);
+  const named = typeof best?.bank === 'object' ? best.bank?.id : best?.bank;
+  const { bank } = engine.fiatCfg(code);
+  return named && bank && named !== bank ? null : best;
+}
+
+function official(code: string, failed: boolean): Outcome {
+  const rate = engine.fxLive(code).cb;
+  if (failed || !rate?.value) return null;
+  return [
+    joinWithDots(T('Курс: {v}', { v: rateText(code, rate.value) }), cb.srcName(rate.src || sourceOf(code))),
+    'ok',
+  ];
+}
+
+function ofExchangers(code: string, failed: boolean): Outcome {
+  const best = getBankRate(code);
+  const rate = best?.sell?.rate || best?.buy?.rate;
+  if (!failed && rate) return [T('Курс BestChange: {v}', { v: rateText(code, rate) }), 'ok'];
+  if (!best?.pending) return null;
+  return best.error
+    ? [T('BestChange не ответил серверу: {e}', { e: best.error }), 'err']
+    : [T('Курс запрашивается — он появится в течение пары минут'), ''];
+}
+
+export async function refreshRates(): Promise<void> {
+  await app.refreshFx(true);
+  redraw();
+}
+
+export async function loadFx(code: string, kind: RateKind): Promise<void> {
+  const began = Date.now();
+  const { bank } = engine.fiatCfg(code);
+  await refreshRates();
+  if (bank !== engine.fiatCfg(code).bank) return;
+  const error = app.fxError(code, kind, began);
+  const outcome = (kind === 'cb' ? official : ofExchangers)(code, error !== null);
+  if (outcome) toast(...outcome);
+  else if (error) toast(error, 'err');
+}

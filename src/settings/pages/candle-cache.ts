@@ -1,0 +1,80 @@
+/** The candles that the device keeps: the hourly cache and the archive. */
+import { settingCard, settingRow } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { candles } from '../../market/candles';
+import { series } from '../../market/series';
+import { redraw } from '../frame/page';
+import { joinWithDots } from '../texts';
+import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
+import { toast } from '../../foundation/ui/toasts';
+import { errorMessage } from '../../foundation/helpers';
+import { relTime } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
+
+function archText(): string {
+  const { progress } = candles;
+  if (progress)
+    return T('Загрузка истории: {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) });
+  const stats = candles.stats();
+  if (stats.candles === 0) return T('1м за 7 дней, 1ч за год, 1Д за 5 лет — загружается при запуске');
+  const kept = T('{a} инстр. · {n} свечей · ~{mb} МБ · {t}', {
+    a: stats.instruments,
+    n: num(stats.candles, 0),
+    mb: num(stats.bytes / 2 ** 20, 1),
+    t: stats.ts ? relTime(stats.ts) : '—',
+  });
+  return joinWithDots(kept, stats.saveErr || (stats.err && T('ошибки: {e}', { e: stats.err })));
+}
+
+export function renderCandlesCard(): Markup {
+  const clear = T('Очистить архив');
+  return settingCard({ title: T('Свечи на устройстве') }, [
+    settingRow(
+      { key: 'cache', title: T('Кэш свечей'), note: T('Часовые котировки для графиков хранятся на устройстве') },
+      html`<button type="button" class="btn sm" data-s="mktcache">${icon('refresh')}${T('Обновить')}</button>`,
+    ),
+    settingRow(
+      {
+        key: 'arch',
+        title: T('Архив свечей активов'),
+        note: html`<span id="arch-st">${renderDotSeparatedText([archText()])}</span>`,
+      },
+      html`<button type="button" class="btn sm" data-s="archsync">${T('Обновить')}</button>
+        <button type="button" class="icon-btn sm" data-s="archclear" aria-label="${clear}" title="${clear}">${icon('trash')}</button>`,
+    ),
+  ]);
+}
+
+function tellFailure(error: unknown): void {
+  toast(errorMessage(error), 'err');
+}
+
+function reloadHourly(): void {
+  series.clearCache();
+  toast(T('Загрузка котировок…'));
+  series.ensureHourly().then(() => toast(T('Готово'), 'ok'), tellFailure);
+}
+
+/** A run ends well even when every one of its jobs failed. */
+function tellSynced(): void {
+  const { err, saveErr } = candles.stats();
+  if (saveErr) toast(saveErr, 'err');
+  else if (err) toast(T('Архив обновлён не полностью — ошибки: {e}', { e: err }), 'err', 5000);
+  else toast(T('Архив обновлён'), 'ok');
+}
+
+function syncArchive(): void {
+  toast(T('Обновляю архив свечей…'));
+  candles.sync({ force: true }).then(tellSynced, tellFailure).finally(redraw);
+}
+
+function clearArchive(): void {
+  candles.clear();
+  redraw();
+  toast(T('Архив очищен — загружаю заново'));
+  candles.sync().then(redraw, redraw);
+}
+
+export const candleCacheActions = { mktcache: reloadHourly, archsync: syncArchive, archclear: clearArchive };

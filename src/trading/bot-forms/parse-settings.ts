@@ -1,0 +1,16 @@
+/** Reading settings that an older version, a merge or a hand has left. */
+
+/** A number in text is a number; NaN for anything else, and for what is negative or absurdly large. */
+export function parseAmount(stored: unknown): number {
+  const value = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
+  return typeof value === 'number' && value >= 0 && value < 1e15 ? value : NaN;
+}
+
+export function parseAmountOr(stored: unknown, otherwise: number): number {
+  const value = parseAmount(stored);
+  return Number.isNaN(value) ? otherwise : value;
+}
+
+export function parseChoice<Word extends string>(stored: unknown, words: readonly Word[], otherwise: Word): Word {
+  return words.find((word) => word === stored) ?? otherwise;
+}

@@ -1,0 +1,83 @@
+/**
+ * The look of fill marks: a letter on a plate, and an arrow from it to the price. They share one canvas, and one unseen
+ * shape that takes their presses: two hundred elements that move with every bar would cost more than a frame.
+ */
+import type { ChartLayout } from '../../../charts/model/types';
+import { type ChartColours, theme } from '../../../charts/paint/colours';
+import { CanvasSurface } from '../../../charts/paint/canvas-surface';
+import { getChartFont } from '../../../charts/paint/text-size';
+import { html } from '../../../foundation/text/markup';
+import type { Fill } from '../../account/types';
+import { SIDE_LETTERS } from './fill-texts';
+import { el } from '../../../foundation/ui/elements';
+
+export const FILL_MARK_SIZE = { w: 14, h: 28 };
+
+const OUTLINES = {
+  buy: 'M7 0l4 6H8v8h3q3 0 3 3v8q0 3-3 3H3q-3 0-3-3v-8q0-3 3-3h3V6H3z',
+  sell: 'M7 28l4-6H8v-8h3q3 0 3-3V3q0-3-3-3H3Q0 0 0 3v8q0 3 3 3h3v8H3z',
+};
+
+/** By its upper left corner in the layer. */
+export interface PlacedFillMark {
+  fill: Fill;
+  x: number;
+  y: number;
+}
+
+export class FillMarkCanvas {
+  readonly area = el(html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`);
+  private readonly canvas = document.createElement('canvas');
+  private readonly surface = new CanvasSurface(this.canvas);
+  private stamps: readonly PlacedFillMark[] = [];
+  private painted = '';
+  private warn = '';
+  private look: ChartColours | null = null;
+
+  constructor(layer: HTMLElement) {
+    this.canvas.className = 'ct-marks';
+    this.canvas.hidden = true;
+    layer.append(this.canvas, this.area);
+  }
+
+  /** The uppermost one under the pointer. */
+  at({ clientX, clientY }: MouseEvent): PlacedFillMark | undefined {
+    const { left, top } = this.area.getBoundingClientRect();
+    const [px, py] = [clientX - left, clientY - top];
+    // A pointer's place is told in whole pixels.
+    return this.stamps.findLast(
+      ({ x, y }) => px > x - 1 && px < x + FILL_MARK_SIZE.w + 1 && py > y - 1 && py < y + FILL_MARK_SIZE.h + 1,
+    );
+  }
+
+  /** Later ones lie over earlier ones. */
+  show(stamps: readonly PlacedFillMark[], { w, h }: Pick<ChartLayout, 'w' | 'h'>): void {
+    this.stamps = stamps;
+    const shape = stamps
+      .map(({ x, y }) => `M${x} ${y}h${FILL_MARK_SIZE.w}v${FILL_MARK_SIZE.h}h${-FILL_MARK_SIZE.w}z`)
+      .join('');
+    const picture = shape && `${w} ${h} ${stamps.at(-1)?.fill.id} ${shape}`;
+    const look = theme();
+    if (picture === this.painted && look === this.look) return;
+    if (look !== this.look) this.warn = getComputedStyle(document.documentElement).getPropertyValue('--warn');
+    [this.painted, this.look] = [picture, look];
+    this.area.lastElementChild?.setAttribute('d', shape);
+    this.canvas.hidden = !shape;
+    const ctx = shape && this.surface.clearAndResize(w, h);
+    if (ctx) this.paint(ctx, look);
+  }
+
+  private paint(ctx: CanvasRenderingContext2D, { pos, neg, onPos, onNeg }: ChartColours): void {
+    const outlines = { buy: new Path2D(OUTLINES.buy), sell: new Path2D(OUTLINES.sell) };
+    Object.assign(ctx, { font: getChartFont(700, 10), textAlign: 'center' });
+    for (const { fill, x, y } of this.stamps) {
+      const buy = fill.side === 'buy';
+      ctx.translate(x, y);
+      ctx.fillStyle = fill.liq ? this.warn : buy ? pos : neg;
+      ctx.fill(outlines[fill.side]);
+      ctx.fillStyle = buy ? onPos : onNeg;
+      ctx.fillText(SIDE_LETTERS[fill.side], FILL_MARK_SIZE.w / 2, buy ? 24.5 : 10.5);
+      ctx.translate(-x, -y);
+    }
+  }
+}

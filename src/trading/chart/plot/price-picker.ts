@@ -1,0 +1,76 @@
+/** A price is asked for by a click on the chart; a ghost line shows where it would be. */
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { COLORS, getOrderKindName } from '../../account/texts';
+import type { OrderType, BracketRole } from '../../account/types';
+import type { ChartTradingService } from '../trader';
+import { getCanvasY, isInPlot, translateElement, getPriceAtY } from './scale';
+import { setText, el } from '../../../foundation/ui/elements';
+
+type Purpose = BracketRole | OrderType;
+
+export class PricePicker {
+  private overlay: HTMLElement | null = null;
+  private ghost: HTMLElement | null = null;
+
+  constructor(
+    private readonly trader: ChartTradingService,
+    private readonly layer: HTMLElement,
+  ) {}
+
+  get active(): boolean {
+    return this.overlay !== null;
+  }
+
+  start(purpose: Purpose, done: (price: number) => void): void {
+    this.end();
+    const { chart } = this.trader.widget;
+    const hint = T('Нажмите на график: {w}. Esc — отмена', { w: getOrderKindName(purpose) });
+    const overlay = (this.overlay = el(html`<div class="ct-pick"><span>${hint}</span></div>`));
+    const pointedAt = (event: PointerEvent): number | null => {
+      const y = getCanvasY(chart, event);
+      return chart.layout && isInPlot(chart.layout, y) ? getPriceAtY(chart.layout, y) : null;
+    };
+    overlay.addEventListener('pointermove', (event) => this.showGhost(purpose, pointedAt(event)));
+    overlay.addEventListener('pointerup', (event) => {
+      event.stopPropagation();
+      const price = event.button === 0 ? pointedAt(event) : null;
+      if (price === null) return;
+      this.end();
+      if (price > 0) done(price);
+    });
+    // Else the tap that ends the pick would go on to press what lay under the overlay, such as a trade button.
+    overlay.addEventListener('touchend', (event) => event.preventDefault());
+    overlay.addEventListener('contextmenu', (event) => {
+      event.preventDefault();
+      this.end();
+    });
+    chart.el.append(overlay);
+    this.trader.show();
+  }
+
+  end(): void {
+    this.overlay?.remove();
+    this.overlay = null;
+    this.hideGhost();
+  }
+
+  showGhost(purpose: Purpose, price: number | null): void {
+    const { layout } = this.trader.widget.chart;
+    if (!layout || price === null) return this.hideGhost();
+    const role = purpose === 'tp' || purpose === 'sl' ? purpose : null;
+    this.ghost ??= this.layer.appendChild(el(html`<div class="ct-ghost"><span class="num"></span></div>`));
+    this.ghost.style.setProperty('--c', COLORS[role ?? 'buy']);
+    this.ghost.style.width = `${layout.plotW}px`;
+    translateElement(this.ghost, layout.padL, layout.Y(price));
+    setText(
+      this.ghost.firstElementChild,
+      `${role?.toUpperCase() ?? getOrderKindName(purpose)} ${this.trader.fmt(price)}`,
+    );
+  }
+
+  hideGhost(): void {
+    this.ghost?.remove();
+    this.ghost = null;
+  }
+}

@@ -1,0 +1,63 @@
+/** What demo trading adds to every asset chart: the account's lines, a way for its prices, and in full screen the layer. */
+import { toolSeen, toolTry } from '../../app/pages/feature-access';
+import { getChartSettings } from '../../charts/model/settings';
+import type { ReferenceLine } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { AssetChartExtension } from '../../charts/widgets/asset/types';
+import { ICON_TRADE, handleButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
+import { T } from '../../foundation/i18n';
+import { onRealTimePrice } from '../../market/ticks/real-time-price';
+import { on } from '../account/account-events';
+import { lines } from '../account/texts';
+import { attach } from './trade-layer';
+import { haptic } from '../../foundation/ui/elements';
+
+function accountLines(widget: AssetChart): ReferenceLine[] {
+  const { ct, snapshot } = widget;
+  if (getChartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
+  // A picture of the canvas has no tags, so there the lines carry their own labels.
+  const price = (): number | null => widget.tradePrice();
+  return lines(widget.tradeAccount(), widget.paperKey(), price, widget.fmt, ct !== null && !snapshot);
+}
+
+function standing(widget: AssetChart): string {
+  const account = widget.tradeAccount();
+  const key = widget.paperKey();
+  return JSON.stringify([account.position(key), account.openOrders(key)]);
+}
+
+function flipWindow({ ct }: AssetChart): void {
+  haptic();
+  if (ct && (ct.on() || toolTry('demo'))) ct.ticket(!ct.on());
+}
+
+export function createTradingExtension(widget: AssetChart): AssetChartExtension {
+  const life = new AbortController();
+  const unlisten = on((account) => account === widget.tradeAccount() && widget.refreshLines());
+  // What stands on the buttons is what is traded at.
+  const unhear = onRealTimePrice((key) => key === widget.paperKey() && !document.hidden && widget.ct?.refresh());
+  if (widget.opts.fullscreen) {
+    widget.ct = attach(widget);
+    handleButtonClicks(widget.host, life.signal, { atrade: () => flipWindow(widget) });
+  }
+  // Another tab, the cloud copy or a backup changes the record and tells no listener.
+  let shown = '';
+  return {
+    buttons:
+      widget.ct && toolSeen('demo') ? renderChartToolButton('atrade', T('Демотрейдинг'), ICON_TRADE, false) : undefined,
+    lines() {
+      shown = standing(widget);
+      return accountLines(widget);
+    },
+    onLive() {
+      if (standing(widget) !== shown) widget.refreshLines();
+      widget.ct?.refresh();
+    },
+    destroy() {
+      life.abort();
+      unlisten();
+      unhear();
+      widget.ct?.destroy();
+    },
+  };
+}

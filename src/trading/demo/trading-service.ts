@@ -1,0 +1,139 @@
+/** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
+import { isFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
+import type { TradeContext } from '../../charts/widgets/asset/types';
+import { T } from '../../foundation/i18n';
+import { formatUsd } from '../../foundation/text/money';
+import { fmtPrice } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoDate } from '../../foundation/time/days';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+import type { Account } from '../account/account';
+import type { IntendedTrade } from '../account/amounts';
+import { isPositiveNumber } from '../account/record';
+import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/types';
+import { refreshPrice, isPolled } from './polled-prices';
+import { lastPrice } from './last-price';
+import { livePrice, getQuoteUnlessOnHold, splitInstrumentKey, getLastReportedPrice } from './prices';
+import { isPriceOnHold, canAcceptPriceAfterSync } from './split-guard';
+import { toastPositionClosed } from './toasts';
+
+export type OrderInput = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
+
+export class TradingService {
+  private asking = false;
+
+  constructor(private readonly context: TradeContext) {}
+
+  get account(): Account {
+    return this.context.account();
+  }
+
+  get key(): string {
+    return this.context.key();
+  }
+
+  get title(): string {
+    return this.context.title();
+  }
+
+  get price(): number | null {
+    const price = this.context.price?.();
+    const isStrange = this.account.kind === 'demo' && isPriceOnHold(this.key);
+    return isPositiveNumber(price) && !isStrange ? price : null;
+  }
+
+  /** The price to trade at. */
+  get mkt(): number | null {
+    return this.context.current?.() === false ? null : this.price;
+  }
+
+  /** Whose price it is, where the chart draws another. */
+  get priceName(): string {
+    return this.context.priceName?.() ?? '';
+  }
+
+  getTradablePrice(key: string): number | null {
+    if (key === this.key) return this.mkt;
+    const quote = getQuoteUnlessOnHold(key);
+    return quote && isFreshEnoughToTrade(quote.ts, splitInstrumentKey(key)?.[0]) ? quote.p : null;
+  }
+
+  /** What a position is worth for a withdrawal. A closed market keeps its last price; of a coin that would be an old one. */
+  getWithdrawalPrice = (key: string): number | null =>
+    splitInstrumentKey(key)?.[0] === 'tv' ? this.priceOf(key) : this.getTradablePrice(key);
+
+  get time(): number {
+    return this.context.t?.() ?? Date.now();
+  }
+
+  fmt = (price: number): string => this.context.fmt?.(price) ?? fmtPrice(price);
+
+  /** The host's format may carry a currency and decimals that suit its own instrument only. */
+  formatPriceOf = (key: string, price: number): string =>
+    key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? fmtPrice(price) : formatUsd(price);
+
+  priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
+
+  /** A position that was paid in full has none worth showing. */
+  shownLiqPrice(key: string): number | null {
+    const { account } = this;
+    const onMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';
+    return onMargin ? account.liqPrice(key, this.priceOf) : null;
+  }
+
+  createIntendedTrade(price: MaybePrice, side?: Side): IntendedTrade {
+    return { account: this.account, key: this.key, priceOf: this.priceOf, price, side };
+  }
+
+  private async isToldAnew(key: string): Promise<boolean> {
+    if (!(await refreshPrice(key))) return false;
+    const told = getLastReportedPrice(key);
+    return !told || canAcceptPriceAfterSync(this.account, key, told.p);
+  }
+
+  /** Has something traded at the price of this moment: at once, or when it has been asked for. A press meanwhile is the same one. */
+  async trade(key: string, act: () => void, refuse = (): void => toast(T('Нет текущей цены'), 'err')): Promise<void> {
+    const { account } = this;
+    if (account.kind === 'replay' || !isPolled(key)) return act();
+    if (this.asking) return;
+    this.asking = true;
+    const answered = await this.isToldAnew(key).catch(() => false);
+    this.asking = false;
+    // A replay may have begun on the chart.
+    if (this.account !== account) return;
+    if (answered) act();
+    else refuse();
+  }
+
+  /** Where nobody quotes the thing any more, the person may take its last price. */
+  async close(key: string, changed: () => void): Promise<void> {
+    const { account } = this;
+    const closeAt = (price: MaybePrice): void => {
+      toastPositionClosed(account, account.close(key, price, this.time));
+      changed();
+    };
+    const unquoted = async (): Promise<void> => {
+      if (this.asking) return;
+      this.asking = true;
+      const last = account.kind === 'demo' ? await lastPrice(account, key).catch(() => null) : null;
+      this.asking = false;
+      const t = account.position(key)?.title || key;
+      const told = last && { t, p: this.formatPriceOf(key, last.p), d: fmtDate(isoDate(new Date(last.ts))) };
+      const text =
+        told && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', told);
+      if (!text || (await askToConfirm(T('Закрыть позицию'), text, T('Закрыть'))))
+        closeAt(this.getTradablePrice(key) ?? last?.p);
+    };
+    await this.trade(
+      key,
+      () => (this.getTradablePrice(key) ? closeAt(this.getTradablePrice(key)) : void unquoted()),
+      unquoted,
+    );
+  }
+
+  send(wish: OrderInput): OrderResult {
+    const { key, title, mkt, time, priceOf } = this;
+    return this.account.place({ ...wish, key, title, mkt, t: time, priceOf });
+  }
+}

@@ -1,0 +1,67 @@
+/** The levels of risk, and the strategies that each one tries. */
+import { getLiquidationQuantiles } from './signal';
+import type { BotSettings, CandleLiquidations, RiskLevel, Strategy } from './types';
+
+interface Level extends Record<'lev' | 'size' | 'sl' | 'tp' | 'bars', readonly number[]> {
+  name: string;
+  /** The quantiles that give its thresholds. */
+  q: readonly number[];
+  maxDd: number;
+}
+
+export const RISK: Readonly<Record<RiskLevel, Level>> = {
+  defensive: {
+    name: 'Защитный',
+    lev: [1, 2, 3],
+    size: [10, 20],
+    sl: [0.5, 1, 1.5, 2],
+    tp: [1, 2, 3, 4],
+    q: [0.95, 0.98, 0.995],
+    bars: [60, 240],
+    maxDd: 0.1,
+  },
+  neutral: {
+    name: 'Нейтральный',
+    lev: [3, 5, 10],
+    size: [20, 30],
+    sl: [0.4, 0.7, 1, 1.5],
+    tp: [0.8, 1.5, 2.5, 4],
+    q: [0.9, 0.95, 0.98],
+    bars: [30, 120],
+    maxDd: 0.25,
+  },
+  aggressive: {
+    name: 'Агрессивный',
+    lev: [10, 20, 25],
+    size: [30, 50],
+    sl: [0.25, 0.4, 0.6, 1],
+    tp: [0.6, 1, 2, 3],
+    q: [0.8, 0.9, 0.95],
+    bars: [20, 60],
+    maxDd: 0.5,
+  },
+};
+
+export function parseRiskLevel(name: unknown): RiskLevel {
+  return name === 'defensive' || name === 'aggressive' ? name : 'neutral';
+}
+
+/** What a pick leaves as it is; with `dirFixed`, the direction too. */
+export type FixedSettings = Partial<BotSettings> & { dirFixed?: boolean };
+
+/** In the order that settles ties. */
+export function grid(liq: readonly CandleLiquidations[], risk: string, base: FixedSettings = {}): Strategy[] {
+  const level = RISK[parseRiskLevel(risk)];
+  const thresholds = new Set(getLiquidationQuantiles(liq, level.q).filter((thr) => thr > 0));
+  const directions = base.dirFixed ? [base.dir ?? 'both'] : (['both', 'long', 'short'] as const);
+  const entries: Strategy[] = [];
+  for (const thr of thresholds)
+    for (const dir of directions)
+      for (const logic of ['revert', 'follow'] as const)
+        for (const lev of level.lev)
+          for (const size of level.size)
+            for (const sl of level.sl)
+              for (const tp of level.tp)
+                for (const bars of level.bars) entries.push({ thr, dir, logic, lev, size, sl, tp, bars });
+  return entries;
+}

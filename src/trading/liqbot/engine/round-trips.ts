@@ -1,0 +1,107 @@
+/** Where positions open and close. No money is counted here, so one answer serves every size of position. */
+import type { Candle } from '../../../market/types';
+import { MMR } from '../../account/margin';
+import { signal } from './signal';
+import type { TradingTerms } from './terms';
+import type { CandleLiquidations, ExitReason, SignalRule } from './types';
+
+/** +1 is a long, −1 a short. */
+type Direction = 1 | -1;
+
+/** A signal, by the candle at whose open it is acted on. */
+export interface SignalEntry {
+  i0: number;
+  d: Direction;
+}
+
+export interface RoundTrip extends SignalEntry {
+  entry: number;
+  i1: number;
+  exit: number;
+  why: ExitReason;
+  /** A candle opened beyond the stop. */
+  gapped: boolean;
+}
+
+/** The candles' prices side by side: a pick walks over them hundreds of times. */
+export type PriceArrays = Record<'o' | 'h' | 'l' | 'c', Float64Array>;
+
+export function pricesOf(pts: readonly Candle[]): PriceArrays {
+  const column = (price: keyof PriceArrays): Float64Array => {
+    const values = new Float64Array(pts.length);
+    for (const [index, candle] of pts.entries()) values[index] = candle[price];
+    return values;
+  };
+  return { o: column('o'), h: column('h'), l: column('l'), c: column('c') };
+}
+
+export function getLiquidationPrice(entry: number, d: Direction, leverage: number): number {
+  return entry * (1 - d / leverage + d * MMR);
+}
+
+/** Then the leverage has no say in which candle a position ends. The stop wins a tie. */
+export function isStopBeforeLiquidation({ stop, leverage }: TradingTerms): boolean {
+  return stop > 0 && stop <= 1 / leverage - MMR + 1e-12;
+}
+
+export function findEntries(
+  count: number,
+  liq: readonly CandleLiquidations[],
+  rule: Partial<SignalRule>,
+): SignalEntry[] {
+  const entries: SignalEntry[] = [];
+  for (let i0 = 1; i0 < count; i0++) {
+    const side = signal(liq[i0 - 1], rule);
+    if (side) entries.push({ i0, d: side === 'buy' ? 1 : -1 });
+  }
+  return entries;
+}
+
+/** A candle's open comes first; of what it reaches later, the loss counts before the gain. */
+function follow({ o, h, l, c }: PriceArrays, { i0, d }: SignalEntry, terms: TradingTerms, stopped: boolean): RoundTrip {
+  const entry = o[i0] || (c[i0] as number);
+  const guard = stopped ? entry * (1 - d * terms.stop) : getLiquidationPrice(entry, d, terms.leverage);
+  const target = terms.take > 0 ? entry * (1 + d * terms.take) : d * Infinity;
+  const floor = d > 0 ? guard : target;
+  const ceiling = d > 0 ? target : guard;
+  const due = i0 + terms.bars - 1;
+  const last = Math.min(due, o.length - 1);
+
+  let i1 = i0;
+  while (i1 < last && (l[i1] as number) > floor && (h[i1] as number) < ceiling) i1++;
+
+  const open = (i1 > i0 && o[i1]) || entry;
+  let exit = c[i1] as number;
+  let why: ExitReason = i1 === due ? 'time' : 'end';
+  let gapped = false;
+  if (d * open >= d * target) {
+    exit = open;
+    why = 'tp';
+  } else if (d > 0 ? (l[i1] as number) <= guard : (h[i1] as number) >= guard) {
+    gapped = stopped && d * open < d * guard;
+    exit = gapped ? open : guard;
+    why = stopped ? 'sl' : 'liq';
+  } else if (d > 0 ? (h[i1] as number) >= target : (l[i1] as number) <= target) {
+    exit = target;
+    why = 'tp';
+  }
+  return { i0, d, entry, i1, exit, why, gapped };
+}
+
+/** One position at a time: the signals that come while it is open are passed over. */
+export function simulateRoundTrips(
+  prices: PriceArrays,
+  entries: readonly SignalEntry[],
+  terms: TradingTerms,
+): RoundTrip[] {
+  const stopped = isStopBeforeLiquidation(terms);
+  const trips: RoundTrip[] = [];
+  let heldThrough = -1;
+  for (const entry of entries) {
+    if (entry.i0 <= heldThrough) continue;
+    const trip = follow(prices, entry, terms, stopped);
+    trips.push(trip);
+    heldThrough = trip.i1;
+  }
+  return trips;
+}

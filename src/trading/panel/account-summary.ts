@@ -1,0 +1,95 @@
+/** The account in figures, with its leverage, margin mode and fee; or the question for its first deposit. */
+import type { NumberField } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { formatMoney } from '../../foundation/text/money';
+import { num, pct } from '../../foundation/text/numbers';
+import type { MenuItem } from '../../foundation/ui/menus/menus';
+import type { Account } from '../account/account';
+import { FEES, LEVERAGES } from '../account/record';
+import { getAccountName, signed, getProfitClass } from '../account/texts';
+import type { TradingService } from '../demo/trading-service';
+import { pick } from '../../foundation/ui/choices';
+
+const FIRST_DEPOSITS = [1000, 10_000, 100_000];
+
+interface Picker {
+  label: string;
+  items: MenuItem[];
+  value: string;
+  choose(value: string): void;
+}
+
+function feeItem(rate: number): MenuItem {
+  return [String(rate), `${num(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
+}
+
+export function getAccountPickers(account: Account): Record<string, Picker> {
+  const fee = account.d.fee ?? 0;
+  return {
+    lev: {
+      label: T('Плечо'),
+      items: LEVERAGES.map((lev) => [String(lev), `${lev}×`]),
+      value: String(account.lev()),
+      choose: (lev) => account.setMargin(Number(lev)),
+    },
+    mode: {
+      label: T('Маржа'),
+      items: [
+        ['isolated', 'Изолированная'],
+        ['cross', 'Кросс'],
+      ],
+      value: account.mode(),
+      choose: (mode) => account.setMargin(null, mode),
+    },
+    fee: {
+      label: T('Комиссия'),
+      items: [...new Set([...FEES, fee])].toSorted((a, b) => a - b).map(feeItem),
+      value: String(fee),
+      choose: (rate) => account.setFee(Number(rate)),
+    },
+  };
+}
+
+export function renderFirstDepositForm(account: Account, sum: NumberField): Markup {
+  const chips = FIRST_DEPOSITS.map(
+    (v) =>
+      html`<button type="button" class="chip num" data-ppchip="${v}">${formatMoney(v, 'USD', { trim: true })}</button>`,
+  );
+  const box = sum.renderInput({ label: T('Депозит, $'), unit: '$', placeholder: num(10_000, 0) });
+  return html`<form class="pp-fund"><b class="pp-kind">${getAccountName(account)}</b>
+    <label class="sub" for="${sum.id}">${T('Сколько демо-долларов у вас для торговли?')}</label>
+    <div class="pp-fund-row">${box}<div class="pp-chips">${chips}</div><button class="btn primary">${T('Начать торговлю')}</button></div>
+    <p class="hint">${T('Без депозита торговать нельзя. Сумму можно пополнить или уменьшить в любой момент.')}</p></form>`;
+}
+
+function figure(label: string, value: MarkupPart, cls = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
+}
+
+function moveButton(kind: string, label: string, picture: string): Markup {
+  return html`<button type="button" class="pp-move" data-ppmove="${kind}" title="${label}" aria-label="${label}">${icon(picture)}</button>`;
+}
+
+export function renderAccountSummary({ account, priceOf }: TradingService): Markup {
+  const { start, equity, cash, used, free, unrealized, pnl, pnlPct } = account.summary(priceOf);
+  const { fees } = account.totals();
+  const moves = [moveButton('in', T('Пополнить депозит'), 'plus'), moveButton('out', T('Уменьшить депозит'), 'minus')];
+  const all = [
+    figure(T('Депозит'), html`<span>${formatMoney(start)}</span>${moves}`),
+    figure(T('Эквити'), formatMoney(equity)),
+    figure(T('Баланс'), formatMoney(cash)),
+    figure(T('Маржа'), formatMoney(used)),
+    figure(T('Свободно'), formatMoney(free)),
+    figure(T('Открытый П/У'), signed(unrealized), getProfitClass(unrealized)),
+    figure(T('Комиссии'), formatMoney(fees), getProfitClass(-fees)),
+    figure(T('Итог'), html`<span>${signed(pnl)}</span> <small>${pct(pnlPct)}</small>`, getProfitClass(pnl)),
+  ];
+  const choices = Object.entries(getAccountPickers(account)).map(
+    ([name, { label, items, value }]) => html`<label class="pp-pick">${label}${pick(name, value, items)}</label>`,
+  );
+  const reset = html`<button type="button" class="btn sm plain" data-ppreset title="${T('Начать заново с той же суммой')}">${T('Сбросить')}</button>`;
+  return html`<div class="pp-account"><b class="pp-kind">${getAccountName(account)}</b><dl class="pp-figures">${all}</dl>
+    <div class="pp-picks">${choices}${reset}</div></div>`;
+}

@@ -1,0 +1,130 @@
+/** The panel's order ticket, for a chart that has no trading window. */
+import { roundPrice } from '../../charts/model/short-numbers';
+import type { ButtonHandlers } from '../../charts/widgets/chart-controls';
+import type { NumberField, NumberFields } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { formatMoney } from '../../foundation/text/money';
+import { fmtQty } from '../../foundation/text/numbers';
+import {
+  type IntendedTrade,
+  toPositiveOrNaN,
+  convertQuantityToUnit,
+  convertAmountToQuantity,
+  getShareOfFreeMoney,
+} from '../account/amounts';
+import { getTradeFee } from '../account/margin';
+import { isPositiveNumber, roundToSignificantDigits } from '../account/record';
+import { getSideVerb, getOrderTypeChoices, getUnitLabels } from '../account/texts';
+import type { OrderType, Side } from '../account/types';
+import type { TradingService } from '../demo/trading-service';
+import { getRefusalText, toastOrderResult } from '../demo/toasts';
+import { seg } from '../../foundation/ui/choices';
+import { haptic } from '../../foundation/ui/elements';
+
+const SHARES = [10, 25, 50, 100];
+const SIDES: readonly Side[] = ['buy', 'sell'];
+
+function bracket(field: NumberField, label: string): Markup {
+  return field.field({ label, placeholder: '—' });
+}
+
+export class OrderTicket {
+  private side: Side = 'buy';
+  private type: OrderType = 'market';
+  private unit: 'qty' | 'usd' = 'qty';
+  private error = '';
+  private readonly fields: Record<'price' | 'amount' | 'tp' | 'sl', NumberField>;
+
+  constructor(
+    private readonly desk: TradingService,
+    numbers: NumberFields,
+  ) {
+    this.fields = { price: numbers.add(null), amount: numbers.add(null), tp: numbers.add(null), sl: numbers.add(null) };
+  }
+
+  /** What its buttons change; the panel is drawn after each. */
+  readonly presses: ButtonHandlers = {
+    ppside: (side) => (this.side = side as Side),
+    pptype: (type) => this.setType(type as OrderType),
+    ppunit: () => this.flipUnit(),
+    ppshare: (share) => this.offer(getShareOfFreeMoney(Number(share), this.unit, this.deal())),
+  };
+
+  private deal(): IntendedTrade {
+    return this.desk.createIntendedTrade(this.type === 'market' ? this.desk.price : this.fields.price.value, this.side);
+  }
+
+  qty(deal = this.deal()): number {
+    return convertAmountToQuantity(this.fields.amount.value, this.unit, deal);
+  }
+
+  private offer(amount: number): void {
+    if (amount > 0) this.fields.amount.set(amount);
+  }
+
+  private setType(type: OrderType): void {
+    const { price } = this.fields;
+    this.type = type;
+    if (type !== 'market' && !isPositiveNumber(price.value) && this.desk.price) price.set(roundPrice(this.desk.price));
+  }
+
+  private flipUnit(): void {
+    const deal = this.deal();
+    const qty = this.qty();
+    this.unit = this.unit === 'qty' ? 'usd' : 'qty';
+    if (isPositiveNumber(deal.price)) this.offer(convertQuantityToUnit(qty, this.unit, deal));
+  }
+
+  /** Whether the account took the order. */
+  submit(): boolean {
+    const { side, type } = this;
+    const { price, tp, sl } = this.fields;
+    const brackets = { tp: toPositiveOrNaN(tp.value), sl: toPositiveOrNaN(sl.value) };
+    const result = this.desk.send({ side, type, qty: this.qty(), price: price.value, ...brackets });
+    this.error = result.ok ? '' : getRefusalText(result);
+    if (!result.ok) return false;
+    haptic();
+    toastOrderResult(this.desk.account, result);
+    tp.set(null);
+    sl.set(null);
+    return true;
+  }
+
+  private cost(qty: number, { account, price }: IntendedTrade): string {
+    if (!isPositiveNumber(price) || qty <= 0) return '';
+    return [
+      T('Позиция ≈ {v}', { v: formatMoney(qty * price) }),
+      T('маржа {v}', { v: formatMoney((qty * price) / account.lev()) }),
+      T('комиссия {v}', { v: formatMoney(getTradeFee(account.d, qty, price)) }),
+    ].join(' · ');
+  }
+
+  private order(qty: number, { account, price }: IntendedTrade): string {
+    if (!account.funded()) return T('Сначала укажите депозит');
+    const size = qty > 0 ? ` ${fmtQty(roundToSignificantDigits(qty, 6))}` : '';
+    const level = this.type !== 'market' && isPositiveNumber(price) ? ` @ ${this.desk.fmt(price)}` : '';
+    return getSideVerb(this.side) + size + level;
+  }
+
+  markup(): Markup {
+    const { price, amount, tp, sl } = this.fields;
+    const deal = this.deal();
+    const qty = this.qty();
+    const unit = getUnitLabels(this.unit);
+    const sides = SIDES.map((side) => [side, getSideVerb(side)] as const);
+    const shares = SHARES.map(
+      (share) => html`<button type="button" class="chip" data-ppshare="${share}">${share}%</button>`,
+    );
+    const unitButton = html`<button type="button" class="btn" data-ppunit title="${T('Количество или сумма в долларах (USDT)')}">${unit.button}</button>`;
+    const waiting = !deal.account.funded() && html`disabled`;
+    return html`<form class="pp-ticket">${seg(sides, this.side, 'ppside')}${seg(getOrderTypeChoices(), this.type, 'pptype')}
+      <div ${this.type === 'market' && html`hidden`}>${price.field({ label: T('Цена') })}</div>
+      <div class="pp-amount">${amount.field({ label: unit.field })}${unitButton}</div>
+      <div class="pp-chips">${shares}</div>
+      <div class="pp-pair">${bracket(tp, T('Тейк-профит'))}${bracket(sl, T('Стоп-лосс'))}</div>
+      <p class="hint pp-cost">${this.cost(qty, deal)}</p>
+      <button class="btn trade-${this.side}" ${waiting}>${this.order(qty, deal)}</button>
+      <p class="form-error" aria-live="polite">${this.error}</p></form>`;
+  }
+}

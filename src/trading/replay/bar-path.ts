@@ -1,0 +1,79 @@
+/** The way that a price takes inside a replayed bar, and the ticks in which that way is shown. */
+import type { Candle } from '../../charts/model/types';
+import { clamp } from '../../foundation/helpers';
+
+const MODULUS = 2_147_483_647;
+
+/** The same bar always takes the same way. */
+function seeded(time: number): () => number {
+  let state = Math.abs(Math.floor(time / 1000)) % MODULUS || 1;
+  return () => (state = (state * 48_271) % MODULUS) / MODULUS;
+}
+
+/** A rising candle goes to its low first. */
+function corners({ o, h, l, c }: Candle): number[] {
+  return c >= o ? [o, l, h, c] : [o, h, l, c];
+}
+
+function madeUp(bar: Candle): number[] {
+  const next = seeded(bar.t);
+  const swing = Math.max(bar.h - bar.l, Math.abs(bar.o) * 1e-6);
+  const path: number[] = [];
+  let from = bar.o;
+  for (const to of corners(bar).slice(1)) {
+    const count = 4 + Math.floor(5 * next());
+    for (let k = 0; k < count; k++) path.push(from + ((to - from) * k) / count + (k && (next() - 0.5) * swing * 0.22));
+    from = to;
+  }
+  return [...path, bar.c];
+}
+
+/** Takes the path to an extreme at its price `index`, sparing both ends. Answers where a price was put in. */
+function reach(path: number[], index: number, extreme: number): number {
+  if (path[index] === extreme) return Infinity;
+  if (index > 0 && index < path.length - 1) {
+    path[index] = extreme;
+    return Infinity;
+  }
+  const place = index || 1;
+  path.splice(place, 0, extreme);
+  return place;
+}
+
+/** From the open over both extremes to the close: along the lower candles where there are some. */
+export function barPath(bar: Candle, lower?: readonly Candle[] | null): number[] {
+  const way = lower && lower.length > 1 ? lower.flatMap(corners) : madeUp(bar);
+  const path = [bar.o, ...way.slice(1, -1).map((price) => clamp(price, bar.l, bar.h)), bar.c];
+  const lowest = path.indexOf(Math.min(...path));
+  const putIn = reach(path, path.indexOf(Math.max(...path)), bar.h);
+  reach(path, putIn <= lowest ? lowest + 1 : lowest, bar.l);
+  return path;
+}
+
+export interface PathTick {
+  p: number;
+  hi: number;
+  lo: number;
+  /** The share of the ticks that are done with this one. */
+  f: number;
+  /** The index of its last price in the path. */
+  last: number;
+}
+
+/** The open is no tick. */
+export function barTicks(path: readonly number[], wanted: number): PathTick[] {
+  const count = clamp(wanted, 1, path.length - 1);
+  let from = 1;
+  return Array.from({ length: count }, (_, j) => {
+    const end = Math.max(from + 1, Math.round(1 + ((path.length - 1) * (j + 1)) / count));
+    const prices = path.slice(from, end);
+    from = end;
+    return {
+      p: prices.at(-1) ?? NaN,
+      hi: Math.max(...prices),
+      lo: Math.min(...prices),
+      f: (j + 1) / count,
+      last: end - 1,
+    };
+  });
+}

@@ -1,0 +1,114 @@
+/** What a replay loads as it plays: further bars, and the lower candles that show what happened inside them. */
+import { countPointsBefore } from '../../charts/model/points';
+import type { Candle } from '../../charts/model/types';
+import { getNextChunkEnd } from '../../charts/widgets/asset/history-range';
+import { isOlderThan } from '../../foundation/time/age';
+import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
+import { candles } from '../../market/candles';
+import type { Instrument } from '../../market/types';
+import type { ReplayTape } from './tape';
+
+export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> = {
+  '1m': '1s',
+  '5m': '1m',
+  '15m': '1m',
+  '1h': '1m',
+  '4h': '5m',
+  '1D': '1h',
+  '1W': '4h',
+  M1: '1D',
+  Y1: '1D',
+};
+
+/** Further bars are asked for when fewer are left. */
+const BARS_IN_STOCK = 150;
+/** Lower candles are known so many bars ahead, and at a high speed for so long. */
+const LOWER_AHEAD = 6;
+const LOWER_AHEAD_MS = 5000;
+const LOWER_AT_ONCE = 24;
+const FAILURES_BORNE = 2;
+const PATIENCE_MS = 3000;
+
+/** For one instrument in one timeframe: a replay that turns to another drops it, with the answers that it still awaits. */
+export class ReplayDataLoader {
+  readonly subTf: ChartTimeframe | undefined;
+  /** Lower candles have come at least once. */
+  subOk = false;
+  /** The last request for further bars failed. */
+  failed = false;
+  private dropped = false;
+  private barsBusy = false;
+  private subBusy = false;
+  private subAskedAt = 0;
+  private subFail = 0;
+  /** By the open of their bar; null where there are too few. */
+  private readonly sub = new Map<number, Candle[] | null>();
+
+  /** `loadedTo` is infinite when the tape reaches the present. */
+  constructor(
+    private readonly tape: ReplayTape,
+    readonly inst: Instrument,
+    public loadedTo: number,
+    private readonly onLower: () => void,
+  ) {
+    this.subTf = SUB_TF[tape.tf];
+  }
+
+  drop(): void {
+    this.dropped = true;
+  }
+
+  getLowerCandles({ t }: Candle): Candle[] | null {
+    return this.sub.get(t) ?? null;
+  }
+
+  /** Its lower candles are on their way. Without `patience` a slow source isn't waited for. */
+  isWaitingForLower({ t }: Candle, patience: boolean): boolean {
+    return this.subBusy && !this.sub.has(t) && (patience || !isOlderThan(this.subAskedAt, PATIENCE_MS));
+  }
+
+  stock(speed: number): void {
+    void this.loadBars();
+    void this.loadLower(speed);
+  }
+
+  private async loadBars(): Promise<void> {
+    const { tape, loadedTo } = this;
+    if (this.barsBusy || loadedTo === Infinity || tape.all.length - tape.idx > BARS_IN_STOCK) return;
+    const to = getNextChunkEnd(tape.tf, loadedTo);
+    this.barsBusy = true;
+    this.failed = false;
+    const bars = await candles.range(this.inst, tape.tf, loadedTo, to).catch(() => null);
+    this.barsBusy = false;
+    this.failed = !bars || bars.partial === true;
+    if (!bars || this.failed || this.dropped) return;
+    tape.addNewer(bars, Date.now());
+    this.loadedTo = to ?? Infinity;
+  }
+
+  private async loadLower(speed: number): Promise<void> {
+    const { all, idx, tf } = this.tape;
+    if (!this.subTf || this.subBusy || this.subFail >= FAILURES_BORNE) return;
+    const near = all.slice(idx + 1, idx + 1 + Math.max(LOWER_AHEAD, LOWER_AHEAD_MS / speed));
+    const unknown = near.findIndex(({ t }) => !this.sub.has(t));
+    const bars = unknown < 0 ? [] : all.slice(idx + 1 + unknown, idx + 1 + unknown + LOWER_AT_ONCE);
+    const [first, last] = [bars[0], bars.at(-1)];
+    if (!first || !last) return;
+
+    this.subBusy = true;
+    this.subAskedAt = Date.now();
+    const to = Math.min(Date.now(), getCandleEnd(last.t, tf));
+    const lower = await candles.direct(this.inst, this.subTf, first.t, to).catch(() => []);
+    this.subBusy = false;
+    if (this.dropped) return;
+    for (const played of this.sub.keys())
+      if (played < this.tape.t && played < (this.tape.next?.t ?? 0)) this.sub.delete(played);
+    bars.forEach(({ t }, i) => {
+      const inside = lower.slice(countPointsBefore(lower, t), countPointsBefore(lower, bars[i + 1]?.t ?? to));
+      this.sub.set(t, inside.length > 1 ? inside : null);
+    });
+    this.subOk ||= lower.length > 0;
+    this.subFail = lower.length > 0 ? 0 : this.subFail + 1;
+    this.onLower();
+  }
+}

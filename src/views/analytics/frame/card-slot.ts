@@ -1,0 +1,121 @@
+/** The place of one card on the screen: its head, and whatever was last built into its body. */
+import { helpBtn, helpSheet } from '../../../app/kit/help-sheet';
+import { displayCur } from '../../../app/rates/display-currency';
+import { state } from '../../../app/state';
+import { requireElement } from '../../../charts/widgets/chart-controls';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
+import { preserveFocus } from '../../../foundation/ui/focus';
+import type { CardController, AnalyticsCard, AnalyticsData } from '../parts/card';
+import { cardPeriod } from '../parts/card-settings';
+import { bindControls } from '../parts/controls';
+import { renderEmptyNote } from '../parts/pieces';
+import { fitAll } from '../../../foundation/ui/fit-text';
+import { $, setText, el } from '../../../foundation/ui/elements';
+
+/** The longest that a card's preparation holds the page, in milliseconds. */
+const SLICE = 10;
+
+/** Of each card's body when it last stood. A card that waits for its turn keeps that room, so the page doesn't jump. */
+const heights = new Map<string, number>();
+
+export function ctx(): AnalyticsData {
+  return { cur: displayCur(), live: state.live, all: engine.allViews(state.live) };
+}
+
+function headButton(action: Markup, name: string, phrase: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${T(phrase)}" title="${T(phrase)}">${icon(name)}</button>`;
+}
+
+function cardMarkup({ id, title, wide, help, filter, fullscreen }: AnalyticsCard): Markup {
+  const height = heights.get(id);
+  const buttons = [
+    filter && headButton(html`data-filter`, 'filter', 'Фильтр'),
+    fullscreen && headButton(html`data-fullscreen`, 'expand', 'Во весь экран'),
+    headButton(html`data-move="-1"`, 'chevU', 'Выше'),
+    headButton(html`data-move="1"`, 'chevD', 'Ниже'),
+  ];
+  return html`<div class="win an-card ${wide && 'wide'}" data-card="${id}"><section class="card">
+    <div class="card-head"><span class="drag-handle" role="img" aria-label="${T('Перетащить')}" title="${T('Перетащить')}">${icon('grip')}</span>
+      <div class="an-name"><h2 class="title" data-fit="11">${T(title())}</h2>${help && helpBtn(id)}</div>${buttons}</div>
+    <div class="an-body waiting" ${height && html`style="min-height:${height}px"`}></div></section></div>`;
+}
+
+export class CardSlot {
+  readonly el: HTMLElement;
+  built: CardController = {};
+  /** Whether anybody has asked for its body yet. */
+  isFillRequested = false;
+  private life = new AbortController();
+  private pause: ReturnType<typeof setTimeout> | undefined;
+
+  /** `rebuild` reaches the card also after the screen was drawn anew, when this slot is long gone. */
+  constructor(
+    readonly card: AnalyticsCard,
+    readonly rebuild: () => void,
+  ) {
+    this.el = el(cardMarkup(card));
+  }
+
+  private get body(): HTMLElement {
+    return requireElement(this.el, '.an-body');
+  }
+
+  /** What stands there stays until the new body is ready. A card that throws is left empty. */
+  fill(context: AnalyticsData): void {
+    this.isFillRequested = true;
+    clearTimeout(this.pause);
+    const steps = this.card.prepare?.(context) ?? [].values();
+    const work = (): void => {
+      const until = performance.now() + SLICE;
+      try {
+        let step = steps.next();
+        while (!step.done && performance.now() < until) step = steps.next();
+        if (step.done) this.buildCard(context, step.value);
+        else this.pause = setTimeout(work);
+      } catch (error) {
+        console.error(this.card.id, error);
+        setInnerHtml(this.emptyBody(), renderEmptyNote('Нет данных'));
+      }
+    };
+    work();
+  }
+
+  private emptyBody(): HTMLElement {
+    this.free();
+    this.body.replaceWith(el(html`<div class="an-body"></div>`));
+    return this.body;
+  }
+
+  private buildCard(context: AnalyticsData, ready: unknown): void {
+    const { card, rebuild } = this;
+    const focusAgain = preserveFocus(`[data-card="${card.id}"]`);
+    const body = this.emptyBody();
+    setText($('.title', this.el), T(card.title()));
+    const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
+    bindControls(place);
+    this.built = card.build(place, ready);
+    // In the frame that shows it: the page is laid out once for all that was built before.
+    requestAnimationFrame(() => fitAll(body));
+    focusAgain();
+  }
+
+  help(): void {
+    const paragraphs = this.card.help?.map(([lead, text]) => [T(lead), T(text)] as const);
+    helpSheet(T(this.card.title()), paragraphs ?? []);
+  }
+
+  rememberHeight(): void {
+    const { height } = this.body.getBoundingClientRect();
+    if (height > 0) heights.set(this.card.id, height);
+  }
+
+  free(): void {
+    clearTimeout(this.pause);
+    this.life.abort();
+    this.life = new AbortController();
+    this.built = {};
+  }
+}

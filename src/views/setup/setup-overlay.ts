@@ -1,0 +1,141 @@
+/** The set-up on the page: the skin's place with the app's name in its sky, and a window with the step. */
+import { app } from '../../app/app';
+import { NumberFields } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { label } from './rows';
+import { assets } from './steps/assets';
+import { categories } from './steps/categories';
+import { done } from './steps/done';
+import { fromBackup, start } from './steps/entrance';
+import { hello } from './steps/hello';
+import { plan } from './steps/plan';
+import { getStepIndex, type SetupStep, type StepId, STEPS, SetupWizard } from './wizard';
+import './setup.css';
+import { haptic, $$, el, $ } from '../../foundation/ui/elements';
+import { focusDialog } from '../../foundation/ui/focus';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+
+const SCREENS: Readonly<Record<StepId, SetupStep>> = {
+  start,
+  import: fromBackup,
+  hello,
+  cats: categories,
+  plan,
+  assets,
+  done,
+};
+const LEAVING_MS = 320;
+
+async function skip(wizard: SetupWizard): Promise<void> {
+  const later = T('Категории, план и активы можно добавить позже: «Портфель» и «Операции».');
+  if (!(await askToConfirm(T('Пропустить настройку?'), later, T('Пропустить'))) || wizard.closed) return;
+  if (wizard.step === 'cats') wizard.writeRows();
+  wizard.frame.close();
+}
+
+/** The buttons that several steps have. */
+const PRESSES: NonNullable<SetupStep['presses']> = {
+  next: (wizard) => wizard.next(),
+  previous: (wizard) => wizard.previous(),
+  skip: (wizard) => void skip(wizard),
+  restore: () => QZ.forms?.restoreBackup?.(),
+};
+
+function topBar({ step, noSkip }: SetupWizard): Markup | null {
+  const at = getStepIndex(step);
+  if (at < 0) return null;
+  const dots = STEPS.slice(0, -1).map(
+    (_, place) => html`<i class="${place < at && 'done'} ${place === at && 'on'}"></i>`,
+  );
+  return html`<span class="setup-dots" aria-hidden="true">${dots}</span>
+    <button type="button" class="btn plain sm" data-do="skip" ${(noSkip || step === 'done') && html`hidden`}>${T('Пропустить')}</button>`;
+}
+
+function markup(wizard: SetupWizard, logo: Markup): Markup {
+  const screen = SCREENS[wizard.step];
+  const [title, line] = screen.hero?.() ?? [
+    'Jovimar',
+    T(
+      'Дневник инвестора: портфель по категориям, план распределения, сделки, аналитика и котировки в реальном времени.',
+    ),
+  ];
+  return html`<header class="setup-hero">${logo}<h1 class="title">${title}</h1><p>${line}</p></header>
+    <section class="setup-win"><div class="setup-top">${topBar(wizard)}</div>
+      <div class="setup-body" data-step="${wizard.step}">${screen.body(wizard)}</div><div class="setup-foot">${screen.foot?.()}</div></section>`;
+}
+
+/** The app under the layer takes neither the keyboard nor a screen reader's attention. */
+function coverApp(covered: boolean): void {
+  $('#app')?.toggleAttribute('inert', covered);
+}
+
+export class SetupOverlay {
+  readonly wizard: SetupWizard;
+  private readonly root = el(html`<div class="setup no-swipe" tabindex="-1" role="region" aria-label="Jovimar"></div>`);
+  /** Every drawing of the logo has ids of its own; it is kept so that a typed letter doesn't draw it anew. */
+  private logo = { skin: '', markup: html`` };
+  private readonly refresh = (): void => this.draw();
+
+  constructor(step: StepId, noSkip: boolean, close: () => void) {
+    const { root } = this;
+    const numbers = new NumberFields(root, (field) => {
+      this.wizard.typedShare(field);
+      this.draw();
+    });
+    this.wizard = new SetupWizard(step, noSkip, { numbers, draw: () => this.draw(), close });
+    root.addEventListener('click', (event) => this.press(event));
+    root.addEventListener('input', ({ target }) => this.rename(target as HTMLInputElement));
+    root.addEventListener('change', () => {
+      this.wizard.showShares();
+      this.draw();
+    });
+    document.body.append(root);
+    coverApp(true);
+    // The owner's conditions may come after the layer, and with them another season's skin.
+    QZ.on('cond', this.refresh);
+    this.draw();
+    requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.closed));
+  }
+
+  /** In place: the tap or Tab that ends the typing in a field finds its target. */
+  draw(): void {
+    const { root, wizard } = this;
+    if (wizard.closed) return;
+    if (this.logo.skin !== app.skin().id) this.logo = { skin: app.skin().id, markup: app.logo() };
+    wizard.frame.numbers.draw(markup(wizard, this.logo.markup));
+    for (const input of $$<HTMLInputElement>('[data-row]', root)) {
+      const row = wizard.rows[Number(input.dataset['row'])];
+      if (row && input.value !== label(row)) input.value = label(row);
+    }
+    if (root.dataset['at'] === wizard.step) return;
+    root.dataset['at'] = wizard.step;
+    root.scrollTop = 0;
+    // The pressed button went with its step.
+    if (document.activeElement === document.body) focusDialog(root);
+  }
+
+  leave(): void {
+    this.wizard.closed = true;
+    QZ.off('cond', this.refresh);
+    this.root.classList.remove('show');
+    coverApp(false);
+    setTimeout(() => this.root.remove(), LEAVING_MS);
+  }
+
+  private press({ target }: Event): void {
+    const { wizard } = this;
+    const button = (target as Element).closest('button');
+    const action = button?.closest<HTMLElement>('[data-do]')?.dataset['do'];
+    if (!button || !action || wizard.closed) return;
+    haptic();
+    (SCREENS[wizard.step].presses?.[action] ?? PRESSES[action])?.(wizard, button.dataset['of'] ?? '', button);
+    this.draw();
+  }
+
+  private rename({ dataset, value }: HTMLInputElement): void {
+    const row = 'row' in dataset ? this.wizard.rows[Number(dataset['row'])] : undefined;
+    if (row) row.typed = value;
+  }
+}

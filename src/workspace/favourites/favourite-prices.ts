@@ -1,0 +1,121 @@
+/** The prices in the rows of favourites. Of five hundred rows only those in sight follow a tick. */
+import type { QuoteItem } from '../../market/types';
+import { getFigureClass, isFiniteValue, getChangeClass } from '../kit/change';
+import { LiveText } from '../kit/live-text';
+import { PriceFlashes } from '../kit/price-flashes';
+import type { DisposableStore } from '../kit/disposable-store';
+import { type FavouriteGroup, key } from './model';
+import { $$ } from '../../foundation/ui/elements';
+import { compact } from '../../foundation/text/money';
+import { num, pct, priceDec } from '../../foundation/text/numbers';
+
+export interface FavouritePrice {
+  text?: string;
+  /** The change of the day, a fraction. */
+  ch?: number | null;
+  p?: number | null;
+}
+
+interface Row {
+  element: HTMLElement;
+  q: QuoteItem;
+  cells: { column: string; figure: LiveText }[];
+}
+
+/** The columns have no room for a market's worth in full. */
+const BILLION = 1e9;
+
+/** With the decimals of its price, and no more. */
+function changeText(change: number, price: number): string {
+  if (price < BILLION) return num(change, priceDec(price), { sign: true });
+  return `${change > 0 ? '+' : ''}${compact(change)}`;
+}
+
+/** What each column says. */
+export function formatPriceColumns({ text, ch, p }: FavouritePrice): Record<string, string> {
+  const moved = isFiniteValue(ch) && isFiniteValue(p) && ch > -1;
+  return {
+    price: isFiniteValue(p) && p >= BILLION ? compact(p) : text || '—',
+    chg: pct(ch),
+    abs: moved ? changeText(p - p / (1 + ch), p) : '—',
+  };
+}
+
+function cellsOf(row: HTMLElement): Row['cells'] {
+  return $$('[data-figure]', row).map((cell) => ({ column: cell.dataset['figure'] ?? '', figure: new LiveText(cell) }));
+}
+
+export class FavouritePrices {
+  private rows = new Map<Element, Row>();
+  private byKey = new Map<string, Row>();
+  private readonly inSight = new Set<Row>();
+  private readonly flashes: PriceFlashes;
+  private readonly sight: IntersectionObserver;
+  private active: HTMLElement | undefined;
+
+  constructor(
+    private readonly scroller: HTMLElement,
+    private readonly priceOf: (q: QuoteItem) => FavouritePrice,
+    life: DisposableStore,
+  ) {
+    this.flashes = new PriceFlashes(life);
+    this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {
+      root: scroller,
+      rootMargin: '44px',
+    });
+    life.add(() => this.sight.disconnect());
+  }
+
+  /** After the rows were drawn. */
+  takeRows(groups: readonly FavouriteGroup[]): void {
+    const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
+    const rows = $$('[data-witem]', this.scroller).flatMap((element): Row[] => {
+      const q = quotes.get(element.dataset['witem'] ?? '');
+      return q ? [{ element, q, cells: cellsOf(element) }] : [];
+    });
+    this.rows = new Map(rows.map((row) => [row.element, row]));
+    this.byKey = new Map(rows.map((row) => [key(row.q), row]));
+    this.markActive('');
+    this.flashes.forget();
+    this.sight.disconnect();
+    this.inSight.clear();
+    for (const row of rows) {
+      this.write(row);
+      this.sight.observe(row.element);
+    }
+  }
+
+  live(): void {
+    for (const row of this.inSight) this.write(row);
+  }
+
+  markActive(activeKey: string): void {
+    const now = this.byKey.get(activeKey)?.element;
+    if (now === this.active) return;
+    this.active?.classList.remove('on');
+    this.active?.querySelector('[data-wlopen]')?.removeAttribute('aria-current');
+    now?.classList.add('on');
+    now?.querySelector('[data-wlopen]')?.setAttribute('aria-current', 'true');
+    this.active = now;
+  }
+
+  private sighted({ target, isIntersecting }: IntersectionObserverEntry): void {
+    const row = this.rows.get(target);
+    if (!row) return;
+    if (!isIntersecting) return void this.inSight.delete(row);
+    this.inSight.add(row);
+    this.flashes.forget(row.element);
+    this.write(row);
+  }
+
+  private write({ element, q, cells }: Row): void {
+    const price = this.priceOf(q);
+    const figures = formatPriceColumns(price);
+    const tone = isFiniteValue(price.ch) ? getChangeClass(figures['chg'] ?? '') : '';
+    for (const { column, figure } of cells) {
+      const text = figures[column] ?? '';
+      figure.write(text, getFigureClass(text, column === 'price' ? '' : tone));
+    }
+    this.flashes.flashOnChange(element, price.p);
+  }
+}

@@ -1,0 +1,66 @@
+/** What kind of thing an instrument is, and what the tokens of the exchanges are called. */
+import { T } from '../../foundation/i18n';
+import { isStockToken } from '../../foundation/pictures/stock-tokens';
+import { isTokenizedShare } from '../../market/exchanges/exchanges';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import { type Commodity, COMMODITY_TOKENS, FUNDS, INDEX_TOKENS, STABLES, US_TICKERS } from './tokens';
+
+export type InstrumentType = 'crypto' | 'stock' | 'index' | 'commodity' | 'currency' | 'futures';
+
+/** "OIL(USOON)": an exchange's own name around the token's. */
+const WRAPPED = /^([A-Z0-9]+)\(([A-Z0-9]+)\)$/;
+const FUND_TOKEN = /^(?:[XR]([A-Z]{3,4})|([A-Z]{3,4})(?:ON|[XGB]))$/;
+const COMMODITY_TICKER = /GOLD|SILVER|OIL|XAU|XAG|XPT|XPD|PLATINUM|PALLADIUM|COPPER|BRENT|WTI/;
+
+export function commodityOf(given: string): Commodity | null {
+  const whole = given.toUpperCase();
+  const base = WRAPPED.exec(whole)?.[2] ?? whole;
+  const fund = FUND_TOKEN.exec(base);
+  return COMMODITY_TOKENS.get(base) ?? FUNDS.get(fund?.[1] ?? fund?.[2] ?? '') ?? null;
+}
+
+export function baseKind(given: string): InstrumentType {
+  const base = given.toUpperCase();
+  if (commodityOf(base)) return 'commodity';
+  if (STABLES.has(base)) return 'currency';
+  const share =
+    INDEX_TOKENS.has(base) || isTokenizedShare(base) || (base.endsWith('X') && US_TICKERS.has(base.slice(0, -1)));
+  return share ? 'stock' : 'crypto';
+}
+
+export function tvKind(givenType = '', typespecs = '', ticker = ''): InstrumentType | '' {
+  const [type, specs] = [givenType.toLowerCase(), typespecs.toLowerCase()];
+  const is = (...types: string[]): boolean => types.includes(type);
+  if (is('crypto', 'spot', 'swap') || (specs.includes('crypto') && !is('futures'))) return 'crypto';
+  if (is('futures') || ticker.endsWith('!')) return 'futures';
+  if (is('forex', 'currency')) return 'currency';
+  if (is('index') || specs.includes('index')) return 'index';
+  if (is('stock', 'dr', 'fund', 'structured') || /etf|common|preferred/.test(specs)) return 'stock';
+  const raw = /commodit|metal|energy|agri/.test(specs) || COMMODITY_TICKER.test(ticker.toUpperCase());
+  return raw || is('commodity', 'cfd') ? 'commodity' : '';
+}
+
+export function metaKind({
+  asset,
+  quote,
+  market,
+}: Pick<InstrumentInfo, 'asset' | 'quote' | 'market'>): InstrumentType | '' {
+  if (market.src === 'tv') return tvKind(asset?.tvType ?? quote?.type, '', market.sym);
+  if (asset && isStockToken(asset.ticker)) return baseKind(asset.ticker);
+  return isStockToken(quote?.name) ? 'stock' : baseKind(market.sym.replace(/[-_]?USDT$/i, ''));
+}
+
+export function tokenName(base: string): string {
+  const [, outer, inner] = WRAPPED.exec(base) ?? [];
+  if (inner) return inner === 'XAUT' ? base : `${outer} (${tokenName(inner)})`;
+  return isTokenizedShare(base) ? `${base.slice(0, -2)}on` : base;
+}
+
+/** Empty for a coin. */
+export function tokenSub(base: string): string {
+  const commodity = commodityOf(base);
+  const index = INDEX_TOKENS.get(base);
+  if (commodity) return `${T(commodity[0])} · ${commodity[1]}`;
+  if (index) return `${T('Индексный фонд')} · ${index}`;
+  return baseKind(base) === 'stock' ? T('Токен акции') : '';
+}

@@ -1,0 +1,77 @@
+/** One row of the search, for each sort of thing that it finds. */
+import { getQuoteName } from '../../app/quotes/quote-rows';
+import { T } from '../../foundation/i18n';
+import { getCoinName } from '../../market/exchanges/coin-names';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { USDT } from '../../market/rates/instruments';
+import type { TvSearchResult } from '../../market/shares/search';
+import type { QuoteItem } from '../../market/types';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import { tokenSub, tvKind } from './instrument-types';
+import type { ExchangePair } from './pairs';
+import type { ListedInstrument } from './popular';
+import { deepCopy } from '../../foundation/helpers';
+import { formatUsd } from '../../foundation/text/money';
+
+/** An instrument that the person doesn't have yet. */
+export interface NewInstrument {
+  title: string;
+  sub: string;
+  /** On the right: a price, or else a small note. */
+  price?: string;
+  note?: string;
+  /** What opens, and what its star keeps. */
+  q: QuoteItem;
+  favourite: QuoteItem;
+}
+
+export type SearchResult = NewInstrument | InstrumentInfo;
+
+function pairQuote(src: string, sym: string, name: string, sub2: string): QuoteItem {
+  return { src, sym, name, ...(sub2 && { sub2 }) };
+}
+
+export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair): NewInstrument {
+  const q = pairQuote(src, sym, name, sub);
+  const known = [getCoinName(base), sym].filter(Boolean).join(' · ');
+  return { title: name, sub: sub || known, price: p ? formatUsd(p) : undefined, q, favourite: q };
+}
+
+type Coin = readonly [pair: string, ticker: string, name: string];
+
+export function createCoinResult([sym, ticker, name]: Coin): NewInstrument {
+  const q = pairQuote(DEFAULT_EXCHANGE, sym, ticker, tokenSub(ticker));
+  return { title: ticker, sub: name, q, favourite: { ...q, sub2: name } };
+}
+
+export function createStablecoinResult([sym, ticker, name]: Coin): NewInstrument {
+  const q = pairQuote(AVERAGE_EXCHANGE, sym, ticker, tokenSub(ticker));
+  const [title, sub] = [`${ticker} / USDT`, T(name)];
+  return { title, sub, q, favourite: { ...q, name: title, sub2: sub, type: 'currency' } };
+}
+
+export function createTetherResult(): NewInstrument {
+  const sub = T(USDT.sub2 ?? '');
+  const q = { ...deepCopy(USDT), sub2: sub };
+  return { title: getQuoteName(USDT), sub, q, favourite: q };
+}
+
+export function createListedResult([sym, short, name, logo]: ListedInstrument, type: string): NewInstrument {
+  const q = { src: 'tv', sym, name: short, sub2: T(name), type, logo };
+  return { title: short, sub: q.sub2, note: sym.split(':')[0], q, favourite: q };
+}
+
+export function createTradingViewResult({
+  tv: sym,
+  symbol,
+  name,
+  type,
+  typespecs,
+  exchange,
+  cur,
+  logo,
+}: TvSearchResult): NewInstrument {
+  const kind = tvKind(type, typespecs, sym) === 'futures' ? 'futures' : type;
+  const favourite = { src: 'tv', sym, name: symbol, sub2: name, type: kind, ...(logo && { logo }) };
+  return { title: `${symbol} · ${exchange}`, sub: name, note: cur, q: { ...favourite, cur }, favourite };
+}

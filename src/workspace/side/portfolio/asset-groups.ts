@@ -1,0 +1,71 @@
+/** The portfolio's rows in groups, each with its sums. */
+import { toWholeCents } from '../../../app/kit/format-money';
+import type { AssetRow } from '../../../diary/figures/asset-rows';
+import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
+import { sum } from '../../../foundation/lists';
+
+/** An amount, and the fraction of its base that it is. Null where unknown. */
+export interface GainResult {
+  amount: number | null;
+  fraction: number | null;
+}
+
+export interface AssetRowGroup extends GainResult {
+  /** A phrase, or a category's name. */
+  name: string;
+  rows: AssetRow[];
+  value: number;
+}
+
+const [UP, DOWN, LEVEL] = ['В плюсе', 'В минусе', 'Без изменения'];
+
+function result(amounts: readonly (number | null)[], base: (amount: number) => number): GainResult {
+  if (amounts.every((amount) => amount === null)) return { amount: null, fraction: null };
+  const amount = sum(amounts, (each) => each);
+  return { amount, fraction: base(amount) > MONEY_EPSILON ? amount / base(amount) : null };
+}
+
+/** What was sold today was at work too. */
+function ofDay(rows: readonly AssetRow[], value: number): GainResult {
+  const before = sum(rows, (row) => row.before);
+  return result(
+    rows.map(({ dayAbs }) => dayAbs),
+    (day) => Math.max(before, value - day),
+  );
+}
+
+/** Cash makes no gain, whatever its figures say. */
+function gainOf({ asset, gain }: AssetRow): number | null {
+  return asset.kind === 'market' ? gain : null;
+}
+
+export function getGainSincePurchase(rows: readonly AssetRow[]): GainResult {
+  return result(rows.map(gainOf), () => sum(rows, (row) => (gainOf(row) === null ? 0 : row.cost)));
+}
+
+function nameOf(row: AssetRow, grouping: string): string {
+  if (grouping === 'cat') return row.asset.cat || 'Прочее';
+  const change = toWholeCents(grouping === 'gain' ? gainOf(row) : row.dayAbs);
+  return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
+}
+
+/** Inside a bucket the rows keep their order. */
+export function groupAssetRows(all: readonly AssetRow[], grouping: string): AssetRowGroup[] {
+  const named = new Map<string, AssetRow[]>();
+  for (const row of all) {
+    const name = nameOf(row, grouping);
+    named.set(name, [...(named.get(name) ?? []), row]);
+  }
+  const buckets = Array.from(named, ([name, rows]): AssetRowGroup => {
+    const value = sum(rows, ({ v }) => v);
+    return {
+      name,
+      rows,
+      value,
+      ...(grouping === 'gain' ? getGainSincePurchase(rows) : ofDay(rows, value)),
+    };
+  });
+  const place = ({ name, value }: AssetRowGroup): number =>
+    grouping === 'cat' ? -value : [UP, DOWN, LEVEL].indexOf(name);
+  return buckets.toSorted((a, b) => place(a) - place(b));
+}

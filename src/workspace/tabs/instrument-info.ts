@@ -1,0 +1,134 @@
+/** What a cell shows, as the open diary describes it now. */
+import { dayChange } from '../../app/days/day-change';
+import { quoteData } from '../../app/quotes/quote-display';
+import { getQuoteName } from '../../app/quotes/quote-rows';
+import { getQuoteInstrument, formatQuotePrice } from '../../app/quotes/quote-sheet';
+import { state } from '../../app/state';
+import type { ValueFormatter } from '../../charts/model/types';
+import { type GetAveragePrice, avgForInst, isQuotedInDollars } from '../../charts/widgets/notes/find-assets';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { coin } from '../../foundation/icons';
+import { logos } from '../../foundation/logos';
+import type { Markup } from '../../foundation/text/markup';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { getMarketQuote } from '../../market/archive/price-changes';
+import { tv } from '../../market/shares/tv';
+import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
+import type { Instrument, QuoteItem } from '../../market/types';
+import { keyOf } from './layouts';
+import type { OpenRequest } from './types';
+import { formatUsd } from '../../foundation/text/money';
+
+/** Where something is quoted: "tv" and a ticker, or an exchange and its pair. */
+export interface MarketSymbol {
+  src: string;
+  sym: string;
+}
+
+export interface InstrumentInfo {
+  key: string;
+  /** One of the two. */
+  asset?: Asset;
+  quote?: QuoteItem;
+  title: string;
+  name: string;
+  /** Asked anew each time: a logo may have been found since. */
+  coin(size?: 'sm' | 'xs'): Markup;
+  market: MarketSymbol;
+  inst: Instrument;
+  fmt: ValueFormatter;
+  avg: GetAveragePrice | null;
+  /** The source in words. */
+  src: string;
+}
+
+const dollars: ValueFormatter = (price, like) => formatUsd(price, false, like);
+
+export function chartable(asset: Asset | null | undefined): asset is Asset {
+  if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;
+  return engine.isTv(asset) || Boolean(asset.sym);
+}
+
+/** Null for what has no chart: an asset that is gone, a bank's rate. */
+function marketOf({ a, q }: OpenRequest): MarketSymbol | null {
+  if (!a) {
+    const src = q?.src || DEFAULT_EXCHANGE;
+    return q?.sym && (src === 'tv' || ex.is(src)) ? { src, sym: q.sym } : null;
+  }
+  const asset = engine.asset(a);
+  if (!chartable(asset)) return null;
+  if (engine.isTv(asset)) return { src: 'tv', sym: asset.tv ?? '' };
+  return { src: asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE, sym: asset.sym ?? '' };
+}
+
+/** As a chart keys the instrument. */
+export function instKey(cell: OpenRequest): string | null {
+  const market = marketOf(cell);
+  const pair = market && ex.aggregateSymbol(market.src, market.sym);
+  return pair ? `${AVERAGE_EXCHANGE}:${pair}` : market && `${market.src}:${market.sym}`;
+}
+
+type Described = Omit<InstrumentInfo, 'key' | 'market' | 'src'>;
+
+function ofAsset(asset: Asset, { src, sym }: MarketSymbol): Described {
+  return {
+    asset,
+    title: asset.ticker || asset.id,
+    name: asset.name === asset.ticker ? '' : (asset.name ?? ''),
+    coin: (size = 'sm') => coin(asset, size),
+    inst: candles.instrument(src, sym),
+    fmt: src === 'tv' ? (p, like) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType, like) : dollars,
+    avg: isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null,
+  };
+}
+
+function ofQuote(quote: QuoteItem): Described {
+  const inst = getQuoteInstrument(quote);
+  return {
+    quote,
+    title: getQuoteName(quote) || quote.sym,
+    name: quote.sub2 ?? '',
+    coin: (size) => logos.badge(quote, size),
+    inst,
+    fmt: quote.src === 'tv' ? (p, like) => formatQuotePrice(quote, p, like) : dollars,
+    avg: avgForInst(inst),
+  };
+}
+
+export function meta(cell: OpenRequest): InstrumentInfo | null {
+  const market = marketOf(cell);
+  if (!market) return null;
+  const asset = cell.a ? engine.asset(cell.a) : null;
+  const described = asset ? ofAsset(asset, market) : cell.q && ofQuote(cell.q);
+  if (!described) return null;
+  const source = market.src === 'tv' ? 'TradingView' : ex.name(described.inst.src);
+  return { ...described, key: keyOf(cell), market, src: `${source} · ${market.sym}` };
+}
+
+/** The same at the price that an open chart has reached since its market was last asked. */
+export function getRunningPrice(meta: InstrumentInfo): ReturnType<typeof priceOf> {
+  const shown = priceOf(meta);
+  const now = getRealTimePrice(meta.inst).current;
+  const last = getMarketQuote(meta.inst)?.p;
+  if (meta.market.src === 'tv' || !now || !last) return shown;
+  return { text: meta.fmt(now), ch: shown.ch === null ? null : adjustChangeToPrice(now, shown.ch, last) };
+}
+
+/** The price as it is shown, and the change of the day as a fraction. */
+export function priceOf({ asset, quote, market }: InstrumentInfo): { text: string; ch: number | null } {
+  if (quote) {
+    const { p, text, ch } = quoteData(quote);
+    return { text: p ? text : '—', ch };
+  }
+  if (market.src === 'tv') {
+    const entry = state.tvq[market.sym];
+    return { text: tv.fmt(entry, asset?.tvType), ch: entry?.ch ?? null };
+  }
+  const key = ex.marketKey(market.src, market.sym);
+  const entry = state.quotes[key];
+  const price = state.prices[asset?.id ?? '']?.p || entry?.p;
+  return { text: price ? formatUsd(price) : '—', ch: dayChange(key, entry) };
+}

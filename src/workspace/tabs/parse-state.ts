@@ -1,0 +1,75 @@
+/** Reads the device's record of the workspace, of any age and in any condition. */
+import { uid } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/type-guards';
+import type { QuoteItem } from '../../market/types';
+import { layOf, MAX_CELLS } from './layouts';
+import { MAX_TABS, DEFAULT_TIMEFRAME } from './rules';
+import {
+  type ChartCell,
+  PORT_GROUPS,
+  PORT_SORTS,
+  type SidePanelMode,
+  type WorkspaceTab,
+  type WorkspaceState,
+} from './types';
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+/** Only its texts: whatever else a field holds would reach markup and requests. */
+export function parseStoredQuote(stored: unknown): QuoteItem | null {
+  if (!isRecord(stored) || !isText(stored['sym'])) return null;
+  const item: QuoteItem = { src: '', sym: stored['sym'], name: '' };
+  for (const field of ['src', 'name', 'sub', 'sub2', 'type', 'yf', 'cur', 'logo'] as const) {
+    const value = stored[field];
+    if (isText(value)) item[field] = value;
+  }
+  if (Array.isArray(stored['alt'])) item.alt = stored['alt'].filter(isText);
+  if (stored['tr'] === true) item.tr = true;
+  return item;
+}
+
+function readCell(stored: unknown): ChartCell[] {
+  if (!isRecord(stored)) return [];
+  const { a, cat, tf, type } = stored;
+  const q = parseStoredQuote(stored['q']);
+  const shown = isText(a) && a ? { a } : q && { q };
+  if (!shown) return [];
+  // Earlier versions had charts of so many trades: "T100".
+  const cell: ChartCell = { ...shown, tf: isText(tf) ? tf.replace(/^T\d+$/, '1s') : DEFAULT_TIMEFRAME };
+  if (isText(cat)) cell.cat = cat;
+  if (type === 'line' || type === 'candles') cell.type = type;
+  return [cell];
+}
+
+function readTabs(stored: readonly unknown[]): WorkspaceTab[] {
+  const tabs: WorkspaceTab[] = [];
+  for (const { id, lay, cells: listed } of stored.slice(0, MAX_TABS).filter(isRecord)) {
+    const cells = Array.isArray(listed) ? listed.flatMap(readCell).slice(0, MAX_CELLS) : [];
+    const own = isText(id) || typeof id === 'number' ? String(id) : '';
+    const free = own !== '' && !tabs.some((tab) => tab.id === own);
+    if (cells.length > 0) tabs.push({ id: free ? own : uid(), lay: layOf(lay)?.id ?? '1', cells, act: 0 });
+  }
+  return tabs;
+}
+
+function readSide(stored: unknown, withFavourites: boolean): SidePanelMode {
+  if (stored === 'off' || stored === 'port' || stored === 'voice') return stored;
+  return withFavourites || stored === 'list' || stored === 'alerts' ? 'list' : 'asset';
+}
+
+export function parseWorkspaceState(stored: unknown, withFavourites: boolean): WorkspaceState {
+  const record = isRecord(stored) && Array.isArray(stored['tabs']) ? stored : {};
+  const { tabs, side, left, trade, portGroup, portSort, portDir, sideW } = record;
+  const sort = portSort === 'day' ? 'dayPct' : portSort;
+  return {
+    tabs: Array.isArray(tabs) ? readTabs(tabs) : [],
+    cur: null,
+    side: readSide(side, withFavourites),
+    left: left === true,
+    trade: trade === true,
+    portGroup: PORT_GROUPS.find(([id]) => id === portGroup)?.[0],
+    portSort: sort === 'price' ? sort : PORT_SORTS.find(([id]) => id === sort)?.[0],
+    portDir: portDir === 'asc' ? portDir : undefined,
+    sideW: typeof sideW === 'number' && sideW >= 220 && sideW <= 900 ? Math.round(sideW) : undefined,
+  };
+}

@@ -1,0 +1,122 @@
+/** The row of tabs: the diary, then every open instrument with its change of the day. */
+import { netHtml, updateNet } from '../../app/frame/network-status';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { formatChange } from '../kit/change';
+import { closestTarget } from '../../foundation/ui/click-delegation';
+import { LiveText } from '../kit/live-text';
+import { type InstrumentInfo, meta, priceOf } from '../tabs/instrument-info';
+import { workspace } from '../tabs/state';
+import type { WorkspaceTab } from '../tabs/types';
+import { PolledMarkets } from '../tabs/polled-markets';
+import './tab-strip.css';
+import { haptic, $, $$, el } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/reconcile-html';
+
+interface StripHooks {
+  activate(id: string | null): void;
+  close(id: string): void;
+  add(): void;
+}
+
+function metaOf({ cells, act }: WorkspaceTab): InstrumentInfo | null {
+  const cell = cells[act] ?? cells[0];
+  return cell ? meta(cell) : null;
+}
+
+function chartTab({ id, cells }: WorkspaceTab, shown: InstrumentInfo | null): Markup {
+  const on = id === workspace().cur;
+  const title = `${shown?.title ?? '—'}${cells.length > 1 ? ` +${cells.length - 1}` : ''}`;
+  const tip = [shown?.title, shown?.name].filter(Boolean).join(' · ');
+  return html`<div class="wtab ${on && 'active'}" data-wtab="${id}" title="${tip}">
+    <button type="button" role="tab" id="wtab-${id}" aria-selected="${String(on)}">${shown?.coin('xs')}<b class="ell">${title}</b><span data-wch="${id}"><small></small></span></button>
+    <button type="button" data-wclose="${id}" data-more-presses aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
+}
+
+/** A list of tabs may hold nothing else, and the row has buttons among them: so the list names its tabs from aside. */
+function tabList(tabs: readonly WorkspaceTab[]): Markup {
+  const ids = ['wtab', ...tabs.map(({ id }) => `wtab-${id}`)].join(' ');
+  return html`<div role="tablist" aria-owns="${ids}"></div>`;
+}
+
+export class TabStrip {
+  readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
+  /** A change that nobody follows would still stand there tomorrow, as if it were that day's. */
+  private readonly watch = new PolledMarkets();
+  private readonly changes = new Map<Element, () => void>();
+  /** Tabs that are scrolled away don't follow a tick. */
+  private readonly away = new WeakSet<Element>();
+  private readonly sight = new IntersectionObserver((entries) => this.sighted(entries));
+
+  constructor(private readonly hooks: StripHooks) {
+    const { element } = this;
+    element.addEventListener('click', (event) => this.clicked(event));
+    element.addEventListener('auxclick', (event) => {
+      const id = event.button === 1 && closestTarget(event, '[data-wtab]')?.dataset['wtab'];
+      if (!id) return;
+      event.preventDefault();
+      hooks.close(id);
+    });
+    const sideways = (event: WheelEvent): void => {
+      if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
+      event.preventDefault();
+      $('.wtabs-list', element)?.scrollBy(event.deltaY, 0);
+    };
+    element.addEventListener('wheel', sideways, { passive: false });
+  }
+
+  draw(): void {
+    const { element } = this;
+    const { tabs, cur } = workspace();
+    const metas = tabs.map(metaOf);
+    const home = cur === null;
+    renew(
+      element.firstElementChild,
+      html`${tabList(tabs)}<button type="button" class="wtab ${home && 'active'}" role="tab" id="wtab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
+        <div class="wtabs-list">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
+        <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
+    );
+    element.classList.toggle('wtabs-home', home);
+    this.sight.disconnect();
+    this.changes.clear();
+    for (const [i, place] of $$('[data-wch] small', element).entries()) this.follow(place, metas[i]);
+    this.watch.set(metas.flatMap((shown) => shown?.market ?? []));
+    updateNet();
+    this.bringIntoView();
+  }
+
+  bringIntoView(): void {
+    $('.wtabs-list .active', this.element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }
+
+  live(): void {
+    for (const [place, write] of this.changes) if (!this.away.has(place)) write();
+  }
+
+  private follow(place: Element, shown: InstrumentInfo | null | undefined): void {
+    const figure = new LiveText(place);
+    const write = (): void => figure.write(...formatChange(shown && priceOf(shown).ch));
+    write();
+    this.changes.set(place, write);
+    this.sight.observe(place);
+  }
+
+  private sighted(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) this.away.delete(target);
+      else this.away.add(target);
+    }
+    this.live();
+  }
+
+  private clicked(event: MouseEvent): void {
+    const pressed = closestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
+    if (!pressed) return;
+    const { wclose, wtab } = pressed.dataset;
+    haptic();
+    if (wclose !== undefined) this.hooks.close(wclose);
+    else if (wtab !== undefined) this.hooks.activate(wtab || null);
+    else this.hooks.add();
+  }
+}
