@@ -9,77 +9,80 @@ import type { maintenance } from './settings/notices/maintenance';
 import type { UpdateBuild } from './settings/update/versions';
 
 /**
- * Everything that is announced, with what each handler is given. Types only; `foundation/bus.ts` carries it.
- * `void` carries nothing: whoever hears it looks for itself.
+ * Every event of the app, with the value that its handlers receive. `foundation/bus.ts` has `emit` and `on`. An event
+ * of type `void` carries no value: its handlers look up for themselves what has changed.
  */
 export interface Events {
   // foundation
   'net:online': void;
   'net:offline': void;
-  /** The device has moved to another network; the host's word for it. */
+  /** The device has moved to another network. The value is the native host's reason, for the log. */
   'net:changed': string;
-  /** The window was hidden, and shown again. */
+  /** The app's window was hidden. */
   'win:pause': void;
   'win:resume': void;
-  /** Another tab, or the cloud copy, has written this file. */
+  /** Another browser tab has written the record of this name. */
   'aux:changed': string;
-  /** The open diary was changed from outside this page. */
+  /** The open diary was changed by something else than the current screen, such as another tab. */
   'diary:followed': void;
-  /** A coin's picture was found, and any picture. */
+  /** The logo of an asset has been found. */
   logos: void;
   'logos:quotes': void;
   // diary
-  /** Another document is open, with its days made anew. */
+  /** Another diary has been opened, or all days of the open one were computed again. */
   'db:rebuilt': void;
-  /** The id of the portfolio that is open now. */
+  /** The id of the portfolio that has just been opened. */
   'portfolio:changed': string;
-  /** The id of one that was deleted on this device. */
+  /** The id of a portfolio that was deleted on this device. */
   'portfolio:removed': string;
   // market
   candles: void;
   'candles:progress': SyncProgress;
   'series:hourly': void;
-  /** This exchange refuses the device for a while. */
+  /** The exchange that refuses requests of this device for a while. */
   'ex:blocked': string;
   // app
-  /** The splash begins to fade. */
+  /** The splash screen begins to fade. */
   'splash:end': void;
-  /** The person, or the way back, went to a page. */
+  /** Another page is shown, after navigation or the Back button. */
   'page:shown': void;
-  /** Today's figures at the prices of now; null while the diary is empty. */
+  /** Today's figures at current prices; null while the diary is empty. */
   live: LiveView | null;
-  /** Rates and the prices beside the diary's own. */
+  /** Exchange rates, and the prices in the user's list of quotes. */
   quotes: void;
   'data:changed': void;
   'days:closed': Day[];
   fx: { cur: string; best: BankRate };
   'fx:changed': void;
-  /** What quotes are reckoned with has come: the base of a day, the official rate. "quotes" follows. */
+  /**
+   * The data that quotes are computed from has arrived: yesterday's closing prices, the official exchange rate. The
+   * event "quotes" follows.
+   */
   'quotes:heard': void;
-  /** The person has put the list of quotes in order. */
+  /** The user has edited the list of quotes. */
   'quotes:edited': void;
-  /** Closed days have other prices or rates. */
+  /** Prices or exchange rates of closed days were corrected. */
   'days:corrected': void;
-  /** The portfolio is shown in another money. */
+  /** The user has chosen another display currency. */
   'money:chosen': void;
-  /** Another skin or language was chosen. */
+  /** The user has chosen another theme or language. */
   'look:changed': void;
-  /** The code of the language that was chosen, and the time zone's change. */
+  /** The code of the language that the user has chosen. */
   lang: string;
   tz: void;
   // charts
-  /** The instrument whose drawings were changed. */
+  /** The instrument whose chart drawings were changed. */
   'drawings:changed': string;
   // alerts
   'alerts:changed': void;
   // account
-  /** Somebody signed in or out, or the account says something else of itself. */
+  /** The user has signed in or out, or the account's data has changed. */
   'server:account': void;
-  /** The server has ended the session, and nobody here had asked for it. */
+  /** The server has ended the session without the user having signed out. */
   'server:signed-out': void;
-  /** Whether the server answers. */
+  /** Whether the app server is reachable. */
   'server:conn': boolean;
-  /** The code that a provider's link brought back. */
+  /** The authorization code in the link by which a sign-in provider returns to the app. */
   'server:oauth': string;
   'server:sent': { message: OutboxMessage; answer: unknown };
   cloud: void;
@@ -89,16 +92,16 @@ export interface Events {
   'api:synced': SyncResult;
   'api:error': unknown;
   'api:traded': { t: TradeRequest; res: TradeResult };
-  /** The exchanges whose keys the support has taken away. */
+  /** The exchanges whose API keys support staff have deleted. */
   'api:revoked': { ex: string[] };
   // workspace
   'term:shown': boolean;
   // settings
-  /** What people may see has changed, and by what: the clock, an answer, the service's state, an event put away. */
+  /** The owner's conditions for messages and features were checked again; the value says what caused the check. */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
   notice: { maintenance: ReturnType<typeof maintenance>; notice: ReturnType<typeof current> } | void;
   update: UpdateBuild | null;
   // themes
-  /** A living theme's hour, weather or mood. */
+  /** The time of day, weather or mood of an animated theme has changed. */
   weather: void;
 }

@@ -93,8 +93,8 @@ import type { WN3D } from './themes/winter/pictures';
 import type { wx } from './themes/wx';
 
 /**
- * The directory: every module's name and where it lives. Types only.
- * A module is one object of operations, hung on `QZ` under its name.
+ * Lists every module on `QZ` with its type. A module is one object of functions; `QZ` holds it under the name given
+ * here.
  */
 export interface Modules {
   // foundation
@@ -134,13 +134,13 @@ export interface Modules {
   // app
   app: typeof app;
   vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayKit>;
-  /** The screens by id; see `View`. */
+  /** The screens by their id; see the type `View`. */
   views: typeof views;
   // charts
   charts: typeof charts;
   chartkit: typeof chartkit;
   // forms
-  /** Every area adds its own sheets. */
+  /** The functions that open forms. Each area of the app adds its own. */
   forms: Partial<
     typeof quoteForms &
       DiaryForms &
@@ -157,7 +157,10 @@ export interface Modules {
   staking: typeof staking;
   mkAlerts: typeof mkAlerts;
   opsJournal: typeof opsJournal;
-  /** The tile of the operations screen that is pressed or held; the cloud copy waits for it. */
+  /**
+   * The tile of the operations screen that the user is pressing or dragging; cloud synchronization waits until it is
+   * released.
+   */
   opsDrag: () => TileDrag | null;
   arrangeOperations: () => Sheet;
   tour: typeof tour;
@@ -168,7 +171,7 @@ export interface Modules {
   cloud: typeof cloud;
   qr: typeof qr;
   lock: typeof lock;
-  /** The settings' page of security, and whether a press was one of its own. */
+  /** The security page of the settings, and its click handler, which returns whether it has handled the click. */
   securityPage: () => Markup;
   securityClick: (event: MouseEvent) => boolean;
   // linked

@@ -2,7 +2,7 @@ import type { Events } from '../events';
 
 export type EventName = keyof Events;
 export type EventHandler<Name extends EventName = EventName> = (value: Events[Name]) => void;
-/** What is passed beside the name; nothing, for an event that carries nothing. */
+/** The arguments of `emit` after the event's name: none for an event that carries no value. */
 type Carried<Value> = undefined extends Value ? [value?: Value] : [value: Value];
 
 const handlers = new Map<string, ((value: never) => void)[]>();
@@ -13,7 +13,7 @@ export function off<Name extends EventName>(event: Name, handler: EventHandler<N
   if (at >= 0) list?.splice(at, 1);
 }
 
-/** Returns the remover that its owner calls when it is destroyed. */
+/** Returns a function that removes the handler. */
 export function on<Name extends EventName>(event: Name, handler: EventHandler<Name>): () => void {
   const list = handlers.get(event) ?? [];
   list.push(handler);
@@ -21,7 +21,7 @@ export function on<Name extends EventName>(event: Name, handler: EventHandler<Na
   return () => off(event, handler);
 }
 
-/** Calls every handler that stood in the list when the event came; a throwing one doesn't stop the others. */
+/** Calls the handlers that are registered at this moment. A handler that throws doesn't stop the others. */
 export function emit<Name extends EventName>(event: Name, ...[value]: Carried<Events[Name]>): void {
   for (const handler of handlers.get(event)?.slice() ?? []) {
     try {

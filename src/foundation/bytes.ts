@@ -1,4 +1,7 @@
-/** Long pictures would overflow the call stack in one piece. */
+/**
+ * Bytes are converted in chunks, because a call with all bytes of a large picture as arguments would overflow the
+ * stack.
+ */
 const PIECE = 0x8000;
 
 export function utf8Encode(text: string): Uint8Array<ArrayBuffer> {
@@ -15,7 +18,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-/** Skips whatever isn't of the standard alphabet: line breaks, spaces, padding. */
+/** Ignores characters outside the standard alphabet, such as line breaks, spaces and padding. */
 export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   const clean = text.replace(/[^A-Za-z0-9+/]/g, '');
   const whole = clean.length % 4 === 1 ? clean.slice(0, -1) : clean;

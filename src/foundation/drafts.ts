@@ -1,4 +1,6 @@
-/** What somebody has written and not sent waits for him on this device, whatever closes: the sheet, the page or the app. */
+/**
+ * Texts that the user has written but not sent. They are stored on this device and survive a closed sheet, page or app.
+ */
 import { loadAux, saveAux } from './storage/aux-records';
 import { isRecord, arrayOrEmpty } from './type-guards';
 
@@ -11,25 +13,27 @@ interface Left {
   written: unknown;
 }
 
-/** Read anew each time: another tab may have sent one. The newest is the last. */
+/**
+ * Reads the drafts from the storage each time, because another tab may have changed them. The newest draft is the last.
+ */
 function all(): Left[] {
   return arrayOrEmpty(loadAux(FILE)).filter((one): one is Left => isRecord(one) && typeof one['place'] === 'string');
 }
 
 export class Drafts<Written> {
-  /** `read` makes of a stored record what was written; null when it is none. */
+  /** `parse` turns a stored value into a draft, and returns null for an invalid one. */
   constructor(
     private readonly kind: string,
     private readonly read: (stored: unknown) => Written | null,
   ) {}
 
-  /** `place`: who writes, and where. */
+  /** `key` names the author and the place of the text, such as a thread. */
   get(place: string): Written | null {
     const found = all().find((one) => one.place === `${this.kind} ${place}`);
     return found ? this.read(found.written) : null;
   }
 
-  /** Null: nothing was written, or it has been sent. */
+  /** Stores the draft. Null deletes it, because nothing was written or the text has been sent. */
   save(place: string, written: Written | null): void {
     const before = all();
     const others = before.filter((one) => one.place !== `${this.kind} ${place}`);
@@ -37,10 +41,13 @@ export class Drafts<Written> {
     if (others.length + left.length > 0 || before.length > 0) saveAux(FILE, [...others, ...left].slice(-MOST));
   }
 
-  /** Keeps what is being written in `body` at every pause, and when the page goes. To be called at the end. */
+  /**
+   * Stores the draft whenever the user pauses typing in `body`, and when the page closes. Returns a function that stops
+   * this and stores the draft a last time.
+   */
   autosave(body: HTMLElement, place: () => string, written: () => Written | null): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    // Another tab may have left something here, of which an empty field knows nothing.
+    // // An empty field may only delete a draft that it has shown itself: another tab may have stored one since.
     let isOwn = this.get(place()) !== null;
     const keep = (): void => {
       clearTimeout(timer);
@@ -60,5 +67,5 @@ export class Drafts<Written> {
   }
 }
 
-/** Of a field alone. */
+/** For a draft that is a single text. */
 export const readTextDraft = (stored: unknown): string | null => (typeof stored === 'string' && stored ? stored : null);

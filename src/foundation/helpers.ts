@@ -1,24 +1,26 @@
-/** Grows with the time of its making; not meant to be unguessable. */
+/**
+ * An id that begins with the current time, so that ids sort by their creation. It can be guessed: don't use it as a
+ * secret.
+ */
 export function uid(): string {
   return Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 }
 
-/** When the record of such an id was made; 0 for an id of another kind. */
+/** When an id was made by `uid`, in milliseconds; 0 for any other id. */
 export function parseIdTimestamp(id: string): number {
   return /^[a-z0-9]{14}$/.test(id) ? parseInt(id.slice(0, 8), 36) : 0;
 }
 
-/** What went wrong, in its own words. */
 export function errorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
-/** Only what JSON holds survives. */
+/** Copies through JSON: `undefined`, functions and class instances are lost. */
 export function deepCopy<V>(value: V): V {
   return JSON.parse(JSON.stringify(value)) as V;
 }
 
-/** Halves go up: 2.5 → 3, −2.5 → −2. */
+/** Halves are rounded up: 2.5 → 3, −2.5 → −2. */
 export function round(value: number, decimals = 0): number {
   const unit = 10 ** decimals;
   return Math.round(value * unit) / unit;
@@ -28,7 +30,7 @@ export function clamp(value: number, low: number, high: number): number {
   return Math.max(low, Math.min(high, value));
 }
 
-/** The class that colours a figure. */
+/** The CSS class for the colour of a gain or a loss. */
 export function signClass(value: number | null | undefined): 'pos' | 'neg' | 'flat' {
   if (value == null) return 'flat';
   return value > 0 ? 'pos' : value < 0 ? 'neg' : 'flat';

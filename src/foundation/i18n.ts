@@ -5,7 +5,10 @@ import { html, type Markup, type MarkupPart } from './text/markup';
 import { FALLBACK, NAMES, type CalendarNameKind, getCalendarNames, hasIntlDateSupport } from './text/month-names';
 import { QZ } from './qz';
 
-/** Russian phrase → text, or hash of the English text → text. Without a prototype. */
+/**
+ * Maps a Russian phrase, or the hash of an English text, to its translation. Has no prototype, so that a phrase such as
+ * "constructor" isn't found by accident.
+ */
 type Dictionary = Record<string, string>;
 export type TranslationValues = Readonly<Record<string, string | number | null | undefined>>;
 
@@ -25,7 +28,10 @@ function translate(phrase: string, values?: Readonly<Record<string, unknown>>): 
   return dict[state.lang]?.[phrase] ?? dict['en']?.[phrase] ?? phrase;
 }
 
-/** The Russian phrase in the chosen language; a placeholder without a value stays as written. */
+/**
+ * Translates a Russian phrase into the current language and fills in its placeholders. A placeholder without a value
+ * stays as written.
+ */
 export function T(phrase: string, values?: TranslationValues): string {
   const text = translate(phrase, values);
   if (!values) return text;
@@ -35,14 +41,17 @@ export function T(phrase: string, values?: TranslationValues): string {
   });
 }
 
-/** The phrase for a Russian word of two meanings: Russian shows the word, the others translate what is meant here. */
+/**
+ * For a Russian word with two meanings: returns the word in Russian, and in other languages the phrase `meaning`, which
+ * is translated instead.
+ */
 export function disambiguate(word: string, meant: string): string {
   return state.lang === 'ru' ? word : meant;
 }
 
 /**
- * The noun that stands beside a figure. The other languages write all its forms, in the order of one, two and five of a
- * thing: "operacja|operacje|operacji".
+ * The form of a noun beside a number. The other languages' translations list the forms for one, two and five things:
+ * "operacja|operacje|operacji".
  */
 export function pluralForm(count: number, noun: string): string {
   if (state.lang === 'ru') return getRussianNounForm(count, noun);
@@ -51,12 +60,12 @@ export function pluralForm(count: number, noun: string): string {
   return forms[['one', 'few'].indexOf(form)] ?? forms.at(-1) ?? noun;
 }
 
-/** A message and what is behind it. Each language has its own colon. */
+/** Appends the reason of an error to a message. The colon is translated, because languages write it differently. */
 export function withReason(text: string, reason: string | null | undefined): string {
   return reason ? T('{a}: {b}', { a: text, b: reason }) : text;
 }
 
-/** Like `T`, for values that are markup: a bold sum, a link. */
+/** Like `T`, for placeholder values that are markup, such as a bold amount or a link. */
 export function translateWithMarkup(phrase: string, values: Readonly<Record<string, MarkupPart>>): Markup {
   const pieces = translate(phrase).split(PLACEHOLDER);
   const filled = pieces.map((piece, i) => {
@@ -72,8 +81,10 @@ function add(code: string, texts: Readonly<Record<string, string>>): void {
 }
 
 /**
- * Further languages know a phrase by its English text, so a reworded one falls back to English.
- * Where one English text has several meanings, a phrase's own translation lies under the phrase and the text together.
+ * Adds a dictionary whose keys are hashes of the English texts. When an English text is changed, its old translation is
+ * no longer found and the English text is shown.
+ * Where one English text has several meanings, a translation for a single phrase is stored under the hash of phrase and
+ * text together.
  */
 function addHashed(code: string, texts: Readonly<Record<string, string>>): void {
   const merged = Object.assign(byHash[code] ?? table(), texts);
@@ -89,7 +100,7 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
   dict[code] = fresh;
 }
 
-/** A language's texts or letters have come; what was drawn without them is drawn again. */
+/** Called when the texts or the font of a language have been loaded; the app then renders the page again. */
 function arrived(code: string): void {
   state.arrivals++;
   if (state.lang !== code) return;
@@ -128,14 +139,17 @@ function set(code: string): void {
 }
 
 export const i18n = {
-  /** Set by the app's shell: the dictionary of the current language has arrived. */
+  /** Called when the dictionary of the current language has been loaded. The app's shell sets this function. */
   onLoad: null as ((code: string) => void) | null,
-  /** Set by the folder of dictionaries: reads a further language's file. */
+  /** Loads the dictionary file of a further language. `src/lang/` sets this function. */
   readFile: null as ((code: string) => Promise<Readonly<Record<string, string>> | undefined>) | null,
   get lang(): string {
     return state.lang;
   },
-  /** For keys of what is kept drawn: it changes with the language, and again when that has arrived. */
+  /**
+   * Part of a cache key for rendered texts: it changes with the language, and again when the language's dictionary has
+   * been loaded.
+   */
   get wording(): string {
     return `${state.lang} ${state.arrivals}`;
   },

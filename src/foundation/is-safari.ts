@@ -1,4 +1,4 @@
-/** Safari's engine, which is in every browser of an iPhone. */
+/** Whether the browser uses Safari's engine, as every browser on an iPhone does. */
 export function isSafari(): boolean {
   return Boolean(globalThis.navigator?.vendor?.startsWith('Apple'));
 }

@@ -6,14 +6,14 @@ export function sum<Item>(list: readonly Item[], of?: (item: Item) => number | n
   return total;
 }
 
-/** Whether two lists have the very same items, in the same order. */
+/** Whether two lists have the identical items in the same order. */
 export function areArraysShallowEqual<Item>(a: readonly Item[], b: readonly Item[]): boolean {
   return a.length === b.length && a.every((item, i) => item === b[i]);
 }
 
 /**
- * Ascending `t`, one record for each `t`, the latest in the list winning.
- * A list already in order comes back as it is: candle sources call this on every answer.
+ * Sorts by the time `t`, ascending. Of several records with the same time the last one in the list stays. Returns a
+ * sorted list unchanged, because candle sources call this for every response.
  */
 export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
   let rising = true;
@@ -34,8 +34,8 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
 }
 
 /**
- * The first index from `from` on, and before `to`, at which `holds` is no longer true; `to` when it always is.
- * Halves the way at each step, so it must not become true again.
+ * The first index from `from` up to `to` at which the predicate is false; `to` when it is true everywhere. The
+ * predicate must not become true again after it was false.
  */
 export function binarySearch(from: number, to: number, holds: (index: number) => boolean): number {
   let low = from;

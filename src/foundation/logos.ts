@@ -22,20 +22,20 @@ import { store } from './store';
 
 export type { LogoAsset };
 
-/** An entry of a quote list, a favourite, a search result. */
+/** An instrument in the list of quotes, the favourites or the search results. */
 export interface QuotedInstrument {
-  /** "tv" for a TradingView instrument, else the exchange. */
+  /** "tv" for an instrument of TradingView, else the id of the exchange. */
   src?: string;
   sym?: string;
   name?: string;
   logo?: string | null;
-  /** The name is a phrase to translate. */
+  /** The name is a phrase that has to be translated. */
   tr?: boolean;
 }
 
 const resolving = new Set<string>();
 
-/** The picture that lies over an asset's letters; empty while none is known. */
+/** The logo that covers the asset's letters; empty as long as no logo is known. */
 function logoOf(asset: LogoAsset): Markup {
   const images = urls(asset);
   const base = canSearchCoinLogo(asset) ? getCoinTicker(asset) : undefined;
@@ -64,7 +64,7 @@ function tvQuoted(sym: string): Markup {
   );
 }
 
-/** The picture of a quoted instrument. */
+/** The logo of a quoted instrument; empty as long as no logo is known. */
 function quote(item: QuotedInstrument | null | undefined): Markup {
   if (!item?.sym) return html``;
   if (item.logo) return img(item.logo);
@@ -83,7 +83,7 @@ function quote(item: QuotedInstrument | null | undefined): Markup {
   return /^[A-Z0-9]{2,10}$/.test(base) ? img(base, true) : html``;
 }
 
-/** The round badge of an instrument, its letters under its picture. */
+/** The round badge of an instrument: its first letters, covered by its logo. */
 function badge(item: QuotedInstrument, cls = 'sm'): Markup {
   const name = item.name ? (item.tr ? T(item.name) : item.name) : item.sym || '?';
   const letters = name
@@ -93,7 +93,7 @@ function badge(item: QuotedInstrument, cls = 'sm'): Markup {
   return html`<span class="coin ${cls}" aria-hidden="true" style="--c:#24365C;--c2:#24365C"><span style="font-size:.62rem">${letters}</span>${quote(item)}</span>`;
 }
 
-/** A picture failed to load: the next address, else the letters. */
+/** Handles an image that failed to load: tries its next address, or removes the image so that the letters show. */
 function err(image: HTMLImageElement): void {
   markBad(image.src);
   const [next, ...others] = (image.dataset['alt'] ?? '').split('|').filter(Boolean);
@@ -114,7 +114,10 @@ function needsSearch(asset: LogoAsset): boolean {
   return isStockToken(asset.ticker) && !getCompanyLogoId(asset.ticker?.slice(0, -2) ?? '');
 }
 
-/** Finds the missing logo of an asset that TradingView prices, or of a share token; the diary keeps it. */
+/**
+ * Searches for the missing logo of an asset that TradingView prices, or of a tokenized share. The diary stores the
+ * logo's id.
+ */
 async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   const id = asset?.id ?? '';
   if (!asset || !QZ.tv || resolving.has(id) || !needsSearch(asset)) return;
@@ -139,6 +142,7 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
 export const logos = {
   urls,
   html: logoOf,
+  /** The image of a TradingView logo id, or of a coin's ticker. */
   img,
   quote,
   badge,
@@ -154,7 +158,8 @@ export const logos = {
 QZ.logos = logos;
 
 if (typeof document !== 'undefined') {
-  // The letters stay until their picture is there: only then does it get its ground. Loading doesn't bubble.
+  // // The letters stay visible until the logo has loaded; only then does the logo get a background. The "load" event
+  // doesn't bubble, so it is caught in the capturing phase.
   document.addEventListener(
     'load',
     ({ target }) => {

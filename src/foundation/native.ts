@@ -1,22 +1,25 @@
 import { errorMessage } from './helpers';
 import { QZ } from './qz';
 
-/** How every asynchronous host operation ends: 1 done, 0 cancelled or nothing to do, below 0 failed (the reason in `text`). */
+/**
+ * The result of an asynchronous call of the native host. `status` is 1 when done, 0 when cancelled or when there was
+ * nothing to do, and negative after a failure, whose reason is in `text`.
+ */
 export interface BridgeResult {
   status: number;
   text: string | null;
 }
 
 type Member = (...args: unknown[]) => unknown;
-/** The object that the host puts on the page before any script runs. Older hosts have fewer members. */
+/** The object that the native host adds to the page before any script runs. Older hosts lack some functions. */
 type Bridge = Record<string, Member | undefined>;
 
 const page = globalThis as { QZAndroid?: Bridge; QZNative?: { _resolve: (id: string, status: number) => void } };
 const bridge = page.QZAndroid;
 
 /**
- * Ms after which the page gives up what a host does by itself, or asks in a window of the system. A file's dialog and a
- * share sheet stay open as long as the person likes.
+ * Timeouts in milliseconds for calls that the host completes alone or with a short question to the user. File dialogs
+ * and share sheets have no timeout: the user may leave them open.
  */
 const LIMITS: Readonly<Record<string, number | undefined>> = {
   tvHistory: 15_000,
@@ -44,7 +47,10 @@ function has(operation: string): boolean {
   return typeof bridge?.[operation] === 'function';
 }
 
-/** The operation's own return value; undefined without a host, without such an operation, or when it throws. */
+/**
+ * Calls a function of the host and returns its value; undefined without a host, without such a function, or when it
+ * throws.
+ */
 function sync(operation: string, ...args: unknown[]): unknown {
   try {
     return invoke(operation, args);
@@ -71,7 +77,7 @@ function takePayload(id: string): string | null {
   return typeof text === 'string' ? text : null;
 }
 
-/** The host signals the end of a call; the page then fetches the payload by itself. */
+/** The host calls this when an asynchronous call has ended. The page then fetches the result's text. */
 function resolve(id: string, status: number): void {
   const finish = pending.get(id);
   if (!finish) return;
@@ -79,7 +85,7 @@ function resolve(id: string, status: number): void {
   finish({ status, text: takePayload(id) });
 }
 
-/** A second more than the host should need: its own limit doesn't cover the look-up of a name, for one. */
+/** Waits a second longer than the host's own timeout, which doesn't cover the DNS lookup, for example. */
 function within(ms: number, answer: Promise<BridgeResult>, reason: string | null): Promise<BridgeResult> {
   return new Promise((finish) => {
     const timer = setTimeout(() => finish({ status: -1, text: reason }), ms + 1000);
@@ -90,13 +96,16 @@ function within(ms: number, answer: Promise<BridgeResult>, reason: string | null
   });
 }
 
-/** A call that the page gives up after a limit of its own. */
+/** Calls the host, and fails when the result takes longer than `timeoutMs`. */
 export function nativeTimed(timeoutMs: number, operation: string, ...args: unknown[]): Promise<BridgeResult> {
   const answer = begin(operation, args);
   return timeoutMs > 0 ? within(timeoutMs, answer, `timeout ${Math.round(timeoutMs / 1000)} s`) : answer;
 }
 
-/** Never fails. A host that doesn't answer within the operation's limit has failed, and gives no reason. */
+/**
+ * Calls a function of the host asynchronously. The promise never rejects: after a timeout the result has a negative
+ * status and no text.
+ */
 function call(operation: string, ...args: unknown[]): Promise<BridgeResult> {
   const answer = begin(operation, args);
   const limit = LIMITS[operation];
@@ -104,11 +113,11 @@ function call(operation: string, ...args: unknown[]): Promise<BridgeResult> {
 }
 
 export const native = {
-  /** A host is there: the Android app or the Windows program. */
+  /** Whether the page runs in a native host: the Android app or the Windows program. */
   available: bridge != null,
-  /** It is the Windows program. */
+  /** Whether the host is the Windows program. */
   desktop: bridge != null && 'desktop' in bridge,
-  /** The Windows window is hidden in the tray. */
+  /** Whether the Windows program's window is hidden in the system tray. */
   hiddenWin: false,
   call,
   has,
@@ -125,7 +134,7 @@ function hide(hidden: boolean): void {
   }
 }
 
-/** What the Windows host reports; anything that it may add later is ignored. */
+/** Handles the events of the Windows program. Unknown events are ignored, because a newer program may send more. */
 function hear(event: unknown, a: unknown, b: unknown): void {
   switch (event) {
     case 'resolve':

@@ -1,4 +1,7 @@
-/** The network: every request for market data and to the app's own server chooses its way here. */
+/**
+ * Network requests for market data and to the app server. For each request a route is chosen: direct, or through the
+ * app server's relay.
+ */
 import { isCoolingDown } from './time/age';
 import { HOUR, MINUTE } from './time/durations';
 import { T } from './i18n';
@@ -25,13 +28,13 @@ import { QZ } from './qz';
 import { valueAtPath } from './type-guards';
 
 export interface NetGetOptions {
-  /** The relay asks the source anew instead of answering from its store of a few seconds. */
+  /** The relay fetches from the data source instead of answering from its cache of a few seconds. */
   fresh?: boolean;
-  /** Straight to the source first: for what changes every second. */
+  /** The direct route is tried first, for data that changes every second. */
   direct?: boolean;
 }
 
-/** A server's answer that tells of a failure, with what it said. */
+/** The error for an HTTP response of status 400 or above, with the response's details. */
 export interface ResponseError extends Error {
   status?: number;
   code?: ErrorCode;
@@ -41,11 +44,14 @@ export interface ResponseError extends Error {
 
 type Send = (ms: number) => Promise<HttpResult>;
 
-/** A first try leaves time for the second one within the caller's patience. */
+/** Timeouts of the first attempt, which leave time for a second one within the caller's timeout. */
 const FIRST_RELAY_MS = 9000;
 const FIRST_DIRECT_MS = 8000;
 
-/** The second way joins in after the delay, or at once when the first one fails. The first answer wins. */
+/**
+ * Sends a hedged request: the second route starts after `delay` milliseconds, or at once when the first route fails.
+ * The first response wins.
+ */
 function hedged(ways: Record<NetworkRoute, Send>, first: NetworkRoute, ms: number, delay: number): Promise<HttpResult> {
   const second: NetworkRoute = first === 'direct' ? 'server' : 'direct';
   return new Promise((answer, fail) => {
@@ -77,7 +83,7 @@ function hedged(ways: Record<NetworkRoute, Send>, first: NetworkRoute, ms: numbe
   });
 }
 
-/** When both ways fail, the direct one's error stands: it says more. */
+/** Tries one route after the other. When both fail, the direct route's error is thrown, because it is more specific. */
 async function inTurn(
   ways: Record<NetworkRoute, Send>,
   first: NetworkRoute,
@@ -99,7 +105,10 @@ async function inTurn(
   throw failures.direct;
 }
 
-/** A source that no way reaches is asked again after a pause that grows. */
+/**
+ * Sends a request by the best route. A data source that no route reaches isn't requested again until its back-off has
+ * passed.
+ */
 async function routed(out: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResult> {
   if (globalThis.navigator?.onLine === false || isUnreachable(out.url)) throw new Error(T('Нет соединения'));
   try {
@@ -131,7 +140,7 @@ async function byBestWay(out: OutgoingRequest, ms: number, directFirst: boolean)
     [route.relayDownUntil, route.hostSkip.get(host)].some((until) => isCoolingDown(until, 5 * MINUTE)) ||
     route.pausedUntil > now;
   if (relayRests && !directRests) return inTurn(ways, 'direct', ms, ms);
-  // Only a native host reaches the sources without a browser's limits.
+  // // Only a native host can send requests to data sources without the browser's CORS restrictions.
   if (out.method === 'GET' && native.available && !directRests) {
     const { first, delay } = route.plan(host, now);
     return hedged(ways, first, ms, delay);
@@ -141,7 +150,7 @@ async function byBestWay(out: OutgoingRequest, ms: number, directFirst: boolean)
 
 const inflight = new Map<string, Promise<HttpResult>>();
 
-/** Identical requests in flight share one answer. */
+/** Identical requests that are in flight at the same time share one response. */
 function get(url: string, timeoutMs = 12_000, options: NetGetOptions = {}): Promise<HttpResult> {
   const key = `${url}${options.fresh ? '#fresh' : ''}${options.direct ? '#direct' : ''}`;
   const current = inflight.get(key);
@@ -162,7 +171,10 @@ function request(
   return routed({ method, url, headers, body }, timeoutMs);
 }
 
-/** An answer that isn't JSON carries no status: it came from something between the page and the server. */
+/**
+ * Parses a JSON response and throws a `ResponseError` for an error status. A response that isn't JSON gets an error
+ * without a status, because it came from a proxy or a provider's page and not from the server.
+ */
 function read(answer: HttpResult, messageKey: string, more: readonly ('code' | 'retryAfter')[]): unknown {
   let body: unknown;
   try {
@@ -179,7 +191,7 @@ function read(answer: HttpResult, messageKey: string, more: readonly ('code' | '
   throw error;
 }
 
-/** The form of the app's own server. */
+/** Requests JSON with the app server's error format. */
 async function requestJson(
   method?: string,
   url?: string,
@@ -190,14 +202,17 @@ async function requestJson(
   return read(await request(method, url, headers, body, timeoutMs), 'error', ['code', 'retryAfter']);
 }
 
-/** The form of the exchanges. */
+/** Requests JSON with the exchanges' error format. */
 async function json(url: string, timeoutMs?: number, options?: NetGetOptions): Promise<unknown> {
   return read(await get(url, timeoutMs, options), 'msg', []);
 }
 
 let settling: ReturnType<typeof setTimeout> | undefined;
 
-/** Networks change in bursts: one reset follows the last change. */
+/**
+ * Resets what is known of routes after a change of the network. Changes come in bursts, so the reset follows the last
+ * one.
+ */
 function changed(why = ''): void {
   clearTimeout(settling);
   settling = setTimeout(
@@ -211,7 +226,7 @@ function changed(why = ''): void {
   );
 }
 
-/** The app's server is the page's only way, and has more to answer than it can. */
+/** Whether requests should be saved: the page's only route is the app server, and it limits the page's requests. */
 const isCrowded = (): boolean => !native.available && isThrottledByServer();
 
 export const net = { online: true, route, get, request, requestJson, json, changed, isCrowded };
@@ -221,7 +236,7 @@ globalThis.addEventListener?.('online', () => {
   resetCooldowns();
   QZ.emit('net:online');
 });
-// The app's server answers again, or somebody has come back to look.
+// // The app server is reachable again, or the user has returned to the window.
 QZ.on('server:conn', (connected) => {
   if (connected) resetCooldowns();
 });

@@ -1,7 +1,7 @@
 import type { Modules } from '../modules';
 import { emit, off, on } from './bus';
 
-/** Call-backs that the native host makes; each is set by the module that answers it. */
+/** Functions that the native host calls. Each is set by the module that handles the call. */
 export interface NativeHostCallbacks {
   onBack: () => boolean;
   onPause: () => void;
@@ -12,8 +12,8 @@ export interface NativeHostCallbacks {
 }
 
 /**
- * The namespace object. Modules of lower folders are imported; those of higher folders,
- * the host and a developer's console are reached through here, where each may be missing.
+ * The global object `QZ`. A file imports modules of its own and lower layers directly. It reaches modules of higher
+ * layers through `QZ`, where each may be missing. The native host and a developer's console use `QZ`, too.
  */
 export interface Namespace extends Partial<Modules>, Partial<NativeHostCallbacks> {
   on: typeof on;

@@ -1,4 +1,4 @@
-/** A reload that the app itself needs, because its data are gone or too old: nobody is asked. */
+/** Reloads the page without asking the user, because its data is gone or outdated. */
 export const reload = {
   wanted: false,
   now(): void {
@@ -7,7 +7,10 @@ export const reload = {
   },
 };
 
-/** The browser asks before the person closes or reloads a page that would lose something. */
+/**
+ * Makes the browser ask for confirmation before the user closes or reloads the page, as long as `hasUnsavedData`
+ * returns true.
+ */
 export function confirmBeforeUnload(loses: () => boolean): void {
   addEventListener('beforeunload', (event) => {
     if (!reload.wanted && loses()) event.preventDefault();

@@ -1,4 +1,4 @@
-/** The device's storage: the open diary, the records beside it, and files handed to the person. */
+/** The module `store`: stores the diary and the records beside it on this device, and exchanges files with the user. */
 import { native } from './native';
 import { QZ } from './qz';
 import { confirmBeforeUnload } from './reload';
@@ -23,47 +23,67 @@ function openBrowser(): Promise<unknown> {
   return Promise.all([openCaches(), tabStorage.open()]);
 }
 
-/** To be awaited before anything is read: the browser's storage is ready, or a host has given the diary's file. */
+/** Must be awaited before anything is read. */
 async function open(): Promise<void> {
   await (opening ??= native.available ? tabStorage.open() : openBrowser());
 }
 
 export const store = {
   open,
-  /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
+  /**
+   * Whether this tab is the leader, the only tab of the browser that writes the diary's files. Background work should
+   * run in this tab only.
+   */
   leads: isLeaderTab,
   load: () => tabStorage.load(),
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
+  /** Writes the whole file of the open diary at once. */
   saveNow: () => saves.saveNow(),
-  /** The app leaves the screen: whatever happens to the page now, all that is new is written. */
+  /** Saves all new changes when the app is hidden, because the page may be closed at any time after that. */
   leave: () => saves.saveOnPageHide(),
+  /** Writes pending changes at once. */
   flush: () => saves.flush(),
+  /** Like `flush`, but doesn't repeat an error message that the user has already seen. */
   tryFlush: () => saves.tryFlush(),
-  /** Answers when the diary and the other portfolios would outlive a kill; false, and told, when they couldn't be written. */
+  /**
+   * Waits until the diary and all portfolios are on the disk. Returns false if that failed; the user has then seen an
+   * error.
+   */
   written() {
     requestPersistentStorage();
     return saves.flushToDisk();
   },
+  /** Saves the current diary and returns whether it is on the disk. */
   isKept: () => saves.isSavedToDisk(),
+  /** When the diary's file was last written, in milliseconds. */
   savedAt: () => tabStorage.savedAt(),
+  /** Saves a copy of the damaged diary file before it is overwritten. */
   keepDamaged: (partly?: boolean) => tabStorage.backUpDamagedFile(partly),
+  /** Saves a copy of a portfolio's file before it is opened without its damaged records. */
   putAuxAside: (name: string) => tabStorage.backUpDamagedPortfolio(name),
-  /** Deletes every diary, with all that was kept of it, and answers whether it is really gone. */
+  /** Deletes all diaries and the data stored with them. Returns whether everything is gone. */
   async clear() {
     const gone = await Promise.all([tabStorage.clear(), deleteAllBigRecords()]);
     return gone.every(Boolean);
   },
+  /** Reads the auxiliary record of this name; null if there is none. */
   loadAux,
+  /** The auxiliary record of this name as JSON text. */
   auxText,
   saveAux,
   saveAuxText,
+  /** Deletes an auxiliary record. */
   clearAux,
+  /** Deletes an auxiliary record even when the disk refuses other changes. */
   discardAux,
+  /** The names of the closed portfolios' files. */
   portfolioFiles,
   saveBig,
   loadBig,
   clearBig,
+  /** The names of the big records. */
   bigNames,
+  /** Whether the native host encrypts the record of this name. */
   sealed: isEncryptedRecord,
   saveFile,
   saveImage,

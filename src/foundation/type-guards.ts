@@ -1,26 +1,28 @@
-/** Reading what nobody vouches for: a stored file, a copy from another device, a server's answer. Nothing here fails. */
+/**
+ * Reads values from stored files, other devices and servers, whose types aren't guaranteed. No function here throws.
+ */
 
-/** As JSON has them: neither a list nor null. */
+/** Whether a value is an object as in JSON, neither an array nor null. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** An empty record for anything else. */
+/** Returns an empty record for any other value. */
 export function recordOrEmpty(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
 
-/** An empty list for anything else. */
+/** Returns an empty array for any other value. */
 export function arrayOrEmpty(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** The empty text for anything else. */
+/** Returns an empty text for any other value. */
 export function stringOrEmpty(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
-/** A finite one, and no text that looks like it. */
+/** Whether a value is a finite number. */
 export function isNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }
@@ -29,12 +31,12 @@ export function isPositive(value: unknown): value is number {
   return isNumber(value) && value > 0;
 }
 
-/** A price, a rate or a size: null when it isn't above zero, for missing is not zero. */
+/** For prices, rates and sizes, where zero or less means that the value is missing. */
 export function positiveOrNull(value: unknown): number | null {
   return isPositive(value) ? value : null;
 }
 
-/** A value inside an answer; undefined where the path ends early. */
+/** Reads a nested value; undefined if the path doesn't exist. */
 export function valueAtPath(answer: unknown, ...path: (string | number)[]): unknown {
   let value = answer;
   for (const step of path) {

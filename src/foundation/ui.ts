@@ -25,20 +25,27 @@ import { installBarTooltips } from './ui/tips/tooltips';
 import { toast } from './ui/toasts';
 import './ui/pieces/shared-styles';
 
-/** The UI kit. Its page-wide handlers are installed once, when it loads. */
+/**
+ * The module `ui`: dialogs, menus, toasts and other controls. Its event handlers for the whole page are installed when
+ * this file loads.
+ */
 export const ui = {
   $,
   $$,
   el,
   html: setHtml,
+  /** Updates markup that changes often, and keeps the elements that stay. */
   renew,
   text: setText,
   haptic,
+  /** Whether the device has a mouse or another precise pointer. */
   finePointer: hasFinePointer,
   sheet: openSheet,
   sheetOpen,
+  /** Whether an open sheet dims the page. */
   sheetDims,
   closeTopSheet,
+  /** The button of a sheet that Enter clicks. */
   primaryOf,
   draggable,
   toast,
@@ -46,33 +53,45 @@ export const ui = {
   alert: showAlert,
   prompt: askText,
   loading,
+  /** Must be called before a popover opens. Returns false if the click only closed the popover of the same button. */
   popGate,
+  /** Registers a popover that has opened. */
   popSet,
+  /** Must be called when a popover has closed. */
   popDone,
   closePop,
   menu,
   langMenu,
   timePop,
   closeTimePop,
+  /** Renders a segmented control. */
   seg,
   chips,
   toggle,
   flip: toggleSwitch,
+  /** Renders the button of a drop-down list. */
   pick,
   langPick,
   langGrid,
+  /** Reduces the font size of a text until it fits into its element. */
   fit,
   fitList,
   fitAll,
+  /** Shows the value under the mouse on a sparkline. */
   sparkTip,
   sparkTipHide,
+  /** How many frames per second an animated theme may draw now. */
   animGate,
+  /** Records how long an animated theme took to draw a frame. */
   frameCost,
   frameCostOf,
   lowGpu,
+  /** Must be called when another page is shown, so that animations pause for a moment. */
   navigated,
   scrolling,
+  /** Starts the shimmer of placeholders for a few seconds. */
   skLive,
+  /** Whether the app's window is hidden. */
   hiddenWin,
   setHiddenWin,
 };

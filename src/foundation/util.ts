@@ -1,4 +1,4 @@
-/** Words and numbers: the helpers that every module uses. The work is in the files named here. */
+/** The module `util`: functions for texts, numbers and days. Their code is in the files imported here. */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
 import { fmtTime, isoAt, tz, tzOffset, zd } from './time/clock';
 import { fmtDate, relTime } from './time/date-text';
@@ -30,19 +30,24 @@ export const util = {
   esc,
   uid,
   isRecord,
+  /** The message of an error. */
   reasonOf: errorMessage,
   deepCopy,
   round,
   clamp,
   sum,
   signClass,
+  /** Sorts records by their time `t` and removes duplicates. */
   byTime,
   pad,
   lang: () => i18n.lang,
+  /** Whether the current language writes numbers as 1,234.56. */
   latin,
+  /** Whether the current language is written in Cyrillic. */
   cyrillic,
   isoDate,
   today: dayNow,
+  /** The midnight that begins a day, as a `Date`. */
   parseIso,
   addDays,
   diffDays,
@@ -55,28 +60,42 @@ export const util = {
   isoToExcelSerial,
   fmtDate,
   relTime,
+  /** The time zone that the user has chosen; empty for the device's. */
   tz,
   tzOffset,
+  /** A `Date` whose fields show the time in the chosen time zone. */
   zd,
+  /** The day of a moment in the chosen time zone. */
   isoAt,
   fmtTime,
   MINUS,
+  /** Formats a number in the notation of the current language. */
   num,
+  /** Formats a fraction as a percentage. */
   pct,
   parseNum,
+  /** The number of decimals for a price of this size. */
   priceDec,
+  /** The number of decimals for a quantity of this size. */
   qtyDec,
   fmtPrice,
   fmtPriceShort,
   fmtQty,
   fmtQtyShort,
+  /** The signs of currencies, by code. */
   CUR,
+  /** The sign of a currency in the current language. */
   curSym,
+  /** Whether a currency's sign stands before the amount. */
   curFirst,
+  /** Whether a currency's unit has a low value, so that large amounts need no decimals. */
   curSmall,
+  /** The number of decimals for an amount in a currency. */
   curDec,
   money: formatMoney,
+  /** Formats a price in dollars. */
   usd: formatUsd,
+  /** Formats a large amount in short form: 12,3K. */
   compact,
   utf8Encode,
   utf8Decode,

@@ -1,6 +1,6 @@
-/** The codes by which the app's server says why it refuses. Server and page share them. */
+/** The error codes of the app server. Server and page share this file. */
 
-/** `account/client/error-text.ts` has words for each. */
+/** Codes with a message for the user in `account/client/error-text.ts`. */
 export type UserFacingErrorCode =
   | 'appeal_exists'
   | 'bad_contact'
@@ -53,7 +53,7 @@ export type UserFacingErrorCode =
   | 'totp_wrong'
   | 'unauthorized'
   | 'wrong_code'
-  // No path of this version answers these; a server of another version may.
+  // // This version of the server doesn't return these codes, but another version may.
   | 'backup_required'
   | 'domain_not_allowed'
   | 'mail_not_configured'
@@ -61,7 +61,7 @@ export type UserFacingErrorCode =
   | 'mail_required'
   | 'password_required';
 
-/** The page acts on these by itself, or their status says enough. */
+/** Codes that the page handles without showing a message of their own. */
 export type InternalErrorCode =
   | 'bad_address'
   | 'bad_offset'
@@ -76,7 +76,7 @@ export type InternalErrorCode =
 
 export type ServerErrorCode = UserFacingErrorCode | InternalErrorCode;
 
-/** What the page finds wrong by itself, in the form of the server's refusals. */
+/** Errors that the page itself detects, in the same form as the server's errors. */
 export type ClientErrorCode =
   | 'cancelled'
   | 'decrypt'
@@ -86,7 +86,7 @@ export type ClientErrorCode =
   | 'register_required'
   | 'tg_link';
 
-/** The page's too; each carries its own words. */
+/** Errors of the page whose message is created where they occur. */
 export type ErrorCodeWithOwnMessage = 'not_applied' | 'not_written';
 
 export type ErrorCode = ServerErrorCode | ClientErrorCode | ErrorCodeWithOwnMessage;

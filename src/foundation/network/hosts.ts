@@ -1,4 +1,4 @@
-/** The hosts of every outside source of market data. Only these may be asked through the app's server. */
+/** The host names of all outside data sources. The app server's relay accepts only these. */
 export const HOSTS = {
   mexc: 'api.mexc.com',
   binance: 'api.binance.com',
@@ -33,7 +33,7 @@ export const HOSTS = {
   tvLogo: 's3-symbol-logo.tradingview.com',
 } as const;
 
-/** Sources that the page always asks by itself. */
+/** Data sources that the page always requests directly. */
 export const DIRECT_HOSTS = {
   fearAndGreed: 'api.alternative.me',
   cmc: 'api.coinmarketcap.com',
@@ -44,12 +44,12 @@ export const DIRECT_HOSTS = {
 
 const RELAYABLE: ReadonlySet<string> = new Set(Object.values(HOSTS));
 
-/** The server plays all sources: at its made-up prices nothing may come from the real ones. */
+/** Whether the server simulates all data sources with made-up prices. Then no real source may be requested. */
 export function isSimulatedMarket(): boolean {
   return (globalThis as { QZ_MADE_UP?: boolean }).QZ_MADE_UP === true;
 }
 
-/** Whether the app's server may ask this address for the page. */
+/** Whether the app server's relay accepts this URL. */
 export function relayable(url: string): boolean {
   const host = /^https:\/\/([^/?#]+)\//.exec(url)?.[1];
   return host !== undefined && RELAYABLE.has(host);

@@ -1,34 +1,37 @@
 /**
- * The app's server answers one address only so often, and everybody behind it shares that; so with each source that it asks
- * for them. Once a question of this page was refused, the others wait for as long as that said. Then they go one by one,
- * the most needed first: a little sooner after each answer, and half as often after a refusal.
+ * A queue for requests to a server that limits how many it accepts. After a refusal all requests wait for the cooldown
+ * that the server asked for. Then they are sent one by one, by priority. Each success shortens the interval between
+ * them, and each refusal doubles it.
  */
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { withJitter } from '../time/waiting';
 
 interface Waiting {
-  /** The lower, the more needed. */
+  /** The lowest number goes first. */
   need: number;
   since: number;
   go: (isTurn: boolean) => void;
 }
 
-/** Whoever has waited for so long in vain is told. */
+/** A request that has waited for this long fails. */
 export const MAX_QUEUE_WAIT_MS = 40 * SECOND;
 const LONGEST_REST = MINUTE;
-/** Nobody may have asked since the last refusal: then it tells nothing any more. */
+/** After this time without a refusal the limit no longer counts. */
 const OLD_NEWS = MINUTE;
 const FIRST_GAP = SECOND / 4;
 const LONGEST_GAP = 2 * SECOND;
-/** Pages that wait no longer than this between two questions are no crowd any more. */
+/** An interval below this is as good as none, and ends the limit. */
 const NO_GAP = 20;
 const SOONER = 0.9;
 
 export class RateLimitQueue {
   private gapMs = 0;
   private until = 0;
-  /** When the last refusal came: another one of what had been asked before is no news. */
+  /**
+   * When the last refusal came. Refusals of requests that were sent before this moment don't lengthen the interval
+   * again.
+   */
   private refusedAt = 0;
   private waiting: Waiting[] = [];
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -37,12 +40,12 @@ export class RateLimitQueue {
     return this.gapMs > 0 && !isOlderThan(this.refusedAt, OLD_NEWS);
   }
 
-  /** How long everybody still waits, ms. */
+  /** The milliseconds until the next request may be sent. */
   get remainingCooldownMs(): number {
     return isCoolingDown(this.until, LONGEST_REST) ? this.until - Date.now() : 0;
   }
 
-  /** Ends when a question of such need may go; false when it has waited too long. */
+  /** Resolves to true when the request may be sent, and to false when it has waited too long. */
   waitForSlot(need: number): Promise<boolean> {
     if (!this.isLimited) return Promise.resolve(true);
     return new Promise((go) => {
@@ -63,7 +66,7 @@ export class RateLimitQueue {
     this.restUntil(Math.max(this.until, Date.now() + Math.min(LONGEST_REST, forMs + withJitter(this.gapMs / 2))));
   }
 
-  /** On another network there is another crowd, or none. */
+  /** Lifts the limit after a change of the network, because the server limits each IP address separately. */
   resetLimit(): void {
     this.gapMs = this.waiting.length > 0 ? NO_GAP : 0;
     this.restUntil(0);

@@ -1,4 +1,7 @@
-/** What the app's server counts of a page: its relay, and what it tells of the market itself. */
+/**
+ * The rate limits of the app server: one for all market data requests of this device, and one for each data source
+ * behind the relay.
+ */
 import { isOlderThan } from '../time/age';
 import { SECOND } from '../time/durations';
 import { QZ } from '../qz';
@@ -12,24 +15,24 @@ interface Answer {
 }
 
 const COUNTED = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
-/** The most needed first. */
+/** URL patterns by priority, the most important first. */
 const NEEDS = [
-  // One answer has the prices of all coins, or of all shares.
+  // // One response has the prices of all coins, or of all shares.
   /\/avg\/quotes\?|%2Fscan$/,
-  // What has to be of now.
+  // // Data that has to be current.
   /&fresh=1$/,
-  // Somebody waits: only the archive takes an older answer.
+  // // Data that a user waits for; only requests of the candle archive accept an older response (`age=`).
   /^(?!.*[?&]age=)/,
 ];
-/** Where the server doesn't say it. */
+/** The cooldown when the server doesn't give one. */
 const USUAL_REST = 2 * SECOND;
-/** A source that wants to be left alone for longer is asked elsewhere, or later. */
+/** With a longer cooldown the request fails at once, so that its caller can use another route or try later. */
 const LITTLE = 10 * SECOND;
 
 const ofAddress = new RateLimitQueue();
 const ofSources = new Map<string, RateLimitQueue>();
 
-/** As the server would say it. */
+/** The response that the server itself gives over its limit. */
 const TURNED_AWAY: Answer = { status: 429, text: '{"code":"too_many"}' };
 
 export function hasRateLimit(url: string): boolean {
@@ -55,7 +58,10 @@ export function resetRateLimits(): void {
 
 export const isThrottledByServer = (): boolean => ofAddress.isLimited;
 
-/** `source`: whom the relay is asked for. `waits`: there is no other way to it now. */
+/**
+ * Sends a request when the rate limits allow it. `source` is the host name of the data source behind the relay. With
+ * `waits` the request waits during a short cooldown, because there is no other route; without, it fails.
+ */
 export async function sendThroughQueue(
   url: string,
   ask: () => Promise<Answer>,
@@ -69,7 +75,7 @@ export async function sendThroughQueue(
     const askedAt = Date.now();
     const answer = await ask();
     const said = answer.status === 429 ? parseJson(answer.text) : null;
-    // A proxy in front of the server has a limit of its own, and says no code.
+    // // A proxy in front of the server has a rate limit of its own, and its responses have no code.
     const isBusy = valueAtPath(said, 'code') === 'busy';
     const refusing = answer.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
     if (!refusing) {

@@ -1,4 +1,7 @@
-/** What the page has learnt about its two ways to a source: through the app's server, and straight. */
+/**
+ * Statistics of the two routes to a data source, direct and through the app server's relay, by which the better one is
+ * chosen.
+ */
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
@@ -10,23 +13,23 @@ export type NetworkRoute = 'server' | 'direct';
 export type NetworkRouteMode = 'auto' | NetworkRoute;
 export interface RoutePlan {
   first: NetworkRoute;
-  /** How long the first way may stay alone, ms. */
+  /** The milliseconds after which the second route starts as well. */
   delay: number;
 }
 
 interface HostTimes {
-  /** Running means of the answer time, ms; 0 = unknown. */
+  /** The moving average of response times in milliseconds; 0 when unknown. */
   server: number;
   direct: number;
-  /** When both ways were last tried side by side. */
+  /** When both routes were last measured at the same time. */
   at: number;
 }
 
-/** One late answer at a start is no outage. */
+/** The first back-off is short, because a single late response at the start is no outage. */
 const FIRST_SILENCE = 5 * SECOND;
 const LONGEST_SILENCE = 30 * MINUTE;
 
-/** "" for an address that isn't of the web. */
+/** Returns the URL's host name, or an empty text for a URL that isn't HTTP. */
 export function getUrlHost(url: string): string {
   return /^https?:\/\/([^/?#]*)/.exec(url)?.[1] ?? '';
 }
@@ -52,7 +55,10 @@ function hedgeMs(way: NetworkRoute): number {
   return mean ? clamp(Math.round(2 * mean), 800, 3000) : 1500;
 }
 
-/** Which way starts, and when the other one joins in. Now and then both start at once, so that both get measured. */
+/**
+ * Chooses the route that starts and the delay after which the other one follows. Now and then both start at once, to
+ * measure both.
+ */
 function plan(host: string, now: number): RoutePlan {
   const times = timesOf(host);
   const stale = !times.server || !times.direct || isOlderThan(times.at, 10 * MINUTE);
@@ -70,18 +76,19 @@ function plan(host: string, now: number): RoutePlan {
 }
 
 export const route = {
-  /** Until then (ms) the relay isn't asked first; so for the three below. */
+  /** Until this moment (in ms) the relay isn't tried first. */
   relayDownUntil: 0,
   relayFails: 0,
+  /** Until when the direct route isn't tried first, by host name. */
   directDown: new Map<string, number>(),
   directFails: new Map<string, number>(),
-  /** The server said that it can't reach this source. */
+  /** When the relay may be tried again for a data source that it couldn't reach, by host name. */
   hostSkip: new Map<string, number>(),
-  /** Sources that neither way has reached, and how often in a row. */
+  /** Data sources that neither route has reached, with the number of failures in a row. */
   silent: new Map<string, { until: number; times: number }>(),
-  /** Set from outside while the app's servers are off for their users. */
+  /** Until this moment the relay isn't used, because the app server is in maintenance. */
   pausedUntil: 0,
-  /** The way of the last answer. */
+  /** The route of the last response. */
   last: null as NetworkRoute | null,
   lat: { server: 0, direct: 0 },
   hosts: new Map<string, HostTimes>(),
@@ -102,12 +109,12 @@ function took(way: NetworkRoute, ms: number, host: string): void {
   times[way] = mean(times[way], ms, 0.7);
 }
 
-/** Whether a source is left alone for now. */
+/** Whether no request should be sent to a data source because its back-off hasn't passed. */
 export function isUnreachable(url: string): boolean {
   return isCoolingDown(route.silent.get(getUrlHost(url))?.until, LONGEST_SILENCE);
 }
 
-/** Requests that were under way together count once. */
+/** Starts or lengthens a data source's back-off. Simultaneous failures count once. */
 export function markUnreachable(url: string): void {
   if (!onTheList(url) || isUnreachable(url)) return;
   const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
@@ -117,7 +124,9 @@ export function markUnreachable(url: string): void {
   });
 }
 
-/** One that was silent speaks again: so may the others. */
+/**
+ * Ends every back-off once one unreachable data source responds again, because the cause was probably the connection.
+ */
 function reached(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
@@ -126,7 +135,7 @@ export function recordDirectSuccess(host: string, ms: number): void {
   reached(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
-  // What the app's own server answers hasn't come straight from a source.
+  // // Requests to the app server itself don't count as direct requests to a data source.
   if (onTheList(`https://${host}/`)) route.last = 'direct';
   took('direct', ms, host);
 }
@@ -155,7 +164,7 @@ export function recordSourceFailure(host: string): void {
   route.hostSkip.set(host, Date.now() + 3 * MINUTE);
 }
 
-/** The device is back online: every way is worth a try again. */
+/** The device is online again, so every route may be tried at once. */
 export function resetCooldowns(): void {
   route.relayDownUntil = 0;
   route.relayFails = 0;
@@ -163,7 +172,7 @@ export function resetCooldowns(): void {
   route.silent.clear();
 }
 
-/** Another network: nothing learnt on the old one holds. */
+/** Forgets all measurements after a change of the network. */
 export function resetRouteStatistics(): void {
   resetCooldowns();
   route.directFails.clear();

@@ -1,4 +1,7 @@
-/** The two ways to a source. Each keeps the book of its own answers and failures. */
+/**
+ * The two ways to send a request: directly, and through the app server's relay. Both record their successes and
+ * failures for the choice of the route.
+ */
 import { errorMessage } from '../helpers';
 import { T, withReason } from '../i18n';
 import { native, nativeTimed, type BridgeResult } from '../native';
@@ -16,7 +19,7 @@ import { QZ } from '../qz';
 import { sendThroughQueue, hasRateLimit } from './rate-limits';
 import { valueAtPath } from '../type-guards';
 
-/** Any HTTP status is a result; only a failure to get an answer fails. */
+/** An HTTP response of any status. Only a request without a response throws. */
 export interface HttpResult {
   status: number;
   text: string | null;
@@ -27,29 +30,29 @@ export type RequestHeaders = Readonly<Record<string, string>>;
 export interface OutgoingRequest {
   method: string;
   url: string;
-  /** None at all for a plain GET, which then needs no browser's permission. */
+  /** Null for a plain GET, which then needs no CORS preflight. */
   headers: RequestHeaders | null;
   body: string;
-  /** The relay asks the source anew instead of answering from its store. */
+  /** The relay fetches from the data source instead of answering from its cache. */
   fresh?: boolean;
-  /** No other way than the relay is left: it is worth a wait. */
+  /** The request may wait for a rate limit, because no other route is left. */
   waits?: boolean;
-  /** The app's server had no time for it, which says nothing of the source. */
+  /** The app server's rate limit has refused the request; this says nothing about the data source. */
   throttled?: 'at once' | 'after a wait';
 }
 
-/** The page's own client may not set these. */
+/** Headers that a browser doesn't let a page set. */
 const HOST_ONLY = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
-/** What the relay hands on to the source. */
+/** Headers that the relay passes on to the data source. */
 const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
-/** The source is there, and has no such thing. */
+/** The data source responds, but has no such resource. */
 const ABSENT = new Set([404, 405]);
-/** With another address left, one that hangs is given up sooner. */
+/** The timeout of an address of the app server while another address is left to try. */
 const ADDRESS_MS = 5000;
 
-/** The relay answered in place of the source. */
+/** The relay responded with an error of its own instead of the data source's response. */
 class RelayFailure extends Error {
   constructor(
     status: number,
@@ -123,7 +126,7 @@ function relayHeaders(out: OutgoingRequest): Record<string, string> {
   return headers;
 }
 
-/** What the source itself answered, which the relay tells in its body. */
+/** The status that the data source returned, which the relay reports in its response body. */
 function ofSource(text: string | null): number | null {
   try {
     const status = valueAtPath(JSON.parse(text ?? ''), 'status');
@@ -149,7 +152,10 @@ async function viaRelay(out: OutgoingRequest, ms: number, address: string): Prom
   throw new RelayFailure(answer.status, SOURCE_STATUSES.has(answer.status) && !markup);
 }
 
-/** Asks the server's addresses in turn. A source that the server can't reach ends it: a mirror asks the same server. */
+/**
+ * Tries the app server's addresses one after the other. When the server can't reach the data source, the other
+ * addresses aren't tried, because they lead to the same server.
+ */
 export async function requestThroughRelay(out: OutgoingRequest, ms: number): Promise<HttpResult> {
   const host = getUrlHost(out.url);
   const began = performance.now();
@@ -159,7 +165,7 @@ export async function requestThroughRelay(out: OutgoingRequest, ms: number): Pro
     try {
       const last = i === addresses.length - 1;
       const answer = await viaRelay(out, last ? ms : Math.min(ms, ADDRESS_MS), address);
-      // What else has found the server silent doesn't wait for the next look at it.
+      // // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
       if (route.relayFails > 0) void QZ.server?.ping(true);
       recordRelaySuccess(host, performance.now() - began);
       QZ.server?.baseOk(address);

@@ -1,4 +1,7 @@
-/** Over plain http a browser has cryptography on the machine itself only, and an account needs it. */
+/**
+ * Whether the browser offers cryptographic functions, which accounts need. Over plain HTTP it offers them for localhost
+ * only.
+ */
 export function hasWebCrypto(): boolean {
   return Boolean(globalThis.crypto?.subtle);
 }

@@ -29,7 +29,7 @@ const GLYPHS = new Map([
   ['TRX', 'T'],
 ]);
 
-/** For one, two and three letters, in small badges too: they have to be read. */
+/** Font sizes for one, two and three letters, chosen so that they stay readable in small badges. */
 const SIZES = ['1rem', '.74rem', '.62rem'];
 
 function letters(ticker: string): string {
@@ -54,7 +54,10 @@ function face(asset: CoinAsset): Markup {
   return html`<span style="font-size:${SIZES[glyph.length - 1]}">${glyph}</span>${logo}`;
 }
 
-/** The round badge of an asset: its letters, and its logo over them as soon as there is one. Its name stands beside it. */
+/**
+ * The round badge of an asset: its letters, covered by its logo once that has loaded. Hidden from screen readers,
+ * because the asset's name stands beside it.
+ */
 export function coin(asset?: CoinAsset | null, cls = ''): Markup {
   const color = sanitizeColor(asset?.color, NO_COLOR);
   return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;

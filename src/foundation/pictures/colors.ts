@@ -2,10 +2,13 @@ import { html, type Markup } from '../text/markup';
 
 declare const CHECKED: unique symbol;
 
-/** Plainly a colour: written out in the code, or checked by `sanitizeColor`. What a diary or a file holds is only a `string`. */
+/**
+ * A text that is surely a colour, because it is written in the code or was checked by `sanitizeColor`. Colours from a
+ * diary or a file are of type `string`.
+ */
 export type Color = `#${string}` | (string & { readonly [CHECKED]: true });
 
-/** For whatever has no colour of its own. */
+/** The colour of anything that has none of its own. */
 export const GREY: Color = '#8FA1C4';
 
 type Channels = readonly [red: number, green: number, blue: number];
@@ -23,31 +26,32 @@ function channels(color: string): Channels | null {
 }
 
 /**
- * Colours come from files and from people too. The one way into a style is through this check and a hole of the `html`
- * template: `style="--c:${sanitizeColor(category.color)}"`. Whatever draws with a colour takes a `Color`.
+ * Checks a colour that comes from a file or from another user. Every colour goes through this check before it is
+ * inserted into a style by the `html` template: `style="--c:${sanitizeColor(category.color)}"`. Functions that draw
+ * with a colour take a `Color`.
  */
 export function sanitizeColor(color: unknown, fallback: Color = GREY): Color {
   return typeof color === 'string' && channels(color.trim()) ? (color.trim() as Color) : fallback;
 }
 
-/** The small mark that stands for a category, an asset or a kind of operation before its name. */
+/** The small coloured square before the name of a category, an asset or a kind of operation. */
 export function colorSwatch(color: Color): Markup {
   return html`<i class="sw" style="background:${color}"></i>`;
 }
 
-/** The colour with this opacity; without a colour black. */
+/** The colour with the opacity `alpha` from 0 to 1. Without a colour, black. */
 export function hexA(color: string | null | undefined, alpha: number): string {
   const [red, green, blue] = channels(color?.trim() ?? '') ?? [0, 0, 0];
   return `rgba(${red},${green},${blue},${alpha})`;
 }
 
-/** Its darker side, for colours in six hexadecimal digits. */
+/** A darker shade of a colour in six hexadecimal digits; any other text is returned unchanged. */
 export function shade(color: string): string {
   const parts = color.length === 7 ? channels(color) : null;
   return parts ? `rgb(${parts.map((part) => Math.round(part * 0.55)).join(',')})` : color;
 }
 
-/** In degrees (red 0, green 120, blue 240), for colours in six hexadecimal digits; a grey has none. */
+/** The hue in degrees (red 0, green 120, blue 240) of a colour in six hexadecimal digits; null for a grey. */
 export function hueOf(color: string): number | null {
   const [red, green, blue] = channels(/^#?([0-9a-f]{6})$/i.exec(color)?.[1]?.padStart(7, '#') ?? '') ?? [0, 0, 0];
   const most = Math.max(red, green, blue);
@@ -57,7 +61,7 @@ export function hueOf(color: string): number | null {
   return (most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4) * 60;
 }
 
-/** The colour of a text that can be read on this one. */
+/** Black or white, whichever is readable on this background colour. */
 export function getContrastTextColor(color: string): string {
   const [red, green, blue] = channels(color) ?? [0, 0, 0];
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6 ? '#111' : '#fff';

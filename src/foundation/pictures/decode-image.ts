@@ -1,13 +1,16 @@
-/** What a surface draws: an element, or its pixels decoded already. */
+/** An image that can be drawn on a canvas. */
 export type DrawableImage = HTMLImageElement | ImageBitmap;
 
-/** The file has just come, so the cache has it. If it hasn't, nobody waits long for the network. */
+/**
+ * The file has just been loaded, so it comes from the browser's cache. If it doesn't, the wait for the network stays
+ * short.
+ */
 const REREAD_MS = 5000;
 
 /**
- * Decodes a picture that has loaded, off the main thread. An image element is decoded when it is first drawn, whatever
- * `decode()` has promised, and a large one holds the page up for half a second. Null where the page can't read its own
- * files, as in a folder: the element is drawn then.
+ * Decodes a loaded image outside the main thread. The browser decodes an image element only when it is first drawn,
+ * even after `decode()`, and a large one would block the page for half a second. Returns null where the page can't
+ * fetch its own files, for example when it was opened from a folder: then the caller draws the element.
  */
 export async function decodeImageOffThread({ src }: HTMLImageElement): Promise<ImageBitmap | null> {
   try {

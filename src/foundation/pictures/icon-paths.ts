@@ -13,7 +13,7 @@ function box(x: number, y: number, width: number, height: number, r: number): st
   return `M${short(x + r, y)}h${short(across)}${corner(r, r)}v${short(down)}${corner(-r, r)}h${short(-across)}${corner(-r, -r)}v${short(-down)}${corner(r, -r)}`;
 }
 
-/** Every icon is one path on a grid of 24 × 24, drawn as a line of 1.8 with round ends. */
+/** The SVG path of each icon on a grid of 24 × 24, drawn as a line of width 1.8 with round ends. */
 export const ICON_PATHS = new Map(
   Object.entries({
     overview:

@@ -1,4 +1,4 @@
-/** TradingView's logo ids of companies whose shares trade as tokens too. */
+/** TradingView's logo ids of companies whose shares are also traded as tokens, by ticker. */
 const COMPANIES = new Map(
   Object.entries({
     HOOD: 'robinhood',
@@ -56,12 +56,12 @@ export function getCompanyLogoId(ticker: string): string | undefined {
   return COMPANIES.get(ticker);
 }
 
-/** "NVDAon": how exchanges name the token of a company's share. */
+/** Whether a ticker is a tokenized share in the exchanges' notation, such as "NVDAon". */
 export function isStockToken(ticker: string | null | undefined): boolean {
   return /^[A-Z]{1,6}on$/.test(ticker ?? '');
 }
 
-/** The company whose share a token stands for: "NVDAon", "XNVDA" and "NVDAX" are all NVDA. */
+/** The ticker of the company behind a tokenized share: "NVDAon", "XNVDA" and "NVDAX" all give "NVDA". */
 export function stockOf(token: string | null | undefined): string | null {
   const name = (token ?? '').toUpperCase();
   const candidates = [
@@ -72,7 +72,7 @@ export function stockOf(token: string | null | undefined): string | null {
   return candidates.find((ticker) => ticker !== undefined && COMPANIES.has(ticker)) ?? null;
 }
 
-/** As `stockOf`, and also the companies of share tokens that the table lacks. */
+/** Like `stockOf`, but also accepts tokenized shares of companies that aren't in the table. */
 export function getTokenizedStockTicker(ticker: string | null | undefined): string | null {
   return ticker && isStockToken(ticker) ? ticker.slice(0, -2) : stockOf(ticker);
 }

@@ -1,4 +1,4 @@
-/** The records kept beside the diary, each under a name of its own. */
+/** Auxiliary records: JSON values that are stored beside the open diary, each under a name. */
 import { native } from '../native';
 import { deleteText, readText, writeText } from './device-storage';
 import { tabStorage } from './tab-storage';
@@ -11,7 +11,7 @@ import {
   writeEncryptedRecord,
 } from './encrypted-records';
 
-/** The names of the portfolios' files that a browser holds. A host can't tell. */
+/** The names of the portfolio files in a browser's storage. Empty in a native host, which can't list its files. */
 export function portfolioFiles(): string[] {
   return tabStorage.browserFiles.names().filter(isPortfolioFile);
 }
@@ -21,7 +21,7 @@ export function auxText(name: string): string | null {
   return isEncryptedRecord(name) ? readEncryptedRecord(name) : readText(name);
 }
 
-/** A host may give a text cut short, or fail to unseal it just now: the next read may bring it whole. */
+/** Reads twice, because a host may return a truncated text or temporarily fail to decrypt a record. */
 function fromHost(name: string): unknown {
   const text = auxText(name);
   return parseJson(text) ?? (text !== null || isEncryptedRecord(name) ? parseJson(auxText(name)) : null);
@@ -35,13 +35,16 @@ export function loadAux<Value = unknown>(name: string): Value | null {
   return (native.available ? fromHost(name) : fromBrowser(name)) as Value | null;
 }
 
-/** A record that is JSON already. */
+/** Stores a text that is JSON already. */
 export function saveAuxText(name: string, text: string): boolean {
   if (isPortfolioFile(name)) return tabStorage.portfolios.write(name, text);
   return isEncryptedRecord(name) ? writeEncryptedRecord(name, text) : writeText(name, text);
 }
 
-/** Only the tab that leads changes the portfolios' files. In a browser `written` answers whether they reached the disk. */
+/**
+ * Only the leader tab can change the files of portfolios. In a browser, `store.written` tells whether they have reached
+ * the disk.
+ */
 export function saveAux(name: string, value: unknown): boolean {
   return saveAuxText(name, JSON.stringify(value) ?? 'null');
 }
@@ -52,7 +55,10 @@ export function clearAux(name: string): void {
   else deleteText(name);
 }
 
-/** Deletes a file that nothing depends on any more. Its room is free even while all other writes are refused. */
+/**
+ * Deletes a file that is no longer needed. The deletion is written to the disk even when the disk is full and refuses
+ * other changes.
+ */
 export function discardAux(name: string): void {
   clearAux(name);
   if (tabStorage.leaderElection.isLeader()) tabStorage.browserFiles.prioritizeDeletion(name);

@@ -1,7 +1,7 @@
 /**
- * Big records: whole copies of the diary, pictures, long rows of samples. They are JSON under a name, like the small
- * ones, but are read only when asked for and take none of the diary's room. Every answer comes when the disk has it.
- * `clear` of the store deletes them all.
+ * Big records: whole copies of the diary, images and long time series. Like other records they are JSON stored under a
+ * name, but they are read only on demand and don't use up the diary's storage quota. Every promise resolves when the
+ * data is on the disk. `store.clear` deletes all of them.
  */
 import { native } from '../native';
 import { promisifyRequest, openDatabase, getObjectStore, writeInOneTransaction } from './database';
@@ -11,7 +11,9 @@ import { parseJson } from './parse-json';
 
 let queue: Promise<unknown> = Promise.resolve();
 
-/** Jobs run in the order in which they were asked for. */
+/**
+ * Runs the jobs one after another, in the order of the calls. When the database refuses a job, `fallback` is returned.
+ */
 function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, refused: Answer): Promise<Answer> {
   const work = async (): Promise<Answer> => {
     const database = await openDatabase('jovimar-big');
@@ -37,27 +39,27 @@ async function change(database: IDBDatabase, names: readonly string[], text: str
   return true;
 }
 
-/** False when it was refused; what had the name before is still there then. */
+/** Returns false when the storage refuses the record; then the previous value stays. */
 export function saveBig(name: string, value: unknown): Promise<boolean> {
   const text = JSON.stringify(value) ?? 'null';
   if (native.available) return Promise.resolve(hostFiles.writeListed(name, text));
   return inDatabase<boolean>((database) => change(database, [name], text), false);
 }
 
-/** Null when there is none, or when it can't be read. */
+/** Returns null for a missing or unreadable record. */
 export async function loadBig<Value = unknown>(name: string): Promise<Value | null> {
   if (native.available) return parseJson<Value>(hostFiles.read(name));
   const read = (database: IDBDatabase) => promisifyRequest<string | undefined>(getObjectStore(database).get(name));
   return parseJson<Value>((await inDatabase(read, undefined)) ?? null);
 }
 
-/** Answers whether it is gone. */
+/** Returns whether the record is gone. */
 export function clearBig(name: string): Promise<boolean> {
   if (native.available) return Promise.resolve(hostFiles.deleteListed([name]));
   return inDatabase<boolean>((database) => change(database, [name], null), false);
 }
 
-/** The names that begin so, sorted. */
+/** The sorted names of the big records that begin with `start`. */
 export async function bigNames(start = ''): Promise<string[]> {
   const names = native.available ? hostFiles.listed() : await inDatabase(namesIn, []);
   return names.filter((name) => name.startsWith(start)).toSorted();

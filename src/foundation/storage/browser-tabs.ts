@@ -1,4 +1,4 @@
-/** The tabs of this browser, as each of them meets the others. */
+/** Communication between the browser tabs that have the app open. */
 import { reload } from '../reload';
 import { joinChannel } from './channel';
 import { isDiaryFile, getRecordNameOfKey, readLocalStorage, writeLocalStorage } from './keys';
@@ -23,12 +23,12 @@ export const browserTabs: TabsPort = {
   visibility: { offerIfHidden: offerLeadIfHidden, follow: passLeadToVisibleTab },
 };
 
-/** `changed`: another tab has written a record of the small storage. */
+/** Calls `onRecordChanged` when another tab has written a record to local storage. */
 export function watchOtherTabs(changed: (name: string) => void): void {
   addEventListener('storage', ({ key }) => {
     const name = getRecordNameOfKey(key ?? '');
     if (name !== null && !isDiaryFile(name)) changed(name);
   });
-  // A page that comes back out of the browser's memory heard nothing meanwhile.
+  // // A page restored from the back-forward cache has missed the changes of other tabs, so it reloads.
   addEventListener('pageshow', ({ persisted }) => persisted && reload.now());
 }

@@ -1,8 +1,8 @@
 /**
- * Records that can be made again (candles, hourly rows, pair lists, logos). In a browser they would
- * crowd the diary out of the small local storage, so they live in a database of their own. It only
- * answers later, therefore it is read whole at the start: from then on reading is at once, and what
- * is written goes there behind the scenes. Where there is none, they last as long as the page.
+ * Cache records: candles, hourly prices, lists of pairs, logos and other data that can be downloaded again. In a
+ * browser they have a database of their own, because they would fill up the small local storage. The database is
+ * asynchronous, so all its records are read into memory at the start: after that, reads are synchronous and writes
+ * happen in the background. Without a database the records last as long as the page.
  */
 import { joinChannel } from './channel';
 import { promisifyRequest, openDatabase, waitForDatabase, readAllRecords, getObjectStore } from './database';
@@ -30,14 +30,14 @@ const REMAKEABLE_NAMES = [
 ].join('|');
 const REMAKEABLE = new RegExp(`^qz-(?:${REMAKEABLE_NAMES})$`);
 const PATIENCE_MS = 1500;
-/** In letters. */
+/** In characters. */
 const LONG = 50_000;
 
 const texts = new Map<string, string>();
-/** Changed before the database answered: its older text is of no use any more. */
+/** Records that were changed before the database was open; their texts in the database are outdated. */
 const touched = new Set<string>();
 let database: IDBDatabase | null = null;
-/** Tells the other tabs, so that they don't write older rows over newer ones. */
+/** Tells other tabs of changes, so that they don't overwrite newer records with older ones. */
 let tellOthers: (news: News) => void = () => {};
 
 const open = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
@@ -75,7 +75,10 @@ async function openAgain(): Promise<void> {
   writeTouched();
 }
 
-/** Other tabs read a long text from the database: they are told its name only. */
+/**
+ * The name and text of a changed record. A long text isn't sent: other tabs read it from the database. Null means
+ * deleted.
+ */
 type News = [name: string, text?: string | null];
 
 async function follow(news: News): Promise<void> {

@@ -1,10 +1,10 @@
-/** The browser's database, as far as it is needed: one table of values by name. */
+/** Access to IndexedDB databases that have a single object store of texts by name. */
 import { waitAtMost } from '../time/waiting';
 import { withIndexedDb } from './indexed-db';
 
 const TABLE = 'texts';
 
-/** Null deletes. */
+/** The text to store under a name; null deletes the record. */
 export type RecordChange = readonly [name: string, text: string | null];
 
 export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<Result> {
@@ -14,7 +14,10 @@ export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<R
   });
 }
 
-/** `outdated`: a newer app wants to bring a newer form of it, and waits until this page has closed it. */
+/**
+ * Opens a database. `onNewerVersion` is called when a newer version of the app wants to upgrade it, which is blocked
+ * until this page has closed the database.
+ */
 export async function openDatabase(name: string, outdated?: () => unknown): Promise<IDBDatabase> {
   const database = await withIndexedDb((databases) => {
     const opening = databases.open(name, 1);
@@ -23,7 +26,7 @@ export async function openDatabase(name: string, outdated?: () => unknown): Prom
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
     if (newVersion !== null && outdated) outdated();
-    // Another tab that deletes it needn't wait for this one.
+    // // Otherwise another tab wants to delete the database, and shouldn't be blocked by this tab.
     else database.close();
   });
   return database;
@@ -37,7 +40,10 @@ export function getObjectStore(
   return database.transaction(TABLE, mode, options).objectStore(TABLE);
 }
 
-/** A browser may close a database under the page: while it slept, or to empty it. */
+/**
+ * Whether the browser has closed the database, which happens while the device sleeps or when the user clears the site's
+ * data.
+ */
 export function isDatabaseClosed(database: IDBDatabase): boolean {
   try {
     getObjectStore(database);
@@ -47,50 +53,54 @@ export function isDatabaseClosed(database: IDBDatabase): boolean {
   }
 }
 
-/** The whole table as it was at one moment. */
+/** Reads all records in one transaction, so that they belong together. */
 export async function readAllRecords(database: IDBDatabase): Promise<Map<string, unknown>> {
   const table = getObjectStore(database);
   const [names, values] = await Promise.all([promisifyRequest(table.getAllKeys()), promisifyRequest(table.getAll())]);
   return new Map(names.map((name, i) => [String(name), values[i]]));
 }
 
-/** Another tab has written something since. */
+/** Thrown when another tab has written to the database in the meantime. */
 export class WriteConflict extends Error {}
 
-/** A value that must stand there as it is expected: else nothing is written. */
+/** A condition on a stored value, without which a transaction writes nothing. */
 export interface WriteCondition {
   name: string;
   holds(value: unknown): boolean;
 }
 
-/** In letters: so much at once keeps the page from answering. */
+/** In characters. Writing more than this in one go would block the page. */
 const MUCH = 1 << 24;
 const PART = 1 << 22;
 
 const lettersIn = (changes: readonly RecordChange[]): number =>
   changes.reduce((all, [, text]) => all + (text?.length ?? 0), 0);
 
-/** Whether these changes are put one after another. Until the last one is, a page that closes leaves all as it was. */
+/**
+ * Whether the changes are written in several parts of one transaction. If the page closes before the last part, the
+ * database is left unchanged.
+ */
 export function isLargeWrite(changes: readonly RecordChange[]): boolean {
   return lettersIn(changes) > MUCH;
 }
 
-/** In letters. A browser fetches a longer text from the page while it writes. */
+/** In characters. The browser copies longer texts from the page only while it writes them. */
 const LONG = 20_000;
 
 const longIn = (changes: readonly RecordChange[]): string[] =>
   changes.flatMap(([name, text]) => ((text?.length ?? 0) > LONG ? name : []));
 
 /**
- * A private window commits a long text before it has it, and when the page closes just then, nothing in the database can be
- * read any more. What was read back is there: until then a page that closes leaves all as it was.
+ * Commits a transaction after reading back its long texts. In private windows a browser may commit a long text before
+ * it has copied it; if the page closes at that moment, the whole database becomes unreadable. A text that can be read
+ * back has been copied.
  */
 function commitOnceThere(table: IDBObjectStore, [name, ...others]: readonly string[]): void {
   if (name === undefined) table.transaction.commit();
   else table.get(name).addEventListener('success', () => commitOnceThere(table, others));
 }
 
-/** All of the changes or none. Completes when they are on the disk. */
+/** Writes either all changes or none. Resolves when they are on the disk. */
 export function writeInOneTransaction(
   database: IDBDatabase,
   changes: readonly RecordChange[],
@@ -99,7 +109,7 @@ export function writeInOneTransaction(
   return new Promise((done, fail) => {
     const table = getObjectStore(database, 'readwrite', { durability: 'strict' });
     const { transaction } = table;
-    // A transaction under which the browser closes the database says neither of its two words.
+    // // A transaction fires neither "complete" nor "abort" when the browser closes the database under it.
     const closed = (): void => fail(new Error('The database was closed'));
     database.addEventListener('close', closed);
     transaction.addEventListener('complete', () => done());
@@ -115,7 +125,7 @@ export function writeInOneTransaction(
           letters += text?.length ?? 0;
           if (letters > most) return request.addEventListener('success', () => put(i + 1));
         }
-        // What is short is committed at once: a page that closes now wouldn't hear that it was put.
+        // // Short texts are committed at once, because a closing page wouldn't receive the "success" events anymore.
         commitOnceThere(table, longIn(changes));
       } catch (error) {
         fail(error);
@@ -132,7 +142,7 @@ export function writeInOneTransaction(
   });
 }
 
-/** A database that is slow to open doesn't hold the start back for longer. */
+/** Waits for the work, but for no longer than `limitMs`, so that a slow database doesn't delay the start. */
 export function waitForDatabase(job: Promise<void>, limitMs: number): Promise<void> {
   return waitAtMost(
     limitMs,

@@ -1,4 +1,7 @@
-/** Where texts are kept on this device: the host's private files, or one of the browser's storages. */
+/**
+ * Reads and writes texts on this device: in the native host's private files, or in the browser storage that belongs to
+ * the record.
+ */
 import { native } from '../native';
 import { deleteCache, isCacheRecord, readCache, writeCache } from './caches';
 import { tabStorage } from './tab-storage';
@@ -10,12 +13,15 @@ function inBrowser(name: string): string | null {
   return isCacheRecord(name) ? readCache(name) : readLocalStorage(keyOf(name));
 }
 
-/** Null when there is none, when it is empty, and when the storage refuses. */
+/** Returns null for a missing or empty text, and when the storage can't be read. */
 export function readText(name: string): string | null {
   return (native.available ? hostFiles.read(name) : inBrowser(name)) || null;
 }
 
-/** The text is replaced as a whole or stays as it was. Whether a browser took a file of the diary is known later. */
+/**
+ * Replaces the whole text or leaves it unchanged. In a browser, true for a file of the diary only means that the write
+ * has begun.
+ */
 export function writeText(name: string, text: string): boolean {
   if (native.available) return hostFiles.write(name, text);
   if (isDiaryFile(name)) return tabStorage.browserFiles.write(name, text);

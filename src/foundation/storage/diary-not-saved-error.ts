@@ -1,6 +1,9 @@
 import { T } from '../i18n';
 
-/** The diary couldn't be written. `store.written` has told the person: whoever catches this says nothing more. */
+/**
+ * Thrown when the diary couldn't be written. `store.written` has already shown a message, so a `catch` needs to show
+ * none.
+ */
 export class DiaryNotSavedError extends Error {
   constructor() {
     super(T('Не удалось сохранить портфель'));

@@ -1,37 +1,37 @@
 /**
- * All that the storage knows of the diary that it keeps. The diary's floor hands it over once, before the first start;
- * without it nothing of a diary is read or written.
+ * Everything that the storage needs to know of the diary. The diary's layer provides it with `connectDiary` before the
+ * app starts; without it no diary is read or written.
  */
 
 import type { Namespace } from '../qz';
 
-/** A diary, by type only: what is in it is read through the port, or as JSON. */
+/** The type of a diary. The storage reads its content only through the port or as JSON. */
 export type DiaryDocument = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
 /**
- * Whose a part of a diary is: its portfolio's; the app's, which lies in whichever portfolio is open; or the market's and the
- * clock's, who write it all the time.
+ * What a part of a diary belongs to: "portfolio" is data of one portfolio. "app" is data that is the same for all
+ * portfolios and is stored in the one that is open. "now" is data that the market and the clock change all the time.
  */
 export type DataOwner = 'portfolio' | 'app' | 'now';
 
 export interface DiaryPort {
-  /** The open diary; null before the first one. */
+  /** The open diary; null before the first one is created. */
   get(): DiaryDocument | null;
-  /** It was changed from outside: its figures are made anew. */
+  /** Computes the diary's figures again after a change from another tab. */
   recalculateDocument(doc: DiaryDocument): void;
-  /** As its file holds it. */
+  /** The diary as it is written to its file. A combined portfolio is stored without the data of its members. */
   filed(doc: DiaryDocument): DiaryDocument;
-  /** Writes into it whose it is. */
+  /** Writes the id of the open portfolio into the diary. */
   stamp(doc: DiaryDocument): void;
-  /** Another portfolio than before stands in the main file. */
+  /** The main file now holds another portfolio. */
   onPortfolioOpened(): void;
-  /** Whose a field of the document is, or with a second name one of its settings. */
+  /** The owner of a field of the diary, or of a single setting when `setting` is given. */
   ownerOf(field: string, setting?: string): DataOwner;
-  /** What the market writes into it all the time. */
+  /** The part of the diary that the market changes all the time. */
   market(doc: DiaryDocument): object;
-  /** Takes that on where it is newer than what stands there. `at`: when it was written. */
+  /** Takes over market data that is newer than the diary's own. `at` is the moment at which it was written. */
   mergeMarketData(doc: DiaryDocument, market: object, at: number): void;
-  /** The person's data have changed. */
+  /** The user's data has changed. */
   changed(): void;
 }
 
@@ -46,10 +46,10 @@ export function diary(): DiaryPort {
   return port;
 }
 
-/** The portfolio of the time when there was only one. */
+/** The id of the first portfolio, which older diaries don't contain. */
 export const DEFAULT_PORTFOLIO_ID = 'main';
 
-/** Whose a diary is. */
+/** The id of the portfolio that a diary belongs to. */
 export function idOf({ pfId }: DiaryDocument): string {
   return pfId ?? DEFAULT_PORTFOLIO_ID;
 }

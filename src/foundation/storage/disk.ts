@@ -1,4 +1,4 @@
-/** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
+/** The storage of the diary's files in a browser: an IndexedDB database, or local storage where there is none. */
 import { isSafari } from '../is-safari';
 import { recoverLocalCopy, getLocalCopyWriteNumber, isJsonObject, saveLocalCopy } from './local-copy';
 import {
@@ -29,45 +29,55 @@ type Keyed = readonly (readonly [key: string, text: string | null])[];
 
 export interface DiskContents {
   files: Map<string, string>;
-  /** Of the last write. */
+  /** The number of the last write. */
   number: number;
-  /** Files that were found elsewhere and aren't written yet. */
+  /** Files that were found in another place and still have to be written to this one. */
   unwritten: string[];
-  /** It held a diary and is new now: a browser throws a damaged database away. What a tab still has was never deleted. */
+  /**
+   * The database held a diary and is now empty, because browsers delete damaged databases. Whatever a tab still has in
+   * memory is written again.
+   */
   emptied?: boolean;
 }
 
 export interface Disk {
   read(): Promise<DiskContents>;
-  /** One of the files. Missing where all that is stored is small. */
+  /** Reads a single file. Missing for local storage. */
   readOne?(name: string): Promise<string | null>;
   /**
-   * All of the changes or none. Those of files have a number; where `follows` is given, it says whether the number of
-   * the last write is known to this tab, and else the write fails as overtaken.
+   * Writes either all changes or none. Writes of files are numbered. With `isKnownWrite`, the write fails with a
+   * `WriteConflictError` unless this tab knows the last write on the disk.
    */
   write(changes: readonly RecordChange[], number: number | null, follows?: (last: number) => boolean): Promise<void>;
   /**
-   * Keeps the open diary beside the database, which lacks nothing after the write of this number. Missing where there is no
-   * second place.
+   * Stores a copy of the open diary in local storage, as it is after the write of this number. Missing where local
+   * storage is already the main storage.
    */
   saveLocalCopy?(text: string, number: number): void;
   /**
-   * Keeps new notes of a page that closes beside the database, which drops whatever it is still busy with then. They are read
-   * as if they stood there, until they do or a file has taken them in. Missing where there is no second place.
+   * Stores new change notes in local storage when the page closes, because the database may drop writes that are still
+   * under way. Later reads include these notes until the database has them or a file contains them. Missing where local
+   * storage is already the main storage.
    */
   savePendingNotes?(notes: readonly RecordChange[]): void;
-  /** True when it had been closed and is open again. It may have been emptied then. */
+  /**
+   * Opens the database again if the browser has closed it. Returns true if it was closed and is open again; it may have
+   * been emptied.
+   */
   reopen(): Promise<boolean>;
 }
 
 const NAME = 'jovimar-diary';
 const NUMBER = 'number';
 /**
- * A browser that is emptying the database may refuse to open it meanwhile, or say nothing. Safari always answers, but a busy phone
- * that wakes up has to start what keeps the databases first.
+ * How to reopen a closed database. While the browser clears the site's data it may refuse or not respond. Safari always
+ * responds, but a busy phone may first have to restart the process that stores databases.
  */
 const REOPEN = { tries: 3, patienceMs: 1000, safariMs: 10_000 } as const;
-/** An earlier app kept the files under local keys, and in the database a copy of them with the number of its change. */
+/**
+ * The keys of an earlier version of the app, which kept the files in local storage and a numbered copy of them in the
+ * database.
+ */
 const OLD = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as const;
 
 function filesOf(keyed: Keyed): Map<string, string> {
@@ -83,7 +93,7 @@ function localFiles(): Map<string, string> {
   return filesOf(listLocalStorageKeys().map((key) => [key, readLocalStorage(key)]));
 }
 
-/** What goes makes room for what comes. */
+/** Deletes the old texts first, to make room for the new ones. */
 function replaceKeys(changes: readonly RecordChange[]): boolean {
   for (const [name] of changes) deleteFromLocalStorage(keyOf(name));
   return changes.every(([name, text]) => text === null || writeLocalStorage(keyOf(name), text));
@@ -108,7 +118,9 @@ function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
   return local;
 }
 
-/** Notes are dropped once they are written: a page that closed may have left them. */
+/**
+ * Change notes in local storage are deleted once they are in the database. A page that closed may have left them there.
+ */
 function dropOldKeys(): void {
   for (const name of localFiles().keys())
     if (name !== DIARY_FILE && !isChangeNote(name)) deleteFromLocalStorage(keyOf(name));
@@ -131,7 +143,7 @@ function keptNotes(): Keyed {
 
 function database(first: IDBDatabase, outdated: () => unknown): Disk {
   let opened = first;
-  /** The files have left the old keys. */
+  /** Whether the files have been moved from the keys of the earlier version. */
   let moved = false;
 
   function settleIn(): void {
@@ -182,8 +194,8 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
   ): Promise<void> {
     const condition = follows && { name: NUMBER, holds: (last: unknown) => follows(Number(last ?? 0)) };
     const diary = changes.find(([name]) => name === DIARY_FILE);
-    // While portfolios change places, the copy of one of them mustn't be ahead of the others.
-    // Until the files have moved, its key holds the diary itself.
+    // // During a switch of portfolios the local copy mustn't be newer than the other files. Before the files have been
+    // moved, the copy's key holds the diary itself.
     const ahead = moved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
     const old = moved ? [] : [OLD.texts, OLD.change].map((name): RecordChange => [name, null]);
     const committed = writeInOneTransaction(opened, [...changes, ...old, [NUMBER, String(number)]], condition);
@@ -213,8 +225,8 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
 }
 
 /**
- * Fails when the files are in a database that doesn't open: a new diary in their place would hide them. `outdated`: a
- * newer app waits for this page to close.
+ * Opens the storage of the diary's files. Throws when they are in a database that can't be opened: a new, empty diary
+ * would hide them. `onNewerVersion` is called when a newer version of the app waits for this page to close.
  */
 export async function openDisk(outdated: () => unknown): Promise<Disk> {
   try {

@@ -1,12 +1,12 @@
 /**
- * The two records that hold the account's keys: the host keeps them encrypted. While it can't,
- * they are plain files; whichever copy was written last is the only one left.
+ * The two records with the account's keys, which a native host stores encrypted. When encryption fails they are stored
+ * as plain files. Only the copy that was written last is kept.
  */
 import { native } from '../native';
 import { deleteText, readText, writeText } from './device-storage';
 
 const NAMES: readonly string[] = ['qz-account', 'qz-device'];
-/** Records of which a plain copy is known to remain. */
+/** Records of which an unencrypted copy exists. */
 const plain = new Set<string>();
 
 export function isEncryptedRecord(name: string): boolean {
@@ -18,7 +18,7 @@ function unsealed(name: string): string | null {
   return typeof text === 'string' && text !== '' ? text : null;
 }
 
-/** A copy that reads back otherwise is worse than none: it would be read in place of the plain one. */
+/** Reads the encrypted record back and compares it: a wrong copy would be read in place of the plain one. */
 function seal(name: string, text: string): boolean {
   return Boolean(native.sync('secretWrite', name, text)) && unsealed(name) === text;
 }

@@ -1,4 +1,4 @@
-/** Files that leave the app, and files that the person picks. A cancelled dialog is no failure. */
+/** Saves files outside the app and opens files that the user picks. A cancelled dialog isn't an error. */
 import { base64ToBytes, bytesToBase64 } from '../bytes';
 import { T, withReason } from '../i18n';
 import { native } from '../native';
@@ -9,11 +9,11 @@ export interface SaveFileResult {
   ok: boolean;
   name?: string;
   cancelled?: true;
-  /** Saved as a picture, without a dialog. */
+  /** The image was saved without a dialog. */
   gallery?: true;
-  /** Into a folder of the app rather than the phone's gallery. */
+  /** The image was saved to the app's own folder instead of the phone's gallery. */
   folder?: boolean;
-  /** The full path that the person chose. */
+  /** The full path that the user has chosen. */
   path?: string;
   chosen?: true;
 }
@@ -23,7 +23,7 @@ export interface PickedFile {
   bytes: Bytes;
 }
 
-/** The browser may still be reading the download when the link was pressed. */
+/** Delay before the download's URL is released, because the browser may still be reading from it. */
 const RELEASE_MS = 1500;
 const CANCELLED: SaveFileResult = { ok: false, cancelled: true };
 
@@ -59,7 +59,7 @@ export async function saveImage(name: string, mime: string, bytes: Bytes): Promi
   if (!native.has('saveImage')) return saveFile(name, mime, bytes);
   const { status, text } = await native.call('saveImage', name, mime, bytesToBase64(bytes));
   if (status === 1) return { ok: true, name: text || name, gallery: true, folder: native.desktop };
-  // An older phone or a refused permission: the usual dialog still works.
+  // // The phone is too old or the permission was refused; the file dialog still works.
   if (status === -2) return saveFile(name, mime, bytes);
   throw failure(T('Не удалось сохранить в галерею'), text);
 }
@@ -122,7 +122,9 @@ async function pickInBrowser(accept: string, several: boolean): Promise<PickedFi
   }
 }
 
-/** A host's answer of another shape has nothing to say to the person. */
+/**
+ * Parses the native host's list of picked files. The user gets a general message, since a parse error wouldn't help.
+ */
 function pickedIn(text: string): PickedFile[] {
   try {
     const files = JSON.parse(text) as { name: unknown; data: string }[];

@@ -1,11 +1,17 @@
-/** The files of a native host. It can't tell which ones it has, so the big ones are listed in one of their own. */
+/**
+ * The private files of a native host. The host can't list its files, so the names of the big records are stored in a
+ * file of their own.
+ */
 import { native } from '../native';
 import { isCacheRecord } from './caches';
 import { parseJson } from './parse-json';
 
 const LIST = 'qz-big';
 
-/** One failed read is no missing record: nobody may take a lock, a list or a diary for gone because of it. */
+/**
+ * Reads a failed file a second time, because callers take null for a missing file and could then replace a lock, a list
+ * or a diary.
+ */
 function read(name: string): string | null {
   const once = (): unknown => native.sync('readFile', `${name}.json`);
   const text = once() || (isCacheRecord(name) ? null : once());
@@ -25,13 +31,13 @@ function listed(): string[] {
   return Array.isArray(names) ? names : [];
 }
 
-/** A file that is deleted with all the others. */
+/** Writes a file and adds its name to the list, so that it is found when all data is deleted. */
 function writeListed(name: string, text: string): boolean {
   const names = listed();
   return (names.includes(name) || write(LIST, JSON.stringify([...names, name]))) && write(name, text);
 }
 
-/** Answers whether they are gone. */
+/** Returns whether all of the files are gone. */
 function deleteListed(names: readonly string[]): boolean {
   names.forEach(remove);
   const stay = names.filter((name) => read(name) !== null);

@@ -1,16 +1,21 @@
 /**
- * Through what this page reaches its databases. While a phone sleeps, Safari may end the process that keeps them. To a page that
- * was there before it never opens them again, but to a new frame of that page it does. No other browser says what is heard here,
- * and without that there is no frame.
+ * Access to IndexedDB that survives a crash of Safari's storage process, which may end while a phone sleeps. After that
+ * the page can't open its databases anymore, but a new frame inside the page can. Other browsers don't have this error,
+ * so there the frame is never created.
  */
 
-/** The youngest. Those before it stay: whatever is still open or awaited in one would go with it, and nobody would hear of that. */
+/**
+ * The newest frame. Older frames are kept, because removing one would silently end the transactions that it still runs.
+ */
 let frame: HTMLIFrameElement | null = null;
 const reopeners: (() => void)[] = [];
 
 const factory = (): IDBFactory => frame?.contentWindow?.indexedDB ?? indexedDB;
 
-/** A frame's errors are none of the page's own `Error`. */
+/**
+ * Whether the error says that the storage process has ended. An error from a frame isn't an instance of the page's
+ * `Error`, so its text is compared.
+ */
 function isCutOff(error: unknown): boolean {
   const { name, message } = Object(error) as Partial<DOMException>;
   return name === 'UnknownError' && Boolean(message?.includes('Indexed Database server'));
@@ -22,12 +27,12 @@ function makeFrame(): void {
   document.body.append(frame);
 }
 
-/** For a database that stays open and is written without asking whether it still is. */
+/** Registers a function that reopens a database. It is called when all open databases have been lost. */
 export function onDatabasesLost(reopen: () => void): void {
   reopeners.push(reopen);
 }
 
-/** Work that was cut off is done once more, through a new frame that all share. */
+/** Runs the work, and once more in a new frame if the storage process has ended. */
 export async function withIndexedDb<Answer>(work: (databases: IDBFactory) => Promise<Answer>): Promise<Answer> {
   const asked = factory();
   try {

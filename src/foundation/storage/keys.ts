@@ -1,20 +1,20 @@
-/** The browser's small storage, and the keys under which records lie in it. */
+/** The names of stored records, their keys in local storage, and safe access to local storage. */
 import { isCacheRecord } from './caches';
 
-/** The name of the open diary's text; every other record has a name of its own. */
+/** The record of the open portfolio's diary, called the main file. */
 export const DIARY_FILE = 'qz-diary';
-/** What the market writes into the open diary all the time, newer than in its file. */
+/** Market data of the open diary that is newer than the data in the main file. */
 export const MARKET_FILE = `${DIARY_FILE}-market`;
-/** The list of all portfolios. */
+/** The record with the list of all portfolios. */
 export const PORTFOLIO_LIST_FILE = 'portfolios';
-/** How the names of changes begin that the diary's file doesn't hold yet. */
+/** The prefix of change notes: changes that aren't in the diary's file yet. */
 export const CHANGE_NOTE_PREFIX = 'qz-note-';
-/** How the names of damaged files begin that were put aside. */
+/** The prefix of backups of damaged files. */
 export const DAMAGED_FILE_PREFIX = `${DIARY_FILE}-unread-`;
 export const DIARY_KEY = 'qz-diary-db';
 const AUX_KEY = 'qz-aux-';
 
-/** The open diary's key holds only a copy of what the database has. */
+/** Whether the key of the main file holds only a copy, because the database has the original. */
 let diaryIsCopy = false;
 
 export function markDiaryAsCopy(): void {
@@ -25,29 +25,29 @@ export function isChangeNote(name: string): boolean {
   return name.startsWith(CHANGE_NOTE_PREFIX);
 }
 
-/** What is written often, between two writes of the files themselves. */
+/** Records that are written often, between two writes of the whole file. */
 export function isFrequentlyWritten(name: string): boolean {
   return isChangeNote(name) || name === MARKET_FILE;
 }
 
 const PORTFOLIO = 'pf-';
 
-/** The file of a portfolio that isn't open. */
+/** The file of a closed portfolio. */
 export function getPortfolioFileName(pf: string): string {
   return PORTFOLIO + pf;
 }
 
-/** Whose such a file is. */
+/** The id of the portfolio that such a file belongs to. */
 export function getPortfolioIdOfFile(name: string): string {
   return name.slice(PORTFOLIO.length);
 }
 
-/** The portfolios and their list: the person's data as much as the open diary. */
+/** The files of closed portfolios and the list of portfolios, which hold the user's data as the main file does. */
 export function isPortfolioFile(name: string): boolean {
   return name === PORTFOLIO_LIST_FILE || name.startsWith(PORTFOLIO);
 }
 
-/** The files that change together. */
+/** Records that have to be written together in one transaction. */
 export function isDiaryFile(name: string): boolean {
   const single = name === DIARY_FILE || name === MARKET_FILE || name === 'qz-restoring';
   return single || isPortfolioFile(name) || isChangeNote(name) || name.startsWith(DAMAGED_FILE_PREFIX);
@@ -58,7 +58,7 @@ export function keyOf(name: string): string {
   return name === DIARY_FILE ? DIARY_KEY : AUX_KEY + name;
 }
 
-/** Null for a key that holds no record. */
+/** Returns null for a key that doesn't belong to a record. */
 export function getRecordNameOfKey(key: string): string | null {
   if (key.startsWith(AUX_KEY)) return key.slice(AUX_KEY.length);
   if (key === DIARY_KEY) return DIARY_FILE;
@@ -85,7 +85,7 @@ export function deleteFromLocalStorage(key: string): void {
   try {
     localStorage.removeItem(key);
   } catch {
-    // Nothing could be stored there either.
+    // // If local storage can't be accessed, nothing was stored there either.
   }
 }
 
@@ -98,14 +98,17 @@ function taken(key: string, text: string): boolean {
   }
 }
 
-/** Keys of which nothing is lost. Caches stand there when an older app or another way of storing left them. */
+/**
+ * Deletes cache records and the copy of the diary. Cache records are in local storage only when an older version of the
+ * app left them there.
+ */
 function makeRoom(): void {
   for (const key of listLocalStorageKeys())
     if (isCacheRecord(getRecordNameOfKey(key) ?? key)) deleteFromLocalStorage(key);
   if (diaryIsCopy) deleteFromLocalStorage(DIARY_KEY);
 }
 
-/** A refused text is tried once more after room was made. */
+/** When the storage is full, makes room and tries once more. */
 export function writeLocalStorage(key: string, text: string): boolean {
   if (taken(key, text)) return true;
   makeRoom();

@@ -1,6 +1,9 @@
 import { tabStorage } from './tab-storage';
 
-/** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
+/**
+ * Whether this tab is the leader, the only tab of the browser that writes the diary's files. Background work should run
+ * in this tab only.
+ */
 export function isLeaderTab(): boolean {
   return tabStorage.leaderElection.isLeader();
 }

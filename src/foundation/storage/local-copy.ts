@@ -1,15 +1,15 @@
 /**
- * The open diary's copy in the browser's small storage, for as long as it fits there. That storage takes a text at once,
- * also from a page that is closing, but brings it to the disk up to half an hour later. So each copy has the number
- * of its write, and counts only when the database is behind it or its own text is damaged.
+ * A copy of the open diary in local storage, as long as it fits. Local storage accepts a text at once, even from a
+ * closing page, but may write it to the disk up to half an hour later. Each copy therefore has the number of its write.
+ * It is used only when the database has an older write or a damaged text.
  */
 import { deleteFromLocalStorage, DIARY_KEY, readLocalStorage, writeLocalStorage } from './keys';
 
 const NUMBER_KEY = 'qz-written';
-/** In letters: more fits into no browser's small storage, and each refusal holds the page. */
+/** In characters. No browser's local storage holds more, and each refused write blocks the page. */
 export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
 
-/** 0 as long as this browser's diary has never been in the database. */
+/** Returns 0 if the diary has never been written to this browser's database. */
 export function getLocalCopyWriteNumber(): number {
   return Number(readLocalStorage(NUMBER_KEY)) || 0;
 }
@@ -17,7 +17,7 @@ export function getLocalCopyWriteNumber(): number {
 export function saveLocalCopy(text: string | null, number: number): void {
   if (text === null || text.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, text))
     deleteFromLocalStorage(DIARY_KEY);
-  // Always as long, so that a full storage takes it too.
+  // // The number always has the same length, so that it fits even when the storage is full.
   writeLocalStorage(NUMBER_KEY, number.toFixed(6).padStart(16, '0'));
 }
 
@@ -29,7 +29,10 @@ export function isJsonObject(text: unknown): text is string {
   }
 }
 
-/** The copy, when it is better than the text that the database holds after the write of this number. */
+/**
+ * Returns the copy if it is newer than the database's text, which was written with this number, or if that text is
+ * damaged; otherwise null.
+ */
 export function recoverLocalCopy(text: string | undefined, number: number): string | null {
   const copy = getLocalCopyWriteNumber() < number ? null : readLocalStorage(DIARY_KEY);
   return copy !== text && isJsonObject(copy) && (getLocalCopyWriteNumber() > number || !isJsonObject(text))

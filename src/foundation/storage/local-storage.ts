@@ -1,6 +1,6 @@
 /**
- * The page's own key-value storage, for small texts that belong to this device.
- * It may be missing, closed or full: then a text lives as long as the page.
+ * Small texts that belong to this device, in local storage. When the storage is missing, blocked or full, a text lasts
+ * as long as the page.
  */
 const thisRun = new Map<string, string>();
 
@@ -12,7 +12,7 @@ export function getLocalItem(key: string): string | null {
   }
 }
 
-/** Tells whether the text was stored. */
+/** Returns whether the text was stored. */
 export function setLocalItem(key: string, text: string): boolean {
   thisRun.set(key, text);
   try {
@@ -29,6 +29,6 @@ export function removeLocalItem(key: string): void {
   try {
     globalThis.localStorage?.removeItem(key);
   } catch {
-    // Nothing was stored.
+    // // If local storage can't be accessed, nothing was stored there.
   }
 }

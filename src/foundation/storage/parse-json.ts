@@ -1,4 +1,4 @@
-/** Null for no text, and for one that is cut short or otherwise no JSON. */
+/** Returns null for null and for a text that isn't valid JSON, such as a truncated one. */
 export function parseJson<Value>(text: string | null): Value | null {
   try {
     return text === null ? null : (JSON.parse(text) as Value);

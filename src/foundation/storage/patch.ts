@@ -1,27 +1,28 @@
 /**
- * What changed from one version of a JSON document to the next, told record by record, so that
- * it can be done to another version that changed elsewhere meanwhile. A patch is JSON itself.
+ * Computes the difference between two versions of a JSON document, record by record, so that it can be applied to
+ * another version of the document that was changed elsewhere in the meantime. The difference, called a patch, is JSON
+ * itself.
  */
 import { isRecord, recordOrEmpty } from '../type-guards';
 
 type Rec = Record<string, unknown>;
 
-/** Records of a list are known by one of these, whichever names each of them once. */
+/** The fields that can identify the records of a list. The first one that is unique in the list is used. */
 const KEYS = ['id', 'd', 'name'] as const;
 
 interface ListPatch {
   by: string;
   drop: string[];
-  /** A new record and the one that it follows: null at the head, absent at the end of the list. */
+  /** New records. `after` is the key of the record before it: null at the beginning of the list, absent at its end. */
   add: { record: unknown; after?: string | null }[];
   inside: [key: string, patch: Patch][];
-  /** The whole new order, when records changed places. */
+  /** The keys of all records in their new order, if records were moved. */
   order?: string[];
 }
 
 export type Patch =
   | { to: unknown }
-  /** Null takes the entry away. */
+  /** Null deletes the entry. */
   | { entries: [key: string, patch: Patch | null][] }
   | ListPatch;
 
@@ -35,7 +36,7 @@ function arePairs(value: unknown, isSecond: (second: unknown) => boolean): boole
   return isListOf(value, (pair) => Array.isArray(pair) && isText(pair[0]) && isSecond(pair[1]));
 }
 
-/** For what was read from a storage. */
+/** Checks a patch that was read from a storage. */
 export function isPatch(value: unknown): value is Patch {
   if (!isRecord(value)) return false;
   if ('to' in value) return true;
@@ -45,7 +46,7 @@ export function isPatch(value: unknown): value is Patch {
   return isText(by) && isListOf(drop, isText) && adds && arePairs(inside, isPatch) && isListOf(order, isText);
 }
 
-/** "__proto__" is a name like any other. */
+/** Sets a property even if its name is "__proto__". */
 function put(record: Rec, key: string, value: unknown): void {
   Object.defineProperty(record, key, { value, writable: true, enumerable: true, configurable: true });
 }
@@ -54,7 +55,10 @@ function own(record: Rec, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
-/** As JSON tells them: an undefined entry is none. Most of a diary is the same, so this makes nothing new. */
+/**
+ * Compares two values as JSON would represent them: an undefined property counts as absent. Allocates nothing, because
+ * most of a diary is unchanged.
+ */
 function same(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (Array.isArray(a)) return Array.isArray(b) && a.length === b.length && a.every((value, i) => same(value, b[i]));
@@ -78,7 +82,7 @@ function indexed(list: readonly unknown[], by: string): Map<string, Rec> | null 
   return index;
 }
 
-/** How many records are the same at the head of both lists, and then at their ends. */
+/** Counts the equal records at the beginning of both lists and at their end. */
 function sameEnds(old: readonly unknown[], now: readonly unknown[]): [head: number, end: number] {
   const shorter = Math.min(old.length, now.length);
   let head = 0;
@@ -88,7 +92,10 @@ function sameEnds(old: readonly unknown[], now: readonly unknown[]): [head: numb
   return [head, end];
 }
 
-/** Most of a long list is as it was, so only what lies between its same ends is looked at record by record. */
+/**
+ * Most of a long list is unchanged, so only the records between the equal beginning and the equal end are compared by
+ * their keys.
+ */
 function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
   const [head, end] = sameEnds(old, now);
   const around = [...now.slice(0, head), ...now.slice(now.length - end)];
@@ -121,7 +128,7 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
   return null;
 }
 
-/** Null when both say the same. An absent entry and an undefined one are the same, as in JSON. */
+/** Returns null when both versions are equal. An absent property equals an undefined one, as in JSON. */
 export function createPatch(old: unknown, now: unknown): Patch | null {
   if (same(old, now)) return null;
   if (Array.isArray(old) && Array.isArray(now)) {
@@ -165,7 +172,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
       list.filter((record) => !gone.has(keyOf(record))),
     );
   }
-  // One new record among thousands is looked for; for thousands of them an index is made.
+  // // A few new records are searched for one by one; for many an index is faster.
   const there = add.length > FEW ? new Set(list.map(keyOf)) : null;
   for (const { record, after } of add) {
     const before = after == null ? -1 : find(after);
@@ -176,7 +183,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
     else list.push(record);
   }
   if (!order) return;
-  // A record that the new order doesn't know stays behind the one that it stood behind.
+  // // A record that isn't in the new order stays behind its predecessor.
   const places = new Map<unknown, number>(order.map((key, i) => [key, i]));
   let place = -1;
   const ranked = list.map((record) => ({ record, place: (place = places.get(keyOf(record)) ?? place) }));
@@ -186,7 +193,10 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
   );
 }
 
-/** Changes the value in place where it can and answers it; a replaced one is answered new. */
+/**
+ * Applies a patch and returns the result. Records and lists are changed in place; a replaced value is returned as a new
+ * one.
+ */
 export function applyPatch(value: unknown, patch: Patch): unknown {
   if ('to' in patch) return patch.to;
   if ('entries' in patch) {
@@ -194,7 +204,7 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
     for (const [key, change] of patch.entries) {
       const there = own(record, key);
       if (change === null) delete record[key];
-      // What was taken away elsewhere doesn't come back in pieces.
+      // // An entry that was deleted elsewhere isn't restored in part.
       else if ('to' in change || there !== undefined) put(record, key, applyPatch(there, change));
     }
     return record;

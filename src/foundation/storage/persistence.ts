@@ -2,7 +2,10 @@ import { native } from '../native';
 
 let asked = false;
 
-/** Else a browser that runs short of room may delete the diary. Some ask the person, so not before there is one. */
+/**
+ * Asks the browser not to delete the diary when it runs short of space. Some browsers ask the user, so this is called
+ * only once there is a diary.
+ */
 export function requestPersistentStorage(): void {
   if (asked || native.available) return;
   asked = true;

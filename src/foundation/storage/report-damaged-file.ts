@@ -1,4 +1,4 @@
-/** A damaged file of a portfolio was put aside as it is, under a name of its own: the person hears of it. */
+/** Tells the user that a damaged portfolio file was saved under another name. */
 import { utf8Encode } from '../bytes';
 import { errorMessage } from '../helpers';
 import { T } from '../i18n';
@@ -6,7 +6,7 @@ import { showAlert } from '../ui/sheets/dialogs';
 import { toast } from '../ui/toasts';
 import { saveFile } from './file-dialogs';
 
-/** Nobody can reach a host's own files, or a browser's: the person gets the text as it is. */
+/** Offers the damaged file as a download, because the user can't reach the app's own storage. */
 async function handOver(name: string, text: string): Promise<void> {
   try {
     const saved = await saveFile(`${name}.json`, 'application/json', utf8Encode(text));
@@ -16,7 +16,7 @@ async function handOver(name: string, text: string): Promise<void> {
   }
 }
 
-/** `partly`: the rest of it opens. */
+/** With `partly`, the portfolio has opened without the damaged records. */
 export function reportDamagedFile(name: string, file: string, partly: boolean): void {
   const text = partly
     ? T(

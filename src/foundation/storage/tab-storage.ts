@@ -1,4 +1,4 @@
-/** The tab that this page is, in the browser or the host that it runs in. */
+/** The storage of this page, connected to the browser or the native host. */
 import { T } from '../i18n';
 import { native } from '../native';
 import { QZ } from '../qz';
@@ -12,7 +12,10 @@ import { hostFiles } from './host-files';
 import { diary } from './diary-port';
 import { TabStorage } from './tab/tab';
 
-/** In another tab a newer app has started. This page becomes one too, once all that was entered here is on the disk. */
+/**
+ * A newer version of the app was started in another tab. This page reloads into the new version as soon as its changes
+ * are on the disk.
+ */
 async function becomeNewer(): Promise<void> {
   if (tabStorage.saves.tryFlush() && (await tabStorage.browserFiles.waitUntilWritten())) reload.now();
 }

@@ -1,6 +1,6 @@
 /**
- * The lead belongs to a window that somebody sees. Only the leading tab tells of alerts and fills demo orders, so a
- * hidden one offers the lead, and whoever is in sight asks for it.
+ * Passes the leadership to a visible tab, because only the leader tab shows alerts and fills demo orders. A hidden
+ * leader offers the leadership, and a visible tab then requests it.
  */
 import { joinChannel } from './channel';
 
@@ -8,7 +8,7 @@ type Word = 'hidden' | 'seen';
 
 let tell: (word: Word) => void = () => {};
 
-/** Called whenever this tab may lead unseen. */
+/** Offers the leadership to visible tabs if this tab is the leader and hidden. */
 export function offerLeadIfHidden(leads: boolean): void {
   if (leads && document.hidden) tell('hidden');
 }

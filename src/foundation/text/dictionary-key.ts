@@ -1,13 +1,13 @@
-/** The keys of the further languages' dictionaries. The build makes them and the page looks them up. */
+/** The keys of the dictionaries for further languages. The build writes them, and the page looks texts up by them. */
 
-/** 32-bit FNV-1a over the text's UTF-16 units, as eight hexadecimal digits. */
+/** The 32-bit FNV-1a hash of the text's UTF-16 code units, as eight hexadecimal digits. */
 export function hash(text: string): string {
   let value = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 0x01000193);
   return (value >>> 0).toString(16).padStart(8, '0');
 }
 
-/** An English text in the meaning of one phrase, joined the way gettext joins a context to its text. */
+/** Joins a phrase, as the context, to its English text in the way that gettext does. */
 export function addTranslationContext(phrase: string | undefined, english: string): string {
   return phrase ? `${phrase}\u0004${english}` : english;
 }

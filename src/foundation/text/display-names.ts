@@ -1,4 +1,4 @@
-/** What the platform calls languages and countries. */
+/** The names of languages and countries that the browser provides. */
 
 type Names = Pick<Intl.DisplayNames, 'of'>;
 
@@ -12,7 +12,7 @@ function namesIn(locale: string, type: 'language' | 'region'): Names | null {
   }
 }
 
-/** Empty when the platform has no name for it. */
+/** Returns an empty text if the browser has no name for the code. */
 export function displayName(locale: string, type: 'language' | 'region', code: string): string {
   const key = `${type} ${locale}`;
   const names = byLocale.get(key) ?? namesIn(locale, type);

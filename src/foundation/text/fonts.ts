@@ -1,16 +1,16 @@
-/** Faces for canvases, and the fetching of a language's letters: a canvas draws with what is there and doesn't wait. */
+/** Font names for canvases, and the loading of fonts. A canvas doesn't wait for a font, so it must be loaded before. */
 
-/** The same as `--face-words` of the tokens; charts ask for it too often to read it from there. */
+/** Must equal `--face-words` in the style tokens. Charts need it too often to read it from there. */
 export const SANS_FONT_STACK = `Inter, "JV Letters", system-ui, sans-serif, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC Variable"`;
 
-/** A face with all that stands in for it; a language that it lacks letters of gets another one whole. */
+/** The font with its fallbacks. Languages whose letters it lacks get another font for the whole text. */
 export function getFontStack(name: 'prata' | 'gazette' | 'narrow' | 'spray'): string {
   return getComputedStyle(document.documentElement).getPropertyValue(`--face-${name}`).trim() || SANS_FONT_STACK;
 }
 
 /**
- * Lays the texts' letters out unseen, so that the browser fetches those parts of the faces that the system can't
- * stand in for. Answers whether any had to be fetched.
+ * Lays out the texts' letters invisibly, so that the browser downloads the parts of the fonts that it needs. Returns
+ * whether it had to download any.
  */
 export async function loadFontsFor(texts: readonly string[]): Promise<boolean> {
   if (!('fonts' in document)) return false;
@@ -25,7 +25,10 @@ export async function loadFontsFor(texts: readonly string[]): Promise<boolean> {
   return fetched;
 }
 
-/** For a system without Chinese letters. Its list of parts alone is 100 KB, so it comes when Chinese is shown or offered. */
+/**
+ * Loads a Chinese font for systems without one. It is loaded only when Chinese text is shown, because its style sheet
+ * alone has 100 KB.
+ */
 export async function loadChineseFont(): Promise<void> {
   try {
     await import('@fontsource-variable/noto-sans-sc/index.css');

@@ -1,12 +1,12 @@
 interface Language {
   name: string;
-  /** Of dates and of the page. */
+  /** The locale for dates and for the page's `lang` attribute. */
   locale: string;
-  /** What the app's server is asked to answer in: its letters and news exist in three languages. */
+  /** The language in which the app server answers, because its e-mails and news exist in three languages only. */
   server: 'ru' | 'en' | 'zh';
 }
 
-/** As written: every language is called by its own name in all of them. */
+/** As written: each language is called by its own name in all of them. */
 const ROWS = [
   ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
   ['en', { name: 'English', locale: 'en-US', server: 'en' }],
@@ -35,13 +35,13 @@ const LANGUAGES = new Map<string, Language>(ROWS);
 
 const AT_HAND = ['ru', 'en', 'zh'];
 
-/** Code and own name, in the order of the language menu. */
+/** The code and own name of each language, in the order of the language menu. */
 export const LANGS: readonly (readonly [code: string, name: string])[] = [...LANGUAGES].map(([code, language]) => [
   code,
   language.name,
 ]);
 
-/** Languages whose dictionary is a file of its own, read when the language is chosen. */
+/** Languages whose dictionary is a separate file, loaded when the language is chosen. */
 export const LAZY: readonly string[] = [...LANGUAGES.keys()].filter((code) => !AT_HAND.includes(code));
 
 export const LOCALE: Readonly<Record<string, string>> = Object.assign(
@@ -53,7 +53,7 @@ export function known(code: string): boolean {
   return LANGUAGES.has(code);
 }
 
-/** The language of texts that a module keeps itself in three languages. */
+/** The language for texts that a module itself has in Russian, English and Chinese. */
 export function baseOf(code: string): 'ru' | 'en' | 'zh' {
   return code === 'ru' || code === 'zh' ? code : 'en';
 }
@@ -62,7 +62,7 @@ export function getServerLanguage(code: string): 'ru' | 'en' | 'zh' {
   return LANGUAGES.get(code)?.server ?? 'en';
 }
 
-/** The page's language attribute: the locale without its region and script. */
+/** The page's `lang` attribute: the locale without script and region, except for Chinese. */
 export function getHtmlLang(code: string): string {
   return code === 'zh' ? 'zh-CN' : ((LOCALE[code] ?? code).split('-')[0] ?? code);
 }

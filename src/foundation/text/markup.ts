@@ -1,4 +1,4 @@
-/** Text that is markup already. Everything else is escaped when it enters a template. */
+/** A text that is HTML already. The `html` template escapes every other value. */
 export class Markup {
   constructor(private readonly text: string) {}
   toString(): string {
@@ -22,10 +22,15 @@ function write(part: MarkupPart): string {
 }
 
 const OPEN_STYLE = /(?:^|\s)(?:style|fill|stroke|stop-color)="[^"]*$/;
-/** Numbers, words, colours and tokens. It can neither begin another declaration nor name an address. */
+/**
+ * Matches numbers, words, colours and references to style tokens. Such a value can't start another declaration or
+ * contain a URL.
+ */
 const ONE_VALUE = /^(?:(?:rgba?|hsla?|var)\(|url\(#|[\w .,%#)+-])*$/;
 
-/** Escaping doesn't help inside a style: whatever is more than one plain value stays out. */
+/**
+ * Renders a value inside a style. Escaping doesn't protect a style, so anything but a single plain value is left out.
+ */
 function writeInStyle(part: MarkupPart): string {
   if (Array.isArray(part)) return part.map(writeInStyle).join('');
   const text = write(part);
@@ -34,7 +39,7 @@ function writeInStyle(part: MarkupPart): string {
 
 const writersOf = new WeakMap<TemplateStringsArray, (typeof write)[]>();
 
-/** How each hole of a template is filled. */
+/** Returns the function that renders each placeholder of a template. */
 function writers(strings: TemplateStringsArray): (typeof write)[] {
   let found = writersOf.get(strings);
   if (!found) {
@@ -45,8 +50,9 @@ function writers(strings: TemplateStringsArray): (typeof write)[] {
 }
 
 /**
- * Markup text whose values escape themselves; attribute values stand between double quotes. A hole inside `style`, `fill`
- * or `stroke` takes one value: a measure or a `Color`, as in `style="--c:${color};width:${share}%"`.
+ * Creates markup from a template and escapes all its values. Attribute values must be in double quotes. A placeholder
+ * inside `style`, `fill` or `stroke` accepts a single value, such as a length or a `Color`:
+ * `style="--c:${color};width:${share}%"`.
  */
 export function html(strings: TemplateStringsArray, ...parts: readonly MarkupPart[]): Markup {
   const fill = writers(strings);
@@ -55,12 +61,14 @@ export function html(strings: TemplateStringsArray, ...parts: readonly MarkupPar
   return new Markup(text);
 }
 
-/** Marks text of the app's own (an SVG path, say) as markup. Never for text from people or from outside. */
+/**
+ * Marks a text of the app itself, such as an SVG path, as markup. Never use it for text from users or other sources.
+ */
 export function trustAsHtml(text: string): Markup {
   return new Markup(text);
 }
 
-/** The one way by which markup enters the page. */
+/** The only function that inserts markup into the page. */
 export function setInnerHtml(element: Element, markup: Markup): void {
   element.innerHTML = markup.toString();
 }

@@ -12,7 +12,7 @@ import {
 
 const NBSP = '\u00a0';
 
-/** As written: the signs of currencies; a code without one is written itself. */
+/** The sign of each currency. A currency without one is written with its code. */
 export const CUR: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   USD: '$',
   RUB: '₽',
@@ -66,31 +66,36 @@ export const CUR: Readonly<Record<string, string>> = Object.assign(Object.create
 
 const codes = (text: string): ReadonlySet<string> => new Set(text.split(' '));
 
-/** Their sign stands before the number in English and Chinese. */
+/** Currencies whose sign stands before the amount in English and Chinese. */
 const CUR_FIRST = codes('USD BTC EUR GBP CNY JPY INR KRW ILS CAD AUD HKD SGD BRL MXN NGN TRY');
-/** Worth little: dozens or more to the dollar, so large sums have no decimals. */
+/** Currencies of which a dollar buys dozens or more. Their large amounts are written without decimals. */
 const CUR_SMALL = codes('RUB KZT UZS KGS AMD HUF JPY KRW IDR VND UAH INR TRY RSD NGN ARS EGP THB CZK TJS MDL ISK');
-/** Their signs are Cyrillic words, out of place in other scripts. */
+/** Currencies whose sign is a Cyrillic word. Languages with other scripts write the code instead. */
 const CUR_LAT = codes('UZS KGS TJS');
 const CYRILLIC = codes('ru uk be kk ky tg');
 
+/** Whether the current language is written in Cyrillic. */
 export function cyrillic(): boolean {
   return CYRILLIC.has(i18n.lang);
 }
 
+/** The currency's sign in the current language. */
 export function curSym(code?: string | null): string {
   if (!code) return '$';
   return CUR_LAT.has(code) && !cyrillic() ? code : (CUR[code] ?? code);
 }
 
+/** Whether the currency's sign stands before the amount in the current language. */
 export function curFirst(code: string): boolean {
   return latin() && CUR_FIRST.has(code);
 }
 
+/** Whether the currency's unit has a low value, so that large amounts need no decimals. */
 export function curSmall(code: string): boolean {
   return CUR_SMALL.has(code);
 }
 
+/** The number of decimals for an amount in this currency. */
 export function curDec(code: string, value: OptionalNumber): number {
   if (code === 'BTC') return 6;
   return curSmall(code) && Math.abs(value ?? 0) >= 100_000 ? 0 : 2;
@@ -108,18 +113,18 @@ export function formatMoney(value: OptionalNumber, code = 'USD', options: MoneyO
   return sign + curSym(code) + text.slice(sign.length);
 }
 
-/** A written number as dollars. */
+/** Adds the dollar sign to a formatted number. */
 export function addDollarSign(text: string): string {
   if (!latin() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }
 
-/** A dollar price, with decimals by its size, or by that of a price like it. */
+/** Formats a price in dollars. The number of decimals depends on the price `like`, by default the price itself. */
 export function formatUsd(price: OptionalNumber, short = false, like: OptionalNumber = price): string {
   return addDollarSign(short ? fmtPriceShort(price) : fmtPrice(price, like));
 }
 
-/** 1,23M, 12,3K. */
+/** Formats a large amount in short form: 1,23M or 12,3K. */
 export function compact(value: OptionalNumber, code?: string): string {
   if (value == null || !Number.isFinite(value)) return '—';
   const size = Math.abs(value);

@@ -17,9 +17,9 @@ const EN_FULL = list(
 const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, Dec');
 
 /**
- * As written: names of months (from January) and weekdays (from Sunday) by language.
- * MONTHS and MONTHS_SHORT stand next to a day, MONTHS_AXIS and MONTHS_NOM alone.
- * Lists made with the platform's help are added on first use.
+ * The names of months (from January) and weekdays (from Sunday) by language. MONTHS and MONTHS_SHORT are the forms
+ * beside a day of the month. MONTHS_AXIS and MONTHS_NOM are the forms that stand alone. Names for other languages are
+ * created with `Intl` and added at their first use.
  */
 export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: table({
@@ -49,7 +49,6 @@ export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   }),
 };
 
-/** As written. */
 const FALLBACK_MONTHS = table({
   be: list(
     'студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня',
@@ -67,7 +66,6 @@ const FALLBACK_MONTHS = table({
   ),
 });
 
-/** As written. */
 const FALLBACK_SHORT = table({
   be: list('студ, лют, сак, крас, мая, чэрв, ліп, жн, вер, каст, ліст, снеж'),
   kk: list('қаң, ақп, нау, сәу, мам, мау, шіл, там, қыр, қаз, қар, жел'),
@@ -79,7 +77,7 @@ const FALLBACK_SHORT = table({
   ka: list('იან, თებ, მარ, აპრ, მაი, ივნ, ივლ, აგვ, სექ, ოქტ, ნოე, დეკ'),
 });
 
-/** As written: names for languages that many platforms write no dates in. */
+/** Names for languages in which many browsers can't format dates. */
 export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
   MONTHS_SHORT: FALLBACK_SHORT,
@@ -115,7 +113,7 @@ export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
 
 const dated = new Map<string, boolean>();
 
-/** Whether the platform really writes dates in the language; some answer in English or with bare numbers. */
+/** Whether the browser can format dates in the language. Some browsers use English or numbers instead. */
 export function hasIntlDateSupport(code: string): boolean {
   const before = dated.get(code);
   if (before !== undefined) return before;
@@ -125,7 +123,7 @@ export function hasIntlDateSupport(code: string): boolean {
     const month = format.format(Date.UTC(2023, 10, 15));
     answer = format.resolvedOptions().locale.split('-')[0] === code && !/^M?\d+$/.test(month);
   } catch {
-    // a platform without such dates
+    // // The browser doesn't know the language.
   }
   dated.set(code, answer);
   return answer;

@@ -6,12 +6,12 @@ export const MINUS = '\u2212';
 const NBSP = '\u00a0';
 const MISSING = '—';
 
-/** English and Chinese write 1,234.56; every other language 1 234,56. */
+/** Whether the current language writes numbers as 1,234.56 (English and Chinese) and not as 1 234,56. */
 export function latin(): boolean {
   return i18n.lang === 'en' || i18n.lang === 'zh';
 }
 
-/** Where a billion is a million millions, "B" would read as a thousand times more. */
+/** Abbreviations of a thousand millions for languages in which a "billion" is a million millions. */
 const THOUSAND_MILLIONS: Readonly<Record<string, string>> = {
   de: 'Mrd',
   fr: 'Md',
@@ -21,23 +21,24 @@ const THOUSAND_MILLIONS: Readonly<Record<string, string>> = {
   pl: 'mld',
 };
 
-/** The letters after a count of thousand millions. */
+/** The suffix for an amount in thousand millions. */
 export function getBillionSuffix(): string {
   return THOUSAND_MILLIONS[i18n.lang] ?? 'B';
 }
 
 export interface NumberOptions {
-  /** Drops trailing zeros of the fraction. */
+  /** Removes trailing zeros of the fraction. */
   trim?: boolean;
-  /** Writes a plus before a positive value. */
+  /** Writes a plus sign before positive values. */
   sign?: boolean;
 }
 
-/** In plain digits: `toFixed` gives up on large numbers. */
+/** Like `toFixed`, which switches to exponential notation for large numbers. */
 export function toFixedWithoutExponent(value: number, decimals: number): string {
   return Math.abs(value) < 1e21 ? value.toFixed(decimals) : String(BigInt(value));
 }
 
+/** Formats a number in the notation of the current language. A missing value gives a dash. */
 export function num(value: OptionalNumber, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
   if (value == null || !Number.isFinite(value)) return MISSING;
   const [whole = '', fraction = ''] = toFixedWithoutExponent(Math.abs(value), decimals).split('.');
@@ -49,23 +50,25 @@ export function num(value: OptionalNumber, decimals = 2, { trim = false, sign = 
   return (value < 0 ? MINUS : sign ? '+' : '') + text;
 }
 
-/** Eight decimals, and more where those would leave less than four digits. */
+/** The number of decimals for a small number: eight, or more if fewer than four significant digits would be left. */
 export function getSmallNumberDecimals(size: number): number {
   return size > 0 && size < 1e-5 ? Math.min(20, 3 - Math.floor(Math.log10(size))) : 8;
 }
 
+/** The number of decimals for a price of this size. */
 export function priceDec(price: number): number {
-  // One that was turned into another currency and back is still one.
+  // // A price of 1 that was converted to another currency and back may be slightly less than 1.
   const size = Math.abs(price);
   return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : getSmallNumberDecimals(size);
 }
 
+/** The number of decimals for a quantity of this size. */
 export function qtyDec(quantity: number): number {
   const size = Math.abs(quantity);
   return size === 0 ? 0 : size >= 1000 ? 2 : size >= 1 ? 4 : 8;
 }
 
-/** With `like`, the decimals of that price: a difference is written as the prices beside it. */
+/** Formats a price. The decimals are those of the price `like`, so that a difference matches the prices beside it. */
 export function fmtPrice(price: OptionalNumber, like: OptionalNumber = price, options: NumberOptions = {}): string {
   const decimals = priceDec(like ?? 0);
   return num(
@@ -83,7 +86,7 @@ export function fmtQty(quantity: OptionalNumber): string {
   return num(quantity, qtyDec(quantity ?? 0), { trim: true });
 }
 
-/** For rows of lists: four significant digits for small amounts. */
+/** Formats a quantity for a list, with four significant digits if it is small. */
 export function fmtQtyShort(quantity: OptionalNumber): string {
   const size = Math.abs(quantity ?? 0);
   if (quantity === 0) return '0';
@@ -91,12 +94,13 @@ export function fmtQtyShort(quantity: OptionalNumber): string {
   return num(quantity, size >= 100 ? 1 : size >= 1 ? 3 : small, { trim: true });
 }
 
+/** Formats a fraction as a percentage: 0.05 gives "+5,00%". */
 export function pct(fraction: OptionalNumber, decimals = 2, sign = true): string {
   const text = num(fraction == null ? null : fraction * 100, decimals, { sign });
   return text === MISSING ? text : `${text}%`;
 }
 
-/** The sign of a figure as it is written: a change that rounds to zero is no gain and no loss. */
+/** The sign of a formatted number: 0 if it was rounded to zero. */
 export function getFormattedNumberSign(text: string): -1 | 0 | 1 {
   if (!/[1-9]/.test(text)) return 0;
   return text.includes(MINUS) ? -1 : 1;

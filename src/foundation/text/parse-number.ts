@@ -1,21 +1,24 @@
-/** How people write a number into a field, and how every field of the app reads it. */
+/** Parses numbers that a user has typed or pasted. */
 import { i18n } from '../i18n';
 import { CUR } from './money';
 import { type OptionalNumber, latin, MINUS, num } from './numbers';
 
-/** Here "1.500" is fifteen hundred. The app's own figures part their thousands with spaces, which are read anywhere. */
+/**
+ * Languages in which a point separates thousands, so that "1.500" is fifteen hundred. The app itself separates them
+ * with spaces, which are accepted in every language.
+ */
 const GROUP_BY_POINTS: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'az']);
 
-/** In India, commas also part pairs of digits. */
+/** A number with separated thousands. In India, commas also separate pairs of digits. */
 const GROUPED = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
 const DECIMAL = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
-/** Spaces part thousands, and in Switzerland apostrophes: neither is ever a decimal mark. */
+/** Spaces separate thousands, and so do apostrophes in Switzerland. */
 const SPACES = /[\s'’]/g;
-/** What tells a browser where to break a line, or which way to write, is copied along with an amount. */
+/** Invisible formatting characters, which are often copied together with an amount. */
 const INVISIBLE = /\p{Cf}/gu;
-/** No thousands come after a mark: "1.500 000" is anybody's guess. */
+/** A space between digits after a decimal mark, as in "1.500 000", makes a number unclear. */
 const MIXED = /[.,]\d*[\s'’]+\d/;
-/** A single mark before three digits parts the thousands for some, and a fraction for others. */
+/** A number with a single mark before three digits, which may separate thousands or begin the fraction. */
 const TWO_WAYS = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
 
 function joined(typed: string): string {
@@ -26,11 +29,11 @@ function groupsBy(mark: string): boolean {
   return mark === ',' ? latin() : GROUP_BY_POINTS.has(i18n.lang);
 }
 
-/** A typed or pasted number, in any way of writing, as plain digits with a point; empty when it is none. */
+/** Converts a typed number to plain digits with a decimal point. Returns an empty text if it isn't a number. */
 export function normalizeNumberText(typed: string): string {
   const text = joined(typed);
   const [first = ',', ...more] = text.match(/[.,]/g) ?? [];
-  // Of several marks, only the last can begin the fraction, and only when it is another one.
+  // // With several marks, only the last one can begin the fraction, and only if it differs from the others.
   const groups = more.length > 0 || (GROUPED.test(text) && groupsBy(first));
   const group = groups === (first === ',') ? ',' : '.';
   const [whole = '', ...fraction] = text.split(group === ',' ? '.' : ',');
@@ -39,14 +42,14 @@ export function normalizeNumberText(typed: string): string {
   return DECIMAL.test(digits) ? digits : '';
 }
 
-/** NaN for a text that is no number. */
+/** Returns NaN if the text isn't a number. */
 export function parseNum(typed: string | OptionalNumber): number {
   if (typeof typed === 'number') return typed;
   const number = Number(normalizeNumberText(typed ?? '') || NaN);
   return Number.isFinite(number) ? number : NaN;
 }
 
-/** As written beside amounts of the same money, by the app and by others. A USDT is a dollar. */
+/** The signs and abbreviations of each currency, as they are written beside amounts. USDT counts as dollars. */
 const SIGNS = [
   ...Object.entries(CUR),
   ['$', 'USD', 'US$', 'USDT'],
@@ -57,7 +60,10 @@ const SIGNS = [
 
 const signsOf = (money: string): string[] => SIGNS.filter((names) => names.includes(money)).flat();
 
-/** What stands beside a sign of the money, when that is a number: before it or behind. `money` is any of its signs. */
+/**
+ * The number before or after a currency's sign; undefined if the text has no such sign or no number. `currency` is a
+ * code or any sign of the currency.
+ */
 export function findNumberBesideCurrency(typed: string, money = ''): string | undefined {
   const text = typed.replace(INVISIBLE, '').trim();
   const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
@@ -69,24 +75,24 @@ export function findNumberBesideCurrency(typed: string, money = ''): string | un
 }
 
 /**
- * The number of an amount that is written with its money: "20 000,00 zł", "−$5", "PLN 20". Any other text stays as it is, and so an
- * amount in other money is no number, nor is one in doubt.
+ * Removes the currency from an amount such as "20 000,00 zł", "−$5" or "PLN 20". Other texts are returned unchanged. An
+ * amount in another currency or with an ambiguous number therefore isn't accepted as a number later.
  */
 export function stripCurrencySign(typed: string, money = ''): string {
   return getAmbiguousAmountReadings(typed, money) ? typed : (findNumberBesideCurrency(typed, money) ?? typed);
 }
 
-/** Whether a text is an amount that is written with its money. */
+/** Whether a text is an amount with a currency. */
 export function hasCurrencySign(typed: string): boolean {
   return Object.keys(CUR).some((code) => findNumberBesideCurrency(typed, code) !== undefined);
 }
 
-/** Plain digits as one types them: with the language's own decimal mark, and without groups. */
+/** Replaces the decimal point by the decimal mark of the current language. */
 export function localizeDecimalMark(digits: string): string {
   return latin() ? digits : digits.replace('.', ',');
 }
 
-/** How a text was read that somebody could mean otherwise, written so that nobody can; empty for any other text. */
+/** Shows how an ambiguous number was understood, for example "= 1 500,00". Empty for any other text. */
 export function describeParsedNumber(typed: string): string {
   if (!TWO_WAYS.test(joined(typed))) return '';
   const value = parseNum(typed);
@@ -95,20 +101,21 @@ export function describeParsedNumber(typed: string): string {
 
 type Doubt = [whole: string, broken: string];
 
-/** Both numbers that a single mark before three digits may mean, as one types them. */
+/** Both possible meanings of an ambiguous number, in the notation of the current language. */
 function meaningsOf(typed: string): Doubt | null {
   const [, whole = '', , fraction = ''] = TWO_WAYS.exec(joined(typed)) ?? [];
   return whole ? [whole + fraction, localizeDecimalMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))] : null;
 }
 
-/** What a text may mean; null where the mark is the language's own decimal mark. */
+/** Both possible meanings of a number; null if its mark is the decimal mark of the current language. */
 export function getAmbiguousReadings(typed: string): Doubt | null {
   return typed.includes(localizeDecimalMark('.')) ? null : meaningsOf(typed);
 }
 
 /**
- * What an amount beside its money may mean where a comma begins the fraction: on an English page "$68,400" is thousands, and "$2,345"
- * may be what a coin costs. Of bitcoin itself people have thousandths.
+ * Both possible meanings of an amount with a currency, in languages with a decimal comma. There "$68,400" may have been
+ * copied from an English page and mean thousands, but "$2,345" may be the price of a coin. Amounts in bitcoin aren't
+ * ambiguous, because they often have thousandths.
  */
 export function getAmbiguousAmountReadings(typed: string, money = ''): Doubt | null {
   const number = findNumberBesideCurrency(typed, money) ?? '';

@@ -1,6 +1,9 @@
-/** Russian phrases are written for five of a thing: "{n} активов". Beside one and beside two, the noun has other forms. */
+/**
+ * Russian phrases contain the noun in the form for five things: "{n} активов". This file replaces it by the form that
+ * the number needs.
+ */
 
-/** As written: the forms beside one and beside two. */
+/** The forms of each noun beside the numbers one and two. */
 const NOUNS: Readonly<Record<string, { one: string; few: string }>> = {
   дней: { one: 'день', few: 'дня' },
   операций: { one: 'операция', few: 'операции' },
@@ -13,18 +16,21 @@ const NOUNS: Readonly<Record<string, { one: string; few: string }>> = {
   пересчётов: { one: 'пересчёт', few: 'пересчёта' },
 };
 
-/** As written: "от 2 отзывов" is right as it stands. */
+/**
+ * Matches a number with its noun, except after a preposition, where the form doesn't depend on the number: "от 2
+ * отзывов".
+ */
 const COUNTED = new RegExp(`(?<!(?:из|от|больше) )\\{(\\w+)\\} (${Object.keys(NOUNS).join('|')})(?![а-яё])`, 'g');
 const RULES = new Intl.PluralRules('ru');
 
-/** The noun beside this count. A word of another language stays as it is. */
+/** The form of a Russian noun beside a number. Any other word is returned unchanged. */
 export function getRussianNounForm(count: unknown, noun: string): string {
   const digits = String(count).replace(/\s/g, '');
   const form = /^\d+$/.test(digits) ? RULES.select(Number(digits)) : 'many';
   return form === 'one' || form === 'few' ? (NOUNS[noun]?.[form] ?? noun) : noun;
 }
 
-/** The phrase with its nouns as these values need them. */
+/** Replaces the nouns of a phrase by the forms that the values need. */
 export function inflectRussianNouns(phrase: string, values: Readonly<Record<string, unknown>>): string {
   return phrase.replace(
     COUNTED,

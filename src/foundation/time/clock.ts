@@ -1,4 +1,4 @@
-/** Times of day are shown in the zone that the user chose; days of the diary stay the device's. */
+/** Times of day in the time zone that the user has chosen. The diary's days always follow the device's time zone. */
 import { stringOrEmpty } from '../type-guards';
 import { isoDate } from './days';
 import { MINUTE } from './durations';
@@ -11,7 +11,7 @@ const OFFSETS_KEPT = 4000;
 const formats = new Map<string, Intl.DateTimeFormat>();
 const offsets = new Map<string, number>();
 
-/** The chosen zone, or the empty text for the device's own. */
+/** The time zone that the user has chosen; an empty text stands for the device's time zone. */
 export function tz(): string {
   const zone: unknown = QZ.engine?.get()?.settings.tz;
   return stringOrEmpty(zone);
@@ -38,7 +38,7 @@ function wallClock(ms: number, zone: string): number {
   return Date.UTC(year, month - 1, day, hour % 24, minute, second);
 }
 
-/** Minutes east of UTC. An unusable zone counts as the device's. */
+/** The offset from UTC in minutes, positive in the east. An invalid time zone gives the device's offset. */
 export function tzOffset(ms: number, zone = tz()): number {
   const device = (): number => -new Date(ms).getTimezoneOffset();
   if (!zone) return device();
@@ -55,7 +55,10 @@ export function tzOffset(ms: number, zone = tz()): number {
   }
 }
 
-/** A wall clock of another zone. It may show hours that the device's own clock skips, so it reads UTC fields. */
+/**
+ * A date whose fields show the time of another zone. It stores that time as UTC, because the device's own time zone may
+ * skip some hours.
+ */
 class WallDate extends Date {
   override getFullYear(): number {
     return this.getUTCFullYear();
@@ -83,12 +86,16 @@ class WallDate extends Date {
   }
 }
 
-/** A date whose calendar fields read the chosen zone's wall clock at that moment. Read fields only: its time value is shifted. */
+/**
+ * Returns a date whose fields (`getHours`, `getDate` and so on) show the time in the chosen time zone. Use only these
+ * fields: its `getTime` is shifted.
+ */
 export function zd(ms: number): Date {
   const zone = tz();
   return zone ? new WallDate(ms + tzOffset(ms, zone) * MINUTE) : new Date(ms);
 }
 
+/** The day of a moment in the chosen time zone, as "YYYY-MM-DD". */
 export function isoAt(ms: number): string {
   return isoDate(zd(ms));
 }

@@ -59,7 +59,7 @@ function byNames(day: string, style: DateStyle): string {
   }
 }
 
-/** The day as people write it in the interface language. "since" follows a preposition: «с февраля 2024». */
+/** Formats a day in the current language. The style "since" gives the form after a preposition: «с февраля 2024». */
 export function fmtDate(day: string | null | undefined, style: DateStyle = 'long'): string {
   if (!day) return '';
   if (i18n.lang === 'zh') return chinese(day, style);
@@ -67,13 +67,13 @@ export function fmtDate(day: string | null | undefined, style: DateStyle = 'long
     try {
       return byPlatform(day, style);
     } catch {
-      // written by names instead
+      // // The names from our own tables are used instead.
     }
   }
   return byNames(day, style);
 }
 
-/** How long ago, in words; a moment ahead counts as now. */
+/** How long ago a moment was, in words. A future moment counts as now. */
 export function relTime(ms: number): string {
   const seconds = Math.max(0, Math.round((Date.now() - ms) / 1000));
   if (seconds < 5) return T('только что');

@@ -1,8 +1,8 @@
-/** Calendar days are texts "YYYY-MM-DD"; counting goes over UTC days, where every day has 24 hours. */
+/** Calendar days as texts "YYYY-MM-DD". Days are counted in UTC, where each has 24 hours. */
 import { DAY } from './durations';
 import { pad } from '../helpers';
 
-/** The 1900 date system of spreadsheets: the serial of 1970-01-01. */
+/** The serial number of 1970-01-01 in spreadsheets. */
 const SERIAL_1970 = 25_569;
 const MIDNIGHTS_KEPT = 20_000;
 
@@ -19,7 +19,7 @@ export function isoDate(date: Date): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
 }
 
-/** Whether something from outside is a day that the calendar has: "2026-02-30" only looks like one. */
+/** Whether a value is an existing day: "2026-02-30" isn't one. */
 export function isCalendarDay(value: unknown): value is string {
   return typeof value === 'string' && value.length === 10 && utcDay(Date.UTC(...parts(value))) === value;
 }
@@ -42,7 +42,10 @@ const midnights = new Map<string, number>();
 let deviceZone = '';
 let zoneChecked = false;
 
-/** Tells zones apart by their winters and summers since 2010. Their names would be surer, but are slow to ask for. */
+/**
+ * Returns a text that differs between time zones: their offsets in the winters and summers since 2010. Asking for the
+ * zone's name would be more exact but is slow.
+ */
 function zoneNow(): string {
   const now = new Date();
   let offsets = String(now.getTimezoneOffset());
@@ -52,7 +55,7 @@ function zoneNow(): string {
   return offsets;
 }
 
-/** The device may have travelled since the last task. */
+/** Clears the cache if the device's time zone has changed. Checks once per task. */
 function checkZone(): void {
   if (zoneChecked) return;
   zoneChecked = true;
@@ -64,7 +67,7 @@ function checkZone(): void {
   deviceZone = zone;
 }
 
-/** The device's midnight that begins the day. */
+/** The moment at which the day begins in the device's time zone. */
 export function dayStartMs(day: string): number {
   checkZone();
   const known = midnights.get(day);

@@ -1,4 +1,7 @@
-/** Long work that can rest wherever it yields: done at once, or in slices between which the page answers. */
+/**
+ * Runs long calculations either at once or in slices, between which the page can respond. The calculation is a
+ * generator that yields wherever it may be interrupted.
+ */
 import { pause } from './waiting';
 
 export type SliceableWork<Result> = Generator<void, Result, void>;

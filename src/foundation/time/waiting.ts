@@ -1,16 +1,18 @@
-/** Waiting: for a while, for work that may never end, and longer after each failure. */
+/** Waiting for a time, for work with a timeout, and for longer after each failure. */
 
-/** Without a length it only lets the page draw and answer. */
+/** Waits for `ms` milliseconds. With 0 it only lets the browser render and handle events. */
 export function pause(ms = 0): Promise<void> {
   return new Promise((done) => setTimeout(done, ms));
 }
 
-/** So long on the average: pages that a restart of the server has cut off in one moment must not all come back in another one. */
+/**
+ * A random duration that is `ms` on average. It spreads the reconnections of many pages after the server has restarted.
+ */
 export function withJitter(ms: number): number {
   return 2 * ms * Math.random();
 }
 
-/** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */
+/** Waits until the browser has rendered the page. A hidden page isn't rendered, so the wait ends after 100 ms. */
 export function waitForPaint(): Promise<void> {
   return new Promise((done) => {
     requestAnimationFrame(() => setTimeout(done));
@@ -18,12 +20,12 @@ export function waitForPaint(): Promise<void> {
   });
 }
 
-/** The wait before the next try: the first one, doubled so many times, and never above the longest. */
+/** The exponential back-off before the next attempt: `firstMs`, doubled `doublings` times, and at most `longestMs`. */
 export function getBackoffDelay(firstMs: number, doublings: number, longestMs: number): number {
   return Math.min(longestMs, firstMs * 2 ** doublings);
 }
 
-/** Completes when the work has ended, however it did, and after so many milliseconds at the latest. The work itself goes on. */
+/** Waits until the work has succeeded or failed, but at most `ms` milliseconds. The work itself continues. */
 export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
   return new Promise((done) => {
     const timer = setTimeout(done, ms);
@@ -35,7 +37,7 @@ export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
   });
 }
 
-/** The work's outcome; it fails when it takes longer. The work itself goes on. */
+/** Returns the result of the work, or fails if it takes longer than `ms`. The work itself continues. */
 export function withTimeout<Outcome>(
   work: Promise<Outcome>,
   ms: number,
@@ -47,7 +49,7 @@ export function withTimeout<Outcome>(
   });
 }
 
-/** For the work of a loop: a failure only means that what is known stays as it is. */
+/** Ignores errors of work that is repeated anyway. */
 export function ignoreFailure(work: Promise<unknown>): void {
   work.catch(() => {});
 }

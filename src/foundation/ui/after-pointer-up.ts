@@ -1,11 +1,14 @@
 /**
- * What is drawn anew without anybody having pressed for it waits until the pointer is up. Else the button that is let go
- * is another one than was pressed, and the press has no answer.
+ * Delays rendering while the user presses a pointer. If the page was rendered between press and release, the pressed
+ * button would be replaced and its click lost.
  */
 
-/** On a touch screen the click comes a moment after the finger has left. */
+/** On a touch screen the click event comes a moment after the finger was lifted. */
 const CLICK_MS = 100;
-/** Whoever holds on for longer doesn't press, and some releases are never heard: those over an open list, for one. */
+/**
+ * After this time a press isn't a click anymore. The page also misses some releases, for example over an open drop-down
+ * list of the system.
+ */
 const LONGEST_MS = 1500;
 
 let pressed = false;
@@ -24,7 +27,9 @@ function releaseIn(ms: number): void {
   timer = setTimeout(release, ms);
 }
 
-/** Draws at once while nothing is pressed; else later, and only once however often it was asked for. */
+/**
+ * Calls `render` at once, or after the release while a pointer is pressed. The same function is then called only once.
+ */
 export function afterPointerUp(draw: () => void): void {
   if (pressed) waiting.add(draw);
   else draw();
@@ -39,7 +44,7 @@ follow('pointerdown', () => {
   releaseIn(LONGEST_MS);
 });
 follow('pointerup', (event) => {
-  // A mouse's click follows in the same breath: what it draws is wanted at once.
+  // // After a mouse release the click event follows immediately, and its changes have to be rendered at once.
   if ((event as PointerEvent).pointerType === 'mouse') pressed = false;
   releaseIn(pressed ? CLICK_MS : 0);
 });

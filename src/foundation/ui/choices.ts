@@ -5,7 +5,7 @@ import { html, type Markup, type MarkupPart } from '../text/markup';
 import type { MenuItem } from './menus/menus';
 import './choices.css';
 
-/** The value, its label (a text already translated, or markup), and an icon before it. */
+/** The value, the label as translated text or markup, and optionally an icon. */
 export type ChoiceOption = readonly [value: string | number, label: MarkupPart, icon?: string];
 
 function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: string, cls: string): Markup[] {
@@ -15,7 +15,7 @@ function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: st
   });
 }
 
-/** A segmented control. */
+/** Renders a segmented control. */
 export function seg(items: readonly ChoiceOption[], active: unknown, attr: string): Markup {
   return html`<div class="seg" role="group">${choiceButtons(items, active, attr, '')}</div>`;
 }
@@ -24,36 +24,36 @@ export function chips(items: readonly ChoiceOption[], active: unknown, attr: str
   return html`<div class="chips ${cls}" role="group">${choiceButtons(items, active, attr, 'chip')}</div>`;
 }
 
-/** `label` names the switch for those who don't see the line that it stands in. */
+/** Renders a switch. `label` is its name for screen readers. */
 export function toggle(on: boolean, attr: string, label?: string): Markup {
   return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${label && html`aria-label="${label}"`}></button>`;
 }
 
-/** A switch with its words before it, in a form. */
+/** Renders a switch with a title and a description, for a form. */
 export function switchRow(on: boolean, attr: string, title: string, note?: string): Markup {
   return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(on, attr, title)}</div>`;
 }
 
-/** Turns a switch over and gives its new state. */
+/** Toggles a switch and returns its new state. */
 export function toggleSwitch(button: Element): boolean {
   const on = button.classList.toggle('on');
   button.setAttribute('aria-checked', String(on));
   return on;
 }
 
-/** The button of a drop-down list; its screen opens `menu` on a press. */
+/** Renders the button of a drop-down list. The screen opens the list with `menu` when the button is clicked. */
 export function pick(name: string, value: string, items: readonly MenuItem[]): Markup {
   const [key, label] = items.find(([key]) => key === value) ?? items[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${label && T(label)}</span>${icon('chevD')}</button>`;
 }
 
-/** The button of the language list; its screen opens `langMenu` on a press. */
+/** Renders the button of the language menu. The screen opens the menu with `langMenu` when the button is clicked. */
 export function langPick(active: string, attr: string): Markup {
   const [code, name] = i18n.LANGS.find(([code]) => code === active) ?? i18n.LANGS[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${attr}"><span class="lang-code">${code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
 }
 
-/** All languages at once, each in its own name. */
+/** Renders a button for each language, with the language's own name. */
 export function langGrid(active: string, attr: string): Markup {
   void loadChineseFont();
   const buttons = i18n.LANGS.map(

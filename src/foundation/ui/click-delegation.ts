@@ -1,11 +1,14 @@
-/** What a press does, by the data attribute of the button: "vshare" for `data-vshare`. It gets that attribute's value. */
+/**
+ * Maps a button's data attribute to its click handler: "vshare" for `data-vshare`. The handler receives the attribute's
+ * value.
+ */
 export type ClickHandlers = Readonly<
   Record<string, (value: string, button: HTMLElement, event: MouseEvent) => unknown>
 >;
 
 /**
- * What was pressed: from the tapped point upwards the first that is meant, and no further than the element that listens.
- * The page's root is no button even for what the whole document listens to: themes mark it with names of their own.
+ * Finds the closest ancestor of the clicked element that matches, within `root` or the element that listens. Never
+ * returns the page's root element, because themes set data attributes there.
  */
 export function closestTarget(
   { target, currentTarget }: Event,
@@ -16,7 +19,7 @@ export function closestTarget(
   return found && !found.matches(':root') && (!(root instanceof Node) || root.contains(found)) ? found : null;
 }
 
-/** The answer of the first row whose attribute encloses the tapped point, inside `root` or the element that listens. */
+/** Returns the handler of the first attribute that the clicked element or an ancestor has; null if there is none. */
 export function findClickHandler(event: MouseEvent, presses: ClickHandlers, root?: Element): (() => void) | null {
   for (const [name, act] of Object.entries(presses)) {
     const button = closestTarget(event, `[data-${name}]`, root);
@@ -25,7 +28,7 @@ export function findClickHandler(event: MouseEvent, presses: ClickHandlers, root
   return null;
 }
 
-/** One listener for a whole list. */
+/** Creates a single click listener for a whole list of buttons. */
 export function delegateClicks(presses: ClickHandlers): (event: MouseEvent) => void {
   return (event) => findClickHandler(event, presses)?.();
 }

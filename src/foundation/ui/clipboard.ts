@@ -1,7 +1,7 @@
 import { native } from '../native';
 import { toast } from './toasts';
 
-/** For a page that isn't served securely: it has no clipboard of its own. */
+/** Copies through a temporary text field, for a page without HTTPS, where the clipboard API is missing. */
 function copyFromField(text: string): boolean {
   const field = document.createElement('textarea');
   const before = document.activeElement;
@@ -17,7 +17,7 @@ function copyFromField(text: string): boolean {
   }
 }
 
-/** Answers whether the text reached the clipboard. */
+/** Returns whether the text was copied. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     if (native.has('copyText')) native.sync('copyText', text);
@@ -29,7 +29,10 @@ export async function copyText(text: string): Promise<boolean> {
   }
 }
 
-/** Says `done` when it is copied; else the text itself is shown, to be taken by hand. Not for a secret. */
+/**
+ * Shows `successMessage` when the text was copied. Otherwise shows the text itself, so that the user can copy it. Don't
+ * use it for secrets.
+ */
 export async function copyTextOrShow(text: string, done: string): Promise<void> {
   if (await copyText(text)) toast(done, 'ok');
   else toast(text);

@@ -1,36 +1,42 @@
 /**
- * One press is one deed. The second press of a double one is meant for what the first one hit, and nothing else takes it:
- * neither what has come up under the finger since, nor what lay under something that has gone, nor the next row of a list.
- * Else a question is answered before anybody has read it. Enter goes to whatever is in front, as a finger to its place.
+ * Ignores the second click of a double click unless it hits the same control as the first. Otherwise it could confirm a
+ * dialog that has just opened, or hit the next row of a list after the first click has deleted one. The Enter key is
+ * treated in the same way.
  */
 import { isIdentityAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
 import { changedAt, getTopSheet } from './sheets/stack';
 
 const AGAIN_MS = 500;
-/** Nobody reads a question sooner. Whoever has typed a code still looks at the keys, and presses Enter from habit. */
+/**
+ * A dialog that has been open for less than this hasn't been read yet. Enter may still be pressed out of habit after
+ * typing.
+ */
 const UNREAD_MS = 1000;
-/** Whoever goes on pressing for longer than this means what is there by now. */
+/** After this time a click is always meant for what is visible. */
 const HURRY_MS = 1500;
 const NEAR_PX = 30;
 
 interface Thing {
   element: Element;
-  /** The page, a sheet, a menu: what stands by itself in the body. */
+  /** The child of the body that contains the control: the page, a sheet or a menu. */
   layer: Element | null;
-  /** What it says it is, but for numbers: they tell a place in a list, or the page that an arrow leads to. Empty when it says nothing. */
+  /**
+   * A selector for controls of the same kind: the control's id and data attributes, without values that are numbers,
+   * because these are positions in a list or page numbers. Empty if it has none.
+   */
   kind: string;
-  /** How many rows have one of its kind. A list that has lost one shows the next row in its place. */
+  /** The number of rows with such a control. If a row was deleted, the next row has taken its place. */
   rows: number;
-  /** It says that whatever comes in its place may be pressed as quickly, when that says so, too. */
+  /** Whether this control may be clicked repeatedly even when another one has taken its place (`data-more-presses`). */
   isForMore: boolean;
 }
 
 interface Press {
   at: number;
-  /** What Enter went to after it. */
+  /** The sheet or time picker that was in front after this click or key press. */
   front: unknown;
-  /** Of a finger or a mouse. */
+  /** Only for a click of a mouse or finger. */
   hit?: { began: number; x: number; y: number; on: Thing };
 }
 
@@ -47,7 +53,10 @@ function kindOf(element: Element): string {
   return named.length > 0 ? element.localName + named.join('') : '';
 }
 
-/** The control that a press there is for, or the nearest thing around that says who it is. */
+/**
+ * Returns the control that a click on this element activates, or else the closest ancestor with an id or data
+ * attribute.
+ */
 function pressedAt(hit: Element): Element {
   const control = hit.closest('button, a, label, summary, select, input, textarea');
   if (control) return (control instanceof HTMLLabelElement && control.control) || control;
@@ -57,7 +66,7 @@ function pressedAt(hit: Element): Element {
   return around;
 }
 
-/** What is meant to be pressed on and on, as the crosses of tabs that move up. */
+/** Whether a control is made for repeated clicks, such as the close buttons of tabs that move up. */
 const isForMore = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
 
 function thingAt(hit: Element): Thing {
@@ -67,7 +76,7 @@ function thingAt(hit: Element): Thing {
   return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size, isForMore: isForMore(element) };
 }
 
-/** Drawn anew it is still the same. */
+/** Whether a click there would hit the same control as the first one, even if it was rendered again. */
 function isStill(first: Thing, hit: Element | null): boolean {
   if (!hit) return false;
   const now = thingAt(hit);
@@ -77,18 +86,27 @@ function isStill(first: Thing, hit: Element | null): boolean {
   return same && now.rows >= first.rows;
 }
 
-/** A question may come long after the press that asked for it: from then on it wants `unread` milliseconds. */
+/**
+ * Whether an event follows a click too closely. If a sheet has opened or closed since, `unread` milliseconds must have
+ * passed after that.
+ */
 function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean {
   return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < unread;
 }
 
-/** A sheet is answered at its foot. All else that it shows is pressed as quickly as one likes. */
+/**
+ * Whether a click hits a button in the footer of a sheet that has just opened. The rest of the sheet can be clicked at
+ * once.
+ */
 function answersUnread({ target, timeStamp }: Event): boolean {
   const sheet = getTopSheet();
   return sheet !== null && timeStamp - sheet.openedAt < UNREAD_MS && sheet.foot.contains(target as Node);
 }
 
-/** A mouse's presses are counted by the system, as quick as its owner has set. Safari on a phone tells of each that it is the first. */
+/**
+ * Whether a click belongs to a double click. For a mouse the system counts the clicks, with the speed that the user has
+ * set. For touch the time is compared, because Safari on phones always counts one.
+ */
 function isAgain(press: Press, event: MouseEvent): boolean {
   return byMouse ? event.detail > 1 : soonAfter(press, event, AGAIN_MS) || answersUnread(event);
 }
@@ -98,7 +116,7 @@ function drop(event: Event): void {
   event.stopPropagation();
 }
 
-/** What Enter goes to. */
+/** The sheet or time picker that receives the Enter key. */
 const front = (): unknown => (isTimePickerOpen() ? 'time' : getTopSheet());
 
 let unfollowed: Press | null = null;
@@ -108,16 +126,19 @@ function followUp(): void {
   unfollowed = null;
 }
 
-/** What a press brings up at once is expected: a click its sheet, Escape the one under that which goes, a letter the search. */
+/**
+ * Remembers what is in front after a click or key press, because a sheet that it opens or closes at once is expected by
+ * the user.
+ */
 function expectItsDeed(press: Press): void {
   unfollowed = press;
-  // A busy page may hear the next key first.
+  // // On a busy page the next key press may be handled before this timer.
   setTimeout(followUp);
 }
 
 function onPointer(event: MouseEvent): void {
   const { target, clientX: x, clientY: y, timeStamp, type } = event;
-  // A click without a pointer comes from a key, from what reads the screen aloud or from the app itself.
+  // // Clicks without a pointer come from the keyboard, a screen reader or the app itself.
   if (!(target instanceof Element) || (type === 'click' && event.detail === 0)) return;
   const hit = last?.hit;
   if (
@@ -126,12 +147,12 @@ function onPointer(event: MouseEvent): void {
     timeStamp - Math.max(hit.began, changedAt()) < HURRY_MS &&
     Math.hypot(x - hit.x, y - hit.y) < NEAR_PX &&
     isAgain(last, event) &&
-    // What lies beside it, and lay there before, is pressed as quickly as one likes.
+    // // Other controls that were there before can be clicked at once.
     !isStill(hit.on, target) &&
     !isStill(hit.on, document.elementFromPoint(hit.x, hit.y))
   ) {
     drop(event);
-    // A third one right after it is no more than the second.
+    // // A third click right after an ignored one is compared with the second.
     last.at = timeStamp;
   } else if (type === 'click') {
     last = { at: timeStamp, front: front(), hit: { began: timeStamp, x, y, on: thingAt(target) } };
@@ -148,13 +169,13 @@ function onKey(event: KeyboardEvent): void {
   if (!isEnter) expectItsDeed(last);
 }
 
-/** Not every keyboard of a phone tells its keys. */
+/** Handles typing on phones, where some keyboards send no key events. */
 function onInput({ timeStamp }: Event): void {
   last ??= { at: timeStamp, front: null };
   last.front = front();
 }
 
-/** In the capturing phase of the window, so that nothing has answered yet. */
+/** Listens in the capturing phase of the window, before any other handler. */
 export function guardDoubleClicks(): void {
   addEventListener('pointerdown', ({ pointerType }) => (byMouse = pointerType === 'mouse'), { capture: true });
   for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });

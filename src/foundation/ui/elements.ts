@@ -9,7 +9,7 @@ export function $$<E extends Element = HTMLElement>(selector: string, root: Pare
   return [...root.querySelectorAll<E>(selector)];
 }
 
-/** The first element of the markup; table rows and other fragments parse too. */
+/** Creates the first element of the markup. Also works for table rows and other fragments. */
 export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
   const template = document.createElement('template');
   setInnerHtml(template, markup);
@@ -20,7 +20,10 @@ export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
 
 const written = new WeakMap<Element, string>();
 
-/** Writes only what differs from its own last writing, so an unchanged figure costs no layout. */
+/**
+ * Writes markup only if it differs from what this function has last written to the element, because an unchanged one
+ * would still cost a layout.
+ */
 export function setHtml(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();
   if (!element || written.get(element) === text) return false;
@@ -29,7 +32,7 @@ export function setHtml(element: Element | null | undefined, markup: Markup): bo
   return true;
 }
 
-/** A text that is there is rewritten in place: a new node would have styles looked at anew. */
+/** Sets the text. An existing text node is changed instead of replaced, which saves the browser a style calculation. */
 export function setText(element: Element | null | undefined, value: string): void {
   if (!element || element.textContent === value) return;
   const only = element.childNodes.length === 1 ? element.firstChild : null;
@@ -37,17 +40,17 @@ export function setText(element: Element | null | undefined, value: string): voi
   else element.textContent = value;
 }
 
-/** A short vibration, where there is a host. */
+/** Makes the phone vibrate shortly; does nothing in a browser. */
 export function haptic(): void {
   if (native.available) native.sync('haptic');
 }
 
-/** How many pixels of the top aren't the page's: a camera is there, or the buttons of the program's window. */
+/** The height in pixels that the phone's camera or the buttons of the program's window cover at the top. */
 export function getTopInset(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--above')) || 0;
 }
 
-/** A mouse or another fine pointer: a computer. */
+/** Whether the device has a mouse or another precise pointer. */
 export function hasFinePointer(): boolean {
   return matchMedia('(pointer: fine)').matches;
 }

@@ -1,4 +1,4 @@
-/** What stands where there is nothing to show yet. */
+/** Placeholders for a list or chart without data. */
 import { icon } from '../pictures/icon';
 import { html, type Markup, type MarkupPart } from '../text/markup';
 import './empty-state.css';
@@ -6,7 +6,7 @@ import './empty-state.css';
 interface Words {
   title?: string;
   text?: string | false;
-  /** Under the words: usually the button that would fill the place. */
+  /** Content below the text, usually a button to add the first data. */
   more?: MarkupPart;
 }
 
@@ -14,7 +14,7 @@ export function emptyState(sign: string, { title, text, more }: Words): Markup {
   return html`<div class="empty">${icon(sign)}${title && html`<h3>${title}</h3>`}${text && html`<p>${text}</p>`}${more}</div>`;
 }
 
-/** The same place, while its content is on the way. */
+/** Renders the placeholder while the data is loading. */
 export function loadingState(text: string): Markup {
   return html`<div class="empty"><i class="spinner"></i><p>${text}</p></div>`;
 }

@@ -1,7 +1,7 @@
-/** A figure that is too wide for its place shrinks instead of being cut. */
+/** Reduces the font size of figures that are too wide, instead of cutting them off. */
 export interface FitTextItem {
   el: HTMLElement | null | undefined;
-  /** The smallest size allowed, in px. */
+  /** The smallest font size in pixels. */
   min: number;
 }
 
@@ -13,7 +13,10 @@ interface Tight {
   size: number;
 }
 
-/** Text and width at the last fitting: while they stand, there is nothing to do. All digits are equally wide. */
+/**
+ * The text and width of each element when it was last fitted, to skip unchanged ones. All digits have the same width,
+ * so they are replaced by zeros.
+ */
 let fitted = new WeakMap<Element, string>();
 
 function keyOf(el: Element): string {
@@ -24,7 +27,7 @@ function tooWide({ available, needed }: Tight): boolean {
   return needed > available + 0.5;
 }
 
-/** Null for a hidden element, which is measured again when it shows. */
+/** Returns null for a text that fits and for a hidden element, which is measured again when it is shown. */
 function measure({ el, min }: FitTextItem): Tight | null {
   if (!el || el.clientWidth === 0) return null;
   fitted.set(el, keyOf(el));
@@ -34,7 +37,7 @@ function measure({ el, min }: FitTextItem): Tight | null {
   return tight;
 }
 
-/** The size in proportion, down to the half pixel. */
+/** The font size at which the text should fit, rounded down to half a pixel. */
 function proportional({ size, available, needed }: Tight): number {
   return Math.floor(((size * (available - 0.5)) / needed) * 2) / 2;
 }
@@ -44,14 +47,16 @@ function write(item: Tight, size: number): void {
   item.el.style.fontSize = `${item.size}px`;
 }
 
-/** Every read of sizes comes before any write, so a whole screen costs one or two layouts. */
+/**
+ * Fits several texts. All sizes are read before any is written, so that a whole screen needs only one or two layouts.
+ */
 export function fitList(items: readonly FitTextItem[]): void {
   const fresh = items.filter(({ el }) => el?.isConnected && fitted.get(el) !== keyOf(el));
   for (const { el } of fresh) el?.style.removeProperty('font-size');
   let tight = fresh.map(measure).filter((item) => item !== null);
   for (const item of tight) write(item, proportional(item));
 
-  // Letters don't shrink quite in proportion: two looks back at most.
+  // // The width isn't exactly proportional to the font size, so the result is checked up to two times.
   for (let look = 0; look < 2 && tight.length > 0; look++) {
     tight = tight.filter((item) => item.size > item.min);
     for (const item of tight) item.needed = item.el.scrollWidth;
@@ -64,7 +69,10 @@ export function fit(el: HTMLElement | null | undefined, min = 11): void {
   fitList([{ el, min }]);
 }
 
-/** A row marked `data-either` holds a wide and a narrow form of one choice. The wide one shows wherever it fits. */
+/**
+ * An element with `data-either` contains a wide and a narrow control for the same choice. Shows the wide one where it
+ * fits.
+ */
 function chooseForms(root: ParentNode): void {
   const rows = [...root.querySelectorAll<HTMLElement>('[data-either]')].filter((row) => fitted.get(row) !== keyOf(row));
   for (const row of rows) row.classList.remove('narrow');
@@ -73,14 +81,17 @@ function chooseForms(root: ParentNode): void {
   for (const row of tight) row.classList.add('narrow');
 }
 
-/** Fits everything marked with `data-fit`, whose value is the smallest size in px, and the rows with two forms. */
+/**
+ * Fits all texts marked with `data-fit`, whose value is the smallest font size in pixels, and all elements with
+ * `data-either`.
+ */
 export function fitAll(root: ParentNode = document): void {
   chooseForms(root);
   const marked = [...root.querySelectorAll<HTMLElement>('[data-fit]')];
   fitList(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
 }
 
-/** A face has arrived: the same texts have other widths now. */
+/** Fits all texts again, because a font has loaded and their widths have changed. */
 export function refitAllText(): void {
   fitted = new WeakMap();
   fitAll();

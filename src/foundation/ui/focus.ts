@@ -4,29 +4,29 @@ function takesFocus(element: HTMLElement): boolean {
   return element.tabIndex >= 0 && !element.matches(':disabled') && element.getClientRects().length > 0;
 }
 
-/** The dialog itself takes the focus, so that a screen reader names it and no phone opens its keyboard. */
+/** Focuses the dialog itself, so that a screen reader reads its title and a phone doesn't open its keyboard. */
 export function focusDialog(dialog: HTMLElement): void {
   dialog.focus({ preventScroll: true });
 }
 
-/** For a sheet that has opened: never out of a field in which the person types already. */
+/** Focuses a field of a newly opened sheet, unless the user is already typing in another one. */
 export function focusUnlessTyping(field: HTMLElement | null): void {
   if (!document.activeElement?.matches('input, textarea')) field?.focus({ preventScroll: true });
 }
 
-/** Long text with no control in it becomes a stop of its own, or keys could not scroll it. */
+/** Makes a long text without controls focusable, because it couldn't be scrolled with the keyboard otherwise. */
 export function makeKeyboardScrollable(part: HTMLElement): void {
   if (part.scrollHeight > part.clientHeight && !part.querySelector(FOCUSABLE)) part.tabIndex = 0;
 }
 
-/** What lies on top now: a sheet, or the page. */
+/** The topmost sheet, or the page if none is open. */
 function inFront(): HTMLElement | null {
   return [...document.querySelectorAll<HTMLElement>('main, .sheet:not([inert])')].at(-1) ?? null;
 }
 
 /**
- * Back to where the user was, unless the focus has moved on to something else meanwhile. Where that has gone, as a row that
- * was deleted, the next Tab begins in what it stood in.
+ * Returns the focus to `opener` when a dialog closes, unless another element has the focus by now. If `opener` was
+ * removed, for example with a deleted row, the sheet or page that contained it gets the focus.
  */
 export function restoreFocus(dialog: Element, opener: Element | null): void {
   const now = document.activeElement;
@@ -37,7 +37,7 @@ export function restoreFocus(dialog: Element, opener: Element | null): void {
   place?.focus({ preventScroll: true });
 }
 
-/** Tab goes round inside the dialog. */
+/** Keeps the Tab key within the dialog. */
 export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
   const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesFocus);
   const first = stops[0];
@@ -56,8 +56,8 @@ export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
 }
 
 /**
- * For a place that is drawn anew: call it before, and the answered function after. The focus comes back to the element
- * that stands where the focused one stood.
+ * Preserves the focus while an area is rendered again. Call it before, and the returned function after that: it focuses
+ * the element at the same position as the previously focused one.
  */
 export function preserveFocus(place: string): () => void {
   const stops = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`${place} :is(${FOCUSABLE})`)];
@@ -65,7 +65,7 @@ export function preserveFocus(place: string): () => void {
   const at = before && before !== document.body ? stops().findIndex((stop) => stop === before) : -1;
   return () => {
     if (!before || at < 0) return;
-    // What was only carried over into the new drawing lost the focus on its way.
+    // // An element that was moved into the new markup loses the focus, and gets it back here.
     if (before.isConnected && document.activeElement !== document.body) return;
     const now = before.isConnected && before instanceof HTMLElement ? before : stops()[at];
     if (now?.tagName !== before.tagName) return;

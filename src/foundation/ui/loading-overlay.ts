@@ -7,7 +7,7 @@ import './loading-overlay.css';
 let overlay: HTMLElement | null = null;
 let opener: Element | null = null;
 
-/** Keys wait as the mouse does: a second Enter would start the long step again. */
+/** Blocks the keyboard as the overlay blocks the mouse. Otherwise a second Enter would start the work again. */
 function holdKeys(cover: HTMLElement): void {
   cover.addEventListener('keydown', (event) => {
     event.stopPropagation();
@@ -17,7 +17,7 @@ function holdKeys(cover: HTMLElement): void {
   focusDialog(cover);
 }
 
-/** Covers the page during a long step. One overlay, not counted: one `false` takes it away. */
+/** Shows or hides an overlay over the whole page during long work. Calls aren't counted: one `false` hides it. */
 export function loading(on: boolean, text = T('Загрузка…')): void {
   if (!on) {
     if (overlay) restoreFocus(overlay, opener);

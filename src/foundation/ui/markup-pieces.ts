@@ -1,6 +1,6 @@
 /**
- * Markup cut at its tags: texts at even places, tags at odd ones. Our templates escape every value, so a "<" always
- * begins a tag and a ">" always ends it.
+ * Splits markup at its tags: texts have even indices, tags odd ones. This works because the `html` template escapes
+ * every value, so that "<" always begins a tag.
  */
 export function splitMarkupAtTags(text: string): string[] {
   return text.split(/(<[^>]*>)/);
@@ -8,26 +8,26 @@ export function splitMarkupAtTags(text: string): string[] {
 
 const CHARACTERS: Readonly<Record<string, string>> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"' };
 
-/** What a text or a value says; null when it holds an entity that only a parser knows. */
+/** Returns null if the text contains an entity that only an HTML parser knows. */
 export function unescapeHtml(piece: string): string | null {
   if (!piece.includes('&')) return piece;
   if (/&(?!(?:amp|lt|gt|quot);)/.test(piece)) return null;
   return piece.replace(/&\w+;/g, (entity) => CHARACTERS[entity] ?? entity);
 }
 
-/** The attributes of an opening tag, its name as the first one. */
+/** The attributes of an opening tag. The tag's name is the first entry. */
 function attributes(tag: string): Map<string, string> {
   return new Map(
     Array.from(tag.matchAll(/([^\s="<>/]+)(?:="([^"]*)")?/g), ([, name = '', value = '']) => [name, value]),
   );
 }
 
-/** What an element stands for is told by its id and its data: with others it is another one. */
+/** The id and data attributes identify an element: with other values it is another element. */
 export function isIdentityAttribute(name: string): boolean {
   return name === 'id' || name.startsWith('data-');
 }
 
-/** The attributes that differ between two tags; null when the second one begins another element, or says it in another way. */
+/** The attributes that differ between two tags; null if the second tag is another element or needs an HTML parser. */
 export function diffTagAttributes(before: string, after: string): [name: string, value: string][] | null {
   const [old, next] = [attributes(before), attributes(after)];
   const changes: [string, string][] = [];

@@ -1,4 +1,4 @@
-/** A number field whose text can be read in two ways says at once how it was read: somebody who typed "1.500" sees "= 1 500,00". */
+/** Shows how an ambiguous number in a field is understood: after typing "1.500" the user sees "= 1 500,00". */
 import {
   getAmbiguousAmountReadings,
   getAmbiguousReadings,
@@ -6,10 +6,10 @@ import {
   stripCurrencySign,
 } from '../text/parse-number';
 
-/** A browser's own number field reads for itself. */
+/** All number fields but the browser's own, which parse the number themselves. */
 const FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
 
-/** The fields that say so now, with the texts that they say it of. */
+/** The fields that show a hint, each with the text that the hint belongs to. */
 const telling = new Map<HTMLInputElement, string>();
 let watching = false;
 
@@ -25,19 +25,22 @@ function say(field: HTMLInputElement, reading: string): void {
   }
 }
 
-/** The app may write another text into the field, or take it away, and tells nobody. */
+/** Removes hints of fields that the app has changed or removed, for which there is no event. */
 function watch(): void {
   for (const [field, text] of telling) if (field.value !== text || !field.isConnected) say(field, '');
   watching = telling.size > 0;
   if (watching) requestAnimationFrame(watch);
 }
 
-/** The number in a field as it was typed. It may stand there with the sign of the money that the field counts in (`data-money`). */
+/** The typed number without the sign of the field's currency (`data-money`). */
 export function readNumberField(field: HTMLInputElement): string {
   return stripCurrencySign(field.value, field.dataset['money']);
 }
 
-/** For a field that shows what a person has typed. One that takes no doubtful numbers (`data-sure`) asks instead, and beside money each does. */
+/**
+ * Shows the hint for a field. If the number is ambiguous and the field accepts no such number (`data-sure`), or if a
+ * currency is given, the hint shows both meanings as a question.
+ */
 export function showParsedNumber(field: HTMLInputElement): void {
   const number = readNumberField(field);
   const doubt =

@@ -3,16 +3,19 @@ import { splitMarkupAtTags, unescapeHtml, diffTagAttributes, isIdentityAttribute
 
 interface Written {
   text: string;
-  /** The markup as it was written last, untouched by what the page did to its elements since. */
+  /**
+   * A copy of the markup as it was last written. It isn't on the page, so later changes of the page's elements don't
+   * affect it.
+   */
   shape: Node;
-  /** The text cut into pieces, and the node of the shape that each one made; null until they are needed. */
+  /** The text split at its tags, and the node of the copy for each part; null until it is needed. */
   cut: { parts: string[]; nodes: (Node | null)[] } | null;
 }
 
 const written = new WeakMap<Element, Written>();
-/** From a node of a shape to the one that the page shows for it. */
+/** Maps each node of a copy to the node on the page. */
 const shown = new WeakMap<Node, ChildNode>();
-/** What a browser that translates the page puts in the place of each text. */
+/** The element by which a browser replaces texts when it translates the page. */
 const TRANSLATED = 'FONT';
 
 function parse(markup: Markup): Node {
@@ -23,7 +26,7 @@ function parse(markup: Markup): Node {
 
 type Changes = [name: string, value: string | null][];
 
-/** Null when the second is another element. */
+/** Returns null if the second element isn't a new version of the first. */
 function attributeChanges(before: Element, after: Element): Changes | null {
   const changes: Changes = [];
   if (before.nodeName !== after.nodeName) return null;
@@ -57,12 +60,14 @@ function fresh(shape: Node): ChildNode {
   return live;
 }
 
-/** Where something changes the element's own texts come back, and the browser translates them anew. */
+/**
+ * Removes the browser's translation of an element that is about to change. The browser then translates the new text.
+ */
 function untranslate(shape: Node, live: Element): void {
   const foreign = [...live.children].filter(({ nodeName }) => nodeName === TRANSLATED);
   if (foreign.length === 0) return;
   const own = [...shape.childNodes].map((one) => shown.get(one));
-  // The page may have taken elements away itself.
+  // // The page's code may have removed some of the elements itself.
   const stay = own.filter((one) => one && (one.nodeType === Node.TEXT_NODE || live.contains(one))) as ChildNode[];
   for (const one of foreign) one.remove();
   let next: ChildNode | null = null;
@@ -72,7 +77,7 @@ function untranslate(shape: Node, live: Element): void {
   }
 }
 
-/** Brings a node of the shape, and what the page shows for it, to the new markup. False for a node that can't become it. */
+/** Updates a node of the copy and the node on the page. Returns false if the node has to be replaced. */
 function renewNode(before: Node, after: Node, live: Node): boolean {
   if (before.nodeType !== after.nodeType) return false;
   if (before instanceof Element && after instanceof Element && live instanceof Element) {
@@ -85,7 +90,7 @@ function renewNode(before: Node, after: Node, live: Node): boolean {
   return true;
 }
 
-/** Where a new node goes: before the first of these that the page hasn't taken away itself. */
+/** The page's node before which a new one is inserted: the first of the following nodes that is still on the page. */
 function firstThere(shapes: readonly Node[], from: number, live: Node): Node | null {
   for (const shape of shapes.slice(from)) {
     const node = shown.get(shape);
@@ -94,7 +99,7 @@ function firstThere(shapes: readonly Node[], from: number, live: Node): Node | n
   return null;
 }
 
-/** Where in the list the same one stands now, for an element that says who it is. */
+/** The index in the list of the element with the same identity; -1 if there is none. */
 function placeNow(list: readonly Node[], from: number, next: Node): number {
   if (!(next instanceof Element) || !next.getAttributeNames().some(isIdentityAttribute)) return -1;
   return list.findIndex((one, i) => i >= from && one instanceof Element && attributeChanges(one, next) !== null);
@@ -105,7 +110,7 @@ function renewChildren(before: Node, after: Node, live: Element): void {
   const old = [...before.childNodes];
   const next = [...after.childNodes];
   next.forEach((child, i) => {
-    // Rows that change places take their elements along.
+    // // Rows that change their order are moved instead of created again.
     const now = placeNow(old, i, child);
     const [moved] = now > i ? old.splice(now, 1) : [];
     if (moved) {
@@ -130,7 +135,7 @@ function renewChildren(before: Node, after: Node, live: Element): void {
   }
 }
 
-/** Null when the parser made something else of the markup than it says. */
+/** Returns null if the parser has changed the structure of the markup. */
 function cut({ text, shape }: Written): Written['cut'] {
   const parts = splitMarkupAtTags(text);
   const walker = document.createTreeWalker(shape);
@@ -144,7 +149,7 @@ function cut({ text, shape }: Written): Written['cut'] {
   return walker.nextNode() ? null : { parts, nodes };
 }
 
-/** Where only texts and looks have changed there is nothing to parse. False when more has. */
+/** Updates texts and attributes without parsing the markup. Returns false if more than these has changed. */
 function rewrite(before: Written, text: string): boolean {
   before.cut ??= cut(before);
   const parts = splitMarkupAtTags(text);
@@ -173,8 +178,8 @@ function rewrite(before: Written, text: string): boolean {
 }
 
 /**
- * Writes markup that changes every few seconds. Elements that stay remain the same ones: a press under way, the focus,
- * the mouse over them and a loaded picture outlive the change, and only what differs costs a layout.
+ * Updates markup that changes often. Elements that stay aren't replaced, so that a click, the focus, the hover state
+ * and loaded images are preserved, and only real differences cost a layout.
  */
 export function renew(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();

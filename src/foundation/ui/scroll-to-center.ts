@@ -1,4 +1,4 @@
-/** Brings what is chosen into the middle of its row, where that is longer than its place. */
+/** Scrolls a row sideways until the chosen element is in its middle, if the row is too long for its container. */
 export function scrollToCenter(chosen: Element | null | undefined): void {
   const row = chosen?.parentElement;
   if (!row || row.scrollWidth <= row.clientWidth) return;

@@ -1,4 +1,4 @@
-/** For tests: what the toasts say, without showing them. */
+/** Collects the texts of toasts for tests, instead of showing them. */
 export function captureToasts(): string[] {
   const texts: string[] = [];
   let root = document.getElementById('toast-root');

@@ -11,7 +11,7 @@ const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 
 const USUAL_MS = 2600;
 
-/** What is told while the lock covers the app, or was covered by it, waits until somebody can read it. */
+/** Toasts that the lock screen has covered. They are shown again after it is opened. */
 const waiting = new Map<string, () => unknown>();
 
 on('lock:open', () => {
@@ -22,7 +22,7 @@ on('lock:open', () => {
 
 const isCovered = (): boolean => Boolean(QZ.lock?.isLocked());
 
-/** Of the alerts only the last: the others stand in their history. */
+/** Keeps only the last of several alerts, because all alerts are listed in their history. */
 function wait(message: string, kind: ToastKind, tell: () => unknown): void {
   waiting.set(kind === 'alert' ? kind : message, tell);
 }
@@ -45,27 +45,33 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void, 
     setTimeout(() => element.remove(), 320);
   };
   const begin = (): unknown => setTimeout(end, ms);
-  // The splash lies over the toasts, once in a page's life: what is told beneath it stays until it can be read.
+  // // The splash screen covers toasts, so their time begins when it fades.
   if ($('#splash:not(.hide)')) on('splash:end', begin);
   else begin();
   return element;
 }
 
-/** The short answer to an action; it goes by itself. With `press` it leads somewhere. Its place on the page is a live region, so it is read out. */
+/**
+ * Shows a short message for a few seconds. With `press`, a click on it calls that function. Screen readers read the
+ * message aloud.
+ */
 export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, press?: () => void): void {
   const tell = (): unknown => show(message, kind, ms || USUAL_MS, press);
   if (isCovered()) wait(message, kind, tell);
   else tell();
 }
 
-/** Says how things stand now: it doesn't wait for a lock to open, since then they may stand otherwise. */
+/**
+ * Shows a message about a current state. It isn't repeated after the lock screen opens, because the state may have
+ * changed by then.
+ */
 export function showStatusToast(message: string, kind: ToastKind, ms: number): void {
   show(message, kind, ms, undefined, false);
 }
 
 let lastHint: HTMLElement | null = null;
 
-/** A toast that takes the place of the hint before it: quick presses or a held key would else fill the screen. */
+/** Shows a message that replaces the previous hint, so that repeated clicks don't fill the screen with toasts. */
 export function hint(message: string): void {
   lastHint?.remove();
   lastHint = show(message, '', USUAL_MS);

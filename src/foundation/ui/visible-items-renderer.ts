@@ -3,12 +3,12 @@ import { $$ } from './elements';
 import { renew } from './reconcile-html';
 
 /**
- * Long lists whose figures move with every tick. Each piece is written by itself, so that one which changes its place
- * costs no other: once when it comes, and then only while it is in sight. The others catch up as they come into it.
+ * Renders long lists whose figures change with every price update. Each item is rendered separately: once when it is
+ * added, and later only while it is visible. An item that was hidden is updated when it scrolls into view.
  */
 export class VisibleItemsRenderer {
   private readonly latest = new Map<string, () => Markup>();
-  /** Whether each piece on the page is in sight. */
+  /** Maps each item on the page to whether it is visible. */
   private readonly pieces = new Map<HTMLElement, boolean>();
   private readonly observer = new IntersectionObserver((entries) => {
     for (const { target, isIntersecting } of entries) {
@@ -19,10 +19,13 @@ export class VisibleItemsRenderer {
     }
   });
 
-  /** `mark`: the "data-" attribute by whose value a piece is known. */
+  /** `attribute` is the name of the data attribute whose value identifies an item. */
   constructor(private readonly mark: string) {}
 
-  /** For markup that is renewed before `draw`: the pieces stay empty until then. */
+  /**
+   * Returns an empty placeholder for the item's markup. `render` fills it after the list itself was rendered with
+   * `renew`.
+   */
   readonly later = (key: string, write: () => Markup): null => {
     this.latest.set(key, write);
     return null;

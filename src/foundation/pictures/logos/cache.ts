@@ -2,9 +2,9 @@ import { isOlderThan } from '../../time/age';
 import { DAY, WEEK } from '../../time/durations';
 import { store } from '../../store';
 
-/** Image address → when it failed. */
+/** Maps the URL of an image to the moment at which it failed to load. */
 type Failures = Record<string, number>;
-/** What TradingView's search found: `l`, the logo id, is empty when it found none. */
+/** Results of TradingView's symbol search: `l` is the id of the logo, or empty when none was found. */
 type Searches = Record<string, { l: string; t: number }>;
 
 let failures: Failures | null = null;
@@ -19,7 +19,10 @@ function failed(): Failures {
   return (failures ??= fresh(store.loadAux<Failures>('qz-logo-bad'), (at) => !isOlderThan(at, WEEK)));
 }
 
-/** An image that failed isn't asked for again for a week. Offline, every image fails: that says nothing. */
+/**
+ * Marks an image as broken, so that it isn't requested again for a week. Failures while the device is offline don't
+ * count.
+ */
 export function markBad(address: string): void {
   if (!address || !navigator.onLine) return;
   const record = failed();
@@ -35,7 +38,10 @@ function found(): Searches {
   return (searches ??= fresh(store.loadAux<Searches>('qz-tv-logos'), (entry) => typeof entry?.t === 'number'));
 }
 
-/** A found id holds for 30 days, "none" for 7; undefined: search. */
+/**
+ * The logo id from an earlier search, or an empty text when that found none; undefined when a search is needed. A found
+ * id is valid for 30 days, "none found" for 7.
+ */
 export function getCachedLogoId(key: string): string | undefined {
   const entry = found()[key];
   if (!entry) return undefined;

@@ -5,7 +5,7 @@ import { isCoinTicker } from './search';
 import { html, type Markup } from '../../text/markup';
 import { QZ } from '../../qz';
 
-/** What the logos read of an asset; `logo` and `logoTried` are written back. */
+/** The fields of an asset that its logo depends on. `logo` and `logoTried` are written by the search for a logo. */
 export interface LogoAsset {
   id?: string;
   ticker?: string;
@@ -17,7 +17,7 @@ export interface LogoAsset {
   logoTried?: number;
 }
 
-/** Base address of TradingView's symbol logos; flags and exchanges have theirs there too. */
+/** The base URL of TradingView's logos, which include country flags and exchanges. */
 export const TV = `https://${HOSTS.tvLogo}/`;
 const OKX = 'https://static.okx.com/cdn/oksupport/asset/currency/icon/';
 const COINCAP = 'https://assets.coincap.io/assets/icons/';
@@ -30,7 +30,7 @@ const FLAGS = new Map([
   ['JPY', 'country/JP'],
 ]);
 
-/** Nothing but such an id is ever put into an image address. */
+/** Checks a logo id before it becomes part of a URL. */
 export function isLogoId(id: string | null | undefined): id is string {
   return typeof id === 'string' && /^[\w./-]{1,120}$/.test(id) && !id.includes('..');
 }
@@ -39,7 +39,7 @@ export function getTradingViewLogoUrl(id: string): string {
   return `${TV}${id}.svg`;
 }
 
-/** "GOLD(XAUT)" shows what it stands for. */
+/** "GOLD(XAUT)" becomes "XAUT". */
 export function resolveCoinAlias(base: string): string {
   return /^GOLD\((.+)\)$/.exec(base)?.[1] ?? base;
 }
@@ -49,7 +49,7 @@ export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
   return resolveCoinAlias((ofPair || ticker || id || '').toUpperCase());
 }
 
-/** TradingView's image once it was found, then the icons of two coin sites. */
+/** TradingView's logo if its id is known, then the icons of two coin sites. */
 export function getCoinLogoUrls(base: string): string[] {
   const id = getCachedLogoId(`c:${base}`);
   const name = base.toLowerCase();
@@ -75,12 +75,12 @@ function candidates(asset: LogoAsset): string[] {
   return company === null && isCoinTicker(base) ? getCoinLogoUrls(base) : [];
 }
 
-/** The images that may show an asset, best first. */
+/** The URLs of images that may show an asset's logo, the best first. */
 export function urls(asset: LogoAsset | null | undefined): string[] {
   return asset ? candidates(asset).filter((address) => !isBrokenImage(address)) : [];
 }
 
-/** A coin without a picture is worth a search. */
+/** Whether it makes sense to search for the logo of this asset as a coin. */
 export function canSearchCoinLogo(asset: LogoAsset): boolean {
   return (
     asset.kind !== 'manual' &&
@@ -91,7 +91,10 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
   );
 }
 
-/** A picture that tries its addresses in turn; the page's handler of failed pictures calls `logos.err`. */
+/**
+ * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
+ * next.
+ */
 export function picture([first, ...others]: readonly string[], base?: string): Markup {
   if (!first) return html``;
   return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join('|')}" ${base && html`data-lgbase="${base}"`} data-err="logo">`;

@@ -1,7 +1,7 @@
 import { cacheLogoId, getCachedLogoId } from './cache';
 import { QZ } from '../../qz';
 
-/** What the logos need of an answer of TradingView's symbol search. */
+/** The fields of a result of TradingView's symbol search that logos need. */
 export interface SymbolSearchResult {
   tv: string;
   symbol: string;
@@ -36,13 +36,16 @@ async function search(key: string, text: string, matches: (found: SymbolSearchRe
     QZ.emit('logos:quotes');
     if (key.startsWith('c:')) QZ.emit('logos');
   } catch {
-    // Nothing is kept: the next need searches again.
+    // // The failure isn't cached, so the next request for this logo searches again.
   } finally {
     busy.delete(key);
   }
 }
 
-/** The logo id known for a key; empty while it is being searched, and then an event has the screens drawn again. */
+/**
+ * The logo id for a search key; empty while the search is under way or when it found none. When it finds a logo, an
+ * event makes the screens render again.
+ */
 export function tvLogo(key: string, text: string, matches: (found: SymbolSearchResult) => boolean): string {
   const known = getCachedLogoId(key);
   if (known !== undefined) return known;
@@ -58,7 +61,7 @@ export function isCoinTicker(base: string): boolean {
   return /^[A-Z0-9]{2,12}$/.test(base);
 }
 
-/** TradingView's logo id of a coin. */
+/** Searches TradingView for a coin's logo and returns its id, or an empty text as long as none is known. */
 export function cryptoResolve(base: string): string {
   if (!isCoinTicker(base)) return '';
   const pair = `${base}USDT`;

@@ -1,10 +1,10 @@
 /**
- * The diary's files in a browser: the open diary, the other portfolios, their list, and the tabs' notes.
+ * The diary's files in a browser: the main file, the closed portfolios, their list, and the change notes.
  *
- * They live in the browser's database, which has room for them and is on the disk at once, but only answers later.
- * So every tab holds them in memory as well, where they are read and changed without waiting. What one task changed
- * is written in one transaction: a switch of portfolios or a restore outlives a kill whole or not at all. `settled`
- * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
+ * The files are in an IndexedDB database, which has enough space but is asynchronous. Therefore each tab also has them
+ * in memory, where they are read and changed synchronously. All changes of one task are written in one transaction: if
+ * the page is killed during a switch of portfolios or a restore, either all of it is on the disk or nothing. After a
+ * write, the other tabs receive the changes. Refused changes are written again with the next ones.
  */
 import type { RecordChange } from '../database';
 import type { DiskContents } from '../disk';
@@ -19,13 +19,16 @@ import { isAddedNote, getUndeletedNotes, PendingChanges } from './pending-change
 import { WriteNumbers } from './write-numbers';
 
 export interface BrowserFilesListener {
-  /** Another tab has changed a file, which is here now. */
+  /** Another tab has changed a file. Its new text is already in memory. */
   onFileChanged(name: string, text: string | null): void;
-  /** The disk was read: what others told too late may stand in its files only. */
+  /** The files were read from the disk again; they may contain changes that never arrived as messages. */
   onDiskReread(): void;
-  /** One wrote the diary's file just before this tab could: it is to be followed, and then written anew. */
+  /**
+   * Another tab has written the main file just before this one. Its changes must be merged, then the file written
+   * again.
+   */
   onWriteConflict(): unknown;
-  /** Whether these files may be refused, since what the disk holds says the same. */
+  /** Whether refused changes can be dropped, because the files on the disk contain the same data. */
   canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean;
 }
 
@@ -38,7 +41,7 @@ export class BrowserFiles implements FilesPort {
   private readonly numbers = new WriteNumbers();
   private readonly messenger = new TabMessenger({
     take: (news) => {
-      // Who tells of a change has written it, unless it is their last word.
+      // // A tab sends a change after writing it, except for its last message before it closes.
       const written = new Map(news.lastWords ? [] : news.changes);
       this.unwritten = this.unwritten.filter((name) => !written.has(name));
       this.take(news);
@@ -54,18 +57,21 @@ export class BrowserFiles implements FilesPort {
   });
   private readonly disk: ReconnectingDisk;
   private readonly transactions: Transactions;
-  /** Files that were found in an older place: the first write of a tab that leads takes them along. */
+  /**
+   * Files that are in memory but not in the database, because they were found in another place. The leader tab writes
+   * them with its next changes.
+   */
   private unwritten: string[] = [];
-  /** Notes that were taken in. A tab that hung may tell of them long after. */
+  /** Change notes that were merged into a file. A tab that was suspended may send them again much later. */
   private readonly gone = new Set<string>();
-  /** Files that the person has deleted: they may go even when nothing else can be written. */
+  /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
   private readonly unwanted = new Set<string>();
   private readonly takeIns = new Checkpoints();
   private following: Promise<boolean> | null = null;
   private planned: Promise<boolean> | null = null;
   private readonly running = new Set<Promise<boolean>>();
   private last = Promise.resolve(true);
-  /** A page that closes won't hear the disk's answer. */
+  /** The page is closing and won't learn whether its last changes were written. */
   private closing = false;
 
   private listener: BrowserFilesListener = {
@@ -93,7 +99,7 @@ export class BrowserFiles implements FilesPort {
     this.messenger.open(tabs);
     tabs.onPageHide(() => {
       this.closing = true;
-      // What another page left to this one it passes on.
+      // // Notes that another closing page has left to this one are passed on, too.
       this.addUnwritten((name) => isChangeNote(name) && this.files.has(name));
       this.keepLastNotes();
       if (!this.isEverythingWritten())
@@ -111,7 +117,7 @@ export class BrowserFiles implements FilesPort {
     return [...this.files.keys()];
   }
 
-  /** `settled` tells whether the disk took it. */
+  /** Changes the file in memory and schedules the write. `waitUntilWritten` tells whether the disk has accepted it. */
   write(name: string, text: string): true {
     this.change(name, text);
     return true;
@@ -121,7 +127,7 @@ export class BrowserFiles implements FilesPort {
     if (this.files.has(name)) this.change(name, null);
   }
 
-  /** A file that was deleted just now makes room, also when the rest of the write is refused. */
+  /** Marks a deletion as important: it is written to make space even when the disk refuses the other changes. */
   prioritizeDeletion(name: string): void {
     this.unwanted.add(name);
   }
@@ -131,7 +137,7 @@ export class BrowserFiles implements FilesPort {
     void this.plan();
   }
 
-  /** The open diary with its notes, for the day on which the database is found damaged. */
+  /** Stores a copy of the open diary, with its notes merged, in case the database gets damaged. */
   saveLocalCopy(text: string): void {
     if (this.takeIns.areDone && this.waiting.all.every(([name]) => isFrequentlyWritten(name)))
       this.disk.now.saveLocalCopy?.(text, this.numbers.lastDone);
@@ -141,12 +147,12 @@ export class BrowserFiles implements FilesPort {
     return this.waiting.isEmpty && this.takeIns.areDone;
   }
 
-  /** Of what isn't on the disk yet something is the person's, and not only the market's. */
+  /** Whether changes of the user, and not only market data, aren't on the disk yet. */
   hasUnsavedEntries(): boolean {
     return this.waiting.all.some(([name]) => name !== MARKET_FILE);
   }
 
-  /** Whether everything that was changed so far is on the disk. What was refused before is tried again. */
+  /** Waits for all changes so far and returns whether they are on the disk. Refused changes are tried again. */
   async waitUntilWritten(): Promise<boolean> {
     const changed = this.waiting.all;
     if (this.isEverythingWritten()) return true;
@@ -156,22 +162,25 @@ export class BrowserFiles implements FilesPort {
     return (await last) && (!this.waiting.hasAny(changed) || this.waitUntilWritten());
   }
 
-  /** This tab leads now: what pages that closed have left unwritten is its own to write. */
+  /** Writes what closed pages have left unwritten. Called when this tab becomes the leader. */
   writeLeftoverChanges(): void {
     if (this.unwritten.length > 0) void this.plan();
   }
 
-  /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
+  /**
+   * Reads the disk, so that this tab has every change of the others, even of a tab that was killed before it could send
+   * a message.
+   */
   async catchUpWithDisk(): Promise<void> {
     await this.disk.opening?.then(() => this.disk.rereadFiles());
   }
 
-  /** What another tab leads with now stands on the disk. This one's entries stay, for they are notes. */
+  /** Drops this tab's changes to files, because the new leader has written them. Its change notes stay. */
   async stepDown(): Promise<void> {
     await this.disk.opening;
     this.waiting.drop((change) => !isAddedNote(change));
     this.waiting.forgetDisk();
-    // A disk that can't be read just now mustn't keep this tab from ever writing again.
+    // // If the disk can't be read at the moment, this tab must still be able to write later.
     await this.catchUpWithDisk();
   }
 
@@ -194,8 +203,8 @@ export class BrowserFiles implements FilesPort {
   }
 
   /**
-   * The disk may be busy with a long file, and drops with it all that stands behind it when the page is gone. Also a note that
-   * such a file takes away is needed then.
+   * Stores new notes in local storage, because the database may be busy with a long file and would drop the writes
+   * behind it when the page closes. This includes notes that the long file would have made unnecessary.
    */
   private keepLastNotes(): void {
     this.disk.now.savePendingNotes?.(this.waiting.all.filter(isAddedNote));
@@ -207,29 +216,29 @@ export class BrowserFiles implements FilesPort {
       this.unwritten = [];
       const isNext = this.numbers.isNext(number);
       this.numbers.heard(number);
-      // Without locks the writes of two tabs cross: what stands on the disk then holds for both.
+      // // Without locks two tabs may write at the same time. Then the version on the disk is the valid one for both.
       if (!this.lead.hasLocks() && (!isNext || this.waiting.hasFiles)) return void this.followOvertaker();
     }
-    // They were written together: nobody may act on some of them before all are here.
+    // // The changes belong together, so all are stored before a listener sees any of them.
     const isNews = ([name, text]: RecordChange): boolean =>
       (text === null || !this.gone.has(name)) && (!old || isChangeNote(name));
     const news = changes.filter(isNews);
     for (const [name, text] of news) this.hold(name, text);
     for (const [name, text] of news) this.listener.onFileChanged(name, text);
     if (!lastWords) return;
-    // The one who said it is gone: whoever leads sees to it that the disk has it.
+    // // The tab that sent its last changes is gone, so the leader writes them.
     this.unwritten.push(...news.filter(isAddedNote).map(([name]) => name));
     void this.plan();
   }
 
-  /** Without locks: another tab has written files that this one didn't know of when it changed some itself. */
+  /** Whether another tab has written files while this one was changing some, which can happen only without locks. */
   private isOvertaken(number: number): boolean {
     return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(number);
   }
 
   /**
-   * Notes that a page told as it closed, and that no disk took: they stand in this tab alone. Once somebody has written files
-   * that it doesn't know of, one of these may have taken them in.
+   * Notes of a closed page that are only in this tab's memory. If another tab has written files since, these notes may
+   * already be merged there, so none is returned.
    */
   private onlyHeard({ files, number }: DiskContents): string[] {
     const isMissing = (name: string): boolean => isChangeNote(name) && this.files.has(name) && !files.has(name);
@@ -268,20 +277,21 @@ export class BrowserFiles implements FilesPort {
   }
 
   private async writeWaiting(mayReopen: boolean): Promise<boolean> {
-    // Else all that it writes would be written once more.
+    // // Otherwise everything that a long write contains would be written a second time.
     if (this.transactions.long) await this.transactions.long;
     if (this.disk.reopening) await this.disk.reopening;
     this.planned = null;
     if (this.following) return this.following;
     const leads = this.lead.isLeader();
     if (leads) this.addUnwritten();
-    // A file that waits itself says more.
+    // // A file with a newer pending change doesn't need its checkpoint anymore.
     const takeIns = this.takeIns.begin((name, text) => leads && !this.waiting.has(name) && this.read(name) === text);
     const waiting = this.waiting.next(leads);
     const changes = [...waiting, ...takeIns.flatMap(changesOf)];
     if (changes.length === 0) return true;
 
-    // Without locks a tab that has just lost the lead may still have files to write, and must not write over the new one's.
+    // // Without locks a tab that is no longer the leader may still have files to write. They must not replace the new
+    // leader's files.
     const mayWriteFiles = leads || !this.lead.hasLocks();
     const number =
       mayWriteFiles && changes.some(([name]) => !isFrequentlyWritten(name)) ? this.transactions.nextNumber() : null;
@@ -296,7 +306,7 @@ export class BrowserFiles implements FilesPort {
     if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
     for (const takeIn of takeIns) this.tookIn(takeIn);
     this.messenger.tell(changes, number);
-    // A note that was refused before says nothing any more once a file has taken it in.
+    // // A refused note is obsolete once a file contains it.
     const gone = new Set(changes.flatMap(([name, text]) => (isChangeNote(name) && text === null ? name : [])));
     this.waiting.drop((change) => waiting.includes(change) || gone.has(change[0]));
     if (this.isEverythingWritten()) this.unwanted.clear();
@@ -305,13 +315,16 @@ export class BrowserFiles implements FilesPort {
 
   private tookIn({ name, text, notes, done }: Checkpoint): void {
     for (const note of notes) this.hold(...note);
-    // A file that was changed meanwhile holds what they said, too.
+    // // A file that was changed again in the meantime contains the notes, too.
     if (this.waiting.has(name)) return;
     this.hold(name, text);
     done?.();
   }
 
-  /** An entry rests on its note, which fits where a whole file doesn't. True when nothing is lost. */
+  /**
+   * Writes only the notes, which are small enough for a nearly full disk. Returns true if nothing is lost without the
+   * files.
+   */
   private async notesFit(refused: readonly RecordChange[]): Promise<boolean> {
     const notes = getUndeletedNotes(refused).filter(
       ([name]) => this.files.has(name) && !this.takeIns.isNoteBeingMerged(name),
@@ -323,7 +336,10 @@ export class BrowserFiles implements FilesPort {
     return this.waiting.isEmpty || this.tookBack();
   }
 
-  /** What was refused is taken back, when the disk says the same without it: a portfolio was opened and left again. */
+  /**
+   * Drops refused changes if the disk has the same data without them, for example when a portfolio was opened and left
+   * again.
+   */
   private tookBack(): boolean {
     const refused = [...new Set(this.waiting.all.map(([name]) => name))];
     const disk = this.transactions.areDone ? this.waiting.getFilesOnDisk(this) : null;
@@ -334,20 +350,23 @@ export class BrowserFiles implements FilesPort {
     return true;
   }
 
-  /** Deletes what the person has given up. False when that can't help. */
+  /** Writes the deletions that the user has made, to free space. Returns false if there are none or they fail. */
   private async madeRoom(): Promise<boolean> {
     const gone = [...this.unwanted].filter((name) => !this.files.has(name)).map((name): RecordChange => [name, null]);
     this.unwanted.clear();
     return gone.length > 0 && Boolean(await this.transactions.write(gone, null));
   }
 
-  /** Without locks two tabs may lead for a moment. The file that came first is followed. */
+  /**
+   * Two tabs may both be the leader for a moment when there are no locks. The file that was written first is the valid
+   * one.
+   */
   private followOvertaker(): Promise<boolean> {
     this.following ??= this.follow();
     return this.following;
   }
 
-  /** False when portfolios were to change places: nothing of that was written. */
+  /** Returns false if a switch of portfolios was dropped by this. */
   private async follow(): Promise<boolean> {
     const followed = this.waiting.all.every(isOfOpenDiary);
     await this.lead.suspendLeadershipDuring(() => this.stepDown());

@@ -1,12 +1,12 @@
 /**
- * What changes in the diary is put down as a note: "in portfolio main this operation was added". A note is small and on
- * the disk at once, so an entry that was confirmed rests on it; the diary's file, which may be long, takes the notes in
- * much later, and a start puts both together. So a portfolio is always its file with its notes, whoever reads it.
+ * Change notes record single changes of the diary, like the entries of a write-ahead log: "in portfolio main this
+ * operation was added". A note is small and on the disk at once, so a confirmed entry is safe although the diary's
+ * file, which may be long, is written much later. When a portfolio is read, its notes are applied to its file.
  *
- * Notes are also how several tabs of one browser keep one diary. Each reaches every other tab, which makes the same
- * change in its own open diary. Only the tab that leads writes the files, and takes away the notes that they then hold.
- * Only changes are passed on, never a whole diary in place of another one, so all tabs end with the union, in whatever
- * order and however late the notes come. For the same reason a note may be made twice: the second time says nothing new.
+ * Notes also keep several browser tabs in sync. Each note is sent to all tabs, which apply it to their open diary. Only
+ * the leader tab writes the files, and deletes the notes that are merged in them. Because only changes are sent and
+ * never a whole diary, all tabs end with the same data in whatever order the notes arrive. Applying a note twice
+ * changes nothing.
  */
 import { uid } from '../../helpers';
 import { MINUTE } from '../../time/durations';
@@ -22,26 +22,32 @@ import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { FilesPort } from './ports';
 
 interface Note {
-  /** The portfolio, or `APP`. */
+  /** The id of the portfolio, or `APP_OWNER`. */
   pf: string;
   patch: Patch;
 }
 
-/** Whose notes the main file takes in, whichever portfolio it holds by then. No portfolio has such an id. */
+/**
+ * The owner of notes about data that belongs to all portfolios. They are merged into the main file, whichever portfolio
+ * it holds. No portfolio has this id.
+ */
 const APP = '*';
 
-/** What the notes need: the files among which they lie, the diary, and whether there can be only one tab that writes. */
+/** What change notes depend on. */
 export interface NotesPorts {
   files: FilesPort;
   diary(): Pick<DiaryPort, 'ownerOf' | 'filed'>;
   hasLocks(): boolean;
 }
 
-/** So much is kept in notes before the file takes them in: a start has to make each of them. */
+/**
+ * With more notes or characters than this, the notes are merged into the file when the user is idle. Every start of the
+ * app has to apply them.
+ */
 const GATHERED = { notes: 30, letters: 300_000 } as const;
 const TOO_MUCH = { notes: 200, letters: 3_000_000 } as const;
 
-/** A list stays a list and the settings a record, whatever a note says. */
+/** Whether a patch keeps the types of the diary's fields: lists stay lists, and the settings stay a record. */
 function fits(patch: Patch, doc: DiaryDocument): boolean {
   if (!('entries' in patch)) return false;
   return patch.entries.every(([key, change]) => {
@@ -51,7 +57,7 @@ function fits(patch: Patch, doc: DiaryDocument): boolean {
   });
 }
 
-/** Null for whatever is no note: that is skipped, and taken away with the others. */
+/** Returns null for an invalid note. It is ignored, and deleted together with the others. */
 function noteOf(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
   const whole = isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && fits(note.patch, doc);
@@ -62,7 +68,7 @@ const textOf = (note: Note): string => JSON.stringify(note);
 
 const momentOf = (key: string): number => Number.parseInt(key.slice(CHANGE_NOTE_PREFIX.length), 36) || 0;
 
-/** The forms of its lists and records, all of them empty. */
+/** Copies the structure of a diary, with all lists and records empty. */
 function blank(doc: DiaryDocument): DiaryDocument {
   const empty = Object.entries(doc).map(([key, value]) => [
     key,
@@ -73,9 +79,9 @@ function blank(doc: DiaryDocument): DiaryDocument {
 
 export class ChangeNotes {
   private known: SharedSnapshot | null = null;
-  /** Notes whose change stands in the open diary. */
+  /** The keys of notes that are already applied to the open diary. */
   private readonly made = new Set<string>();
-  /** Whose each note is. */
+  /** A cache of the portfolio id of each note. */
   private readonly owners = new Map<string, { text: string | null; pf: string | null }>();
   private readonly account = new LatestDemoAccount();
 
@@ -85,7 +91,7 @@ export class ChangeNotes {
     return this.ports.files.names().filter(isChangeNote).toSorted();
   }
 
-  /** Null for what is no note. */
+  /** Returns null for an invalid note. */
   private ownerOf(key: string): string | null {
     const text = this.ports.files.read(key);
     const known = this.owners.get(key);
@@ -96,34 +102,34 @@ export class ChangeNotes {
     return owner;
   }
 
-  /** Notes of this portfolio, and with null those that are none. */
+  /** The keys of the notes of these portfolios. Null stands for invalid notes. */
   private keysOf(...owners: (string | null)[]): string[] {
     return this.keys().filter((key) => owners.includes(this.ownerOf(key)));
   }
 
-  /** A new note stands behind those that are there, also when the clock was put back. */
+  /** Creates a key that sorts behind all existing notes, even when the clock was set back. */
   private nextKey(): string {
     return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), momentOf(this.keys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
   }
 
-  /** What the next change is measured by: the portfolio that was open at the last one. */
+  /** The state of the diary from which the next changes are computed. */
   private knownOf(doc: DiaryDocument): SharedSnapshot {
     return (this.known ??= new SharedSnapshot(blank(doc), this.ports.diary()));
   }
 
-  /** What belongs to the app every tab has, whichever portfolio it shows. */
+  /** The changes that belong to all portfolios; every tab needs them, whichever portfolio it shows. */
   private appWide(patch: Patch | null): Patch | null {
     return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
   }
 
-  /** What of a note concerns the portfolio. */
+  /** The part of a note that applies to this diary. */
   private partFor(doc: DiaryDocument, text: string | null): Patch | null {
     const note = noteOf(text, doc);
     if (!note) return null;
     return note.pf === idOf(doc) ? note.patch : this.appWide(note.patch);
   }
 
-  /** What a note that is made now changes in the open diary. */
+  /** The change that a note makes to the open diary. */
   private take(key: string, text: string | null, doc: DiaryDocument): Patch | null {
     this.made.add(key);
     const patch = this.partFor(doc, text);
@@ -131,25 +137,28 @@ export class ChangeNotes {
     return patch;
   }
 
-  /** Makes a noted change in the open diary. False when it says nothing new there. */
+  /** Applies a note to the open diary. Returns false if that changes nothing. */
   applyNote(key: string, text: string | null, doc: DiaryDocument): boolean {
     const patch = this.made.has(key) ? null : this.take(key, text, doc);
     if (!patch) return false;
-    // One that was told late takes nothing back that was noted after it.
+    // // A note that arrives late must not undo the changes of newer notes.
     const later = this.keys().filter((other) => other > key && this.made.has(other));
     const patches = later.flatMap((other) => this.partFor(doc, this.ports.files.read(other)) ?? []);
     this.knownOf(doc).applyRemotePatch(doc, patch, patches);
     return true;
   }
 
-  /** Makes the changes of every note that is still there. */
+  /** Applies all notes that aren't applied yet. Returns whether the diary has changed. */
   applyAllNotes(doc: DiaryDocument): boolean {
     return this.keys()
       .map((key) => this.applyNote(key, this.ports.files.read(key), doc))
       .includes(true);
   }
 
-  /** The diary as its file holds it takes on the notes; so the disk and the other tabs know it. */
+  /**
+   * Applies all notes to a diary that was just read from its file. The result is the state that the disk and the other
+   * tabs know.
+   */
   applyNotesOnLoad(doc: DiaryDocument): void {
     for (const key of this.keys()) {
       const patch = this.take(key, this.ports.files.read(key), doc);
@@ -160,12 +169,12 @@ export class ChangeNotes {
     this.known = new SharedSnapshot(doc, this.ports.diary());
   }
 
-  /** A sum of portfolios is made anew from its members whenever it opens; its file holds their names only. */
+  /** A combined portfolio is computed from its members whenever it is opened; its file contains only their ids. */
   private isSum(doc: DiaryDocument): boolean {
     return this.ports.diary().filed(doc) !== doc;
   }
 
-  /** A portfolio's file with all that was noted since it was written. */
+  /** Applies a portfolio's notes to the content of its file. */
   withNotes(file: DiaryDocument): DiaryDocument {
     for (const key of this.keys()) {
       const later = this.partFor(file, this.ports.files.read(key));
@@ -175,8 +184,9 @@ export class ChangeNotes {
   }
 
   /**
-   * Takes over what another tab changed in a file: of the portfolio that is open here, if it is its own, and of the app's
-   * part, if it is the main one. A closed portfolio's holds that as it was when it closed.
+   * Merges the changes that another tab has written to a file: the portfolio's data if the file belongs to the open
+   * portfolio, and the data shared by all portfolios if it is the main file. In the file of a closed portfolio the
+   * shared data may be outdated.
    */
   mergeFile(theirs: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
     const before = this.knownOf(doc);
@@ -192,8 +202,8 @@ export class ChangeNotes {
   }
 
   /**
-   * A leader that closed just now may have written after this tab took over with the file as it found it:
-   * what the late one says beyond that holds as well.
+   * Merges what a leader that was closing has written to the main file after this tab had taken over with the file's
+   * previous text, `found`.
    */
   mergeLateFile(found: string | null, late: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(found), parseJson<DiaryDocument>(late)];
@@ -204,13 +214,16 @@ export class ChangeNotes {
     return patch !== null;
   }
 
-  /** Notes what changed in the open diary since the last time. False when a note can't say it: the file itself must. */
+  /**
+   * Writes notes of everything that has changed in the open diary since the last call. Returns false when a note can't
+   * express the change, so that the whole file must be written.
+   */
   tell(doc: DiaryDocument): boolean {
     const before = this.knownOf(doc);
     const pf = idOf(doc);
     const switched = before.pf !== pf;
     const difference = before.createPatchTo(doc);
-    // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
+    // // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
     const patch = switched ? this.appWide(difference) : difference;
     if (switched) this.known = new SharedSnapshot(doc, this.ports.diary());
     if (patch) {
@@ -222,7 +235,7 @@ export class ChangeNotes {
     return sayable;
   }
 
-  /** What changed in the app's part is a note of its own. */
+  /** Writes a change of shared data as a note of its own. */
   private write(pf: string, patch: Patch): void {
     const diary = this.ports.diary();
     const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
@@ -241,7 +254,7 @@ export class ChangeNotes {
     }
   }
 
-  /** Whether there are enough notes for the file to take them in when nobody waits, or so many that it must now. */
+  /** "many": the notes should be merged into the file when the user is idle. "too many": they must be merged now. */
   getNoteBacklog(): 'few' | 'many' | 'too many' {
     const keys = this.keys();
     const letters = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
@@ -251,16 +264,16 @@ export class ChangeNotes {
   }
 
   /**
-   * Notes that the file of the open portfolio holds once it is written. What is no note goes with them. Without locks two
-   * tabs may write the file one over the other. So each note stays until every tab has long made it: whichever file is
-   * the last one, the notes beside it say what it lacks.
+   * The keys of notes that can be deleted once the open portfolio's file is written. Invalid notes are included.
+   * Without locks two tabs may overwrite each other's file, so a note stays for a minute, until every tab has applied
+   * it.
    */
   getNotesCoveredByFile(open: DiaryDocument): string[] {
     const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
     return this.keysOf(idOf(open), APP, null).filter((key) => this.made.has(key) && isHeardByAll(key));
   }
 
-  /** Those of the main file's portfolio: all others have a file of their own. */
+  /** The keys of notes whose portfolio has no file of its own, which means that it is in the main file. */
   private keysOfMain(): string[] {
     const { files } = this.ports;
     return this.keys().filter((key) => files.read(getPortfolioFileName(this.ownerOf(key) ?? '')) === null);
@@ -270,7 +283,7 @@ export class ChangeNotes {
     return this.keysOfMain().flatMap((key) => this.ports.files.read(key) ?? []);
   }
 
-  /** The main file doesn't open: the diary that takes its place has nothing to do with its notes. */
+  /** Deletes the notes of a main file that can't be opened. They don't belong to the diary that replaces it. */
   discardMainFileNotes(): void {
     this.keysOfMain().forEach((key) => this.ports.files.delete(key));
     this.known = null;
@@ -280,15 +293,15 @@ export class ChangeNotes {
     return this.keysOf(pf).length > 0;
   }
 
-  /** The portfolios besides the open one that have notes. */
+  /** The ids of closed portfolios that have notes. */
   others(open: DiaryDocument): string[] {
     const owners = new Set(this.keys().map((key) => this.ownerOf(key)));
     return [...owners].filter((pf) => pf !== null && pf !== APP && pf !== idOf(open)) as string[];
   }
 
   /**
-   * What becomes of this portfolio's notes when its file holds them all. Those of an earlier version also say what belongs
-   * to the app: that stays a note.
+   * The changes that delete a portfolio's notes after its file was written. Notes of an earlier version may also
+   * contain data shared by all portfolios; that part is kept as a new note.
    */
   getNotesCleanup(pf: string, open: DiaryDocument): RecordChange[] {
     return this.keysOf(pf).map((key) => {

@@ -1,23 +1,23 @@
 /**
- * Files that are to be written anew with all that their notes say. Until the disk has one of them nothing changes here:
- * when it is refused, all rests on the notes as before, and nobody has lost anything.
+ * Checkpoints: files that will be written again with their change notes merged. Until the disk has accepted the file,
+ * its notes stay. So a refused write loses nothing.
  */
 import type { RecordChange } from '../database';
 
 export interface Checkpoint {
   name: string;
-  /** Null for a portfolio that is gone. */
+  /** Null for a deleted portfolio. */
   text: string | null;
-  /** What becomes of the notes. */
+  /** The changes that delete or replace the merged notes. */
   notes: readonly RecordChange[];
-  /** The disk has it. */
+  /** Called when the file is on the disk. */
   done?(): void;
 }
 
 export const changesOf = ({ name, text, notes }: Checkpoint): RecordChange[] => [[name, text], ...notes];
 
 export class Checkpoints {
-  /** With the text that each of them was made from. */
+  /** The checkpoints that aren't being written yet. `over` is the file's text from which the checkpoint was made. */
   private readonly pending = new Map<string, Checkpoint & { over: string | null }>();
   private underWay: readonly Checkpoint[] = [];
 
@@ -25,7 +25,7 @@ export class Checkpoints {
     return this.pending.size === 0 && this.underWay.length === 0;
   }
 
-  /** A file that is being written holds what this note says. */
+  /** Whether a file that is being written contains this note. */
   isNoteBeingMerged(note: string): boolean {
     return this.underWay.some(({ notes }) => notes.some(([name]) => name === note));
   }
@@ -34,7 +34,7 @@ export class Checkpoints {
     this.pending.set(next.name, { ...next, over });
   }
 
-  /** Of a file that has changed meanwhile another one will be made. */
+  /** Starts the checkpoints whose file is unchanged; the others are outdated and dropped. */
   begin(isStill: (name: string, text: string | null) => boolean): Checkpoint[] {
     const begun = [...this.pending.values()].filter(({ name, over }) => isStill(name, over));
     this.pending.clear();

@@ -1,4 +1,4 @@
-/** The portfolios that aren't open, each in a file of its own, and the list of all of them. */
+/** The files of closed portfolios, and the list of all portfolios. */
 import { isJsonObject } from '../local-copy';
 import { DIARY_FILE, getPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
@@ -9,7 +9,10 @@ import type { FilesPort, HostPort } from './ports';
 import type { BrowserFiles } from './browser-files';
 import type { UnreadableFile } from './unreadable-file';
 
-/** A host can't tell which files it has: without the list all portfolios but the open one would be lost. */
+/**
+ * A copy of the list for native hosts. A host can't list its files, so without the list all closed portfolios would be
+ * lost.
+ */
 const COPY = `${PORTFOLIO_LIST_FILE}-copy`;
 
 interface Needs {
@@ -20,7 +23,7 @@ interface Needs {
   lead: LeaderElection;
   shelf: BrowserFiles;
   unread: UnreadableFile;
-  /** The main file takes in what was noted of the open portfolio. */
+  /** Writes the main file with the open portfolio's notes merged. */
   writeMain(open: DiaryDocument): boolean;
 }
 
@@ -33,14 +36,14 @@ export class ClosedPortfolioFiles {
     return host() && !isJsonObject(text) ? (files.read(COPY) ?? text) : text;
   }
 
-  /** A file with all that was noted since it was written; null when it has no notes or is damaged. */
+  /** The content of a file with its notes applied; null if there are no notes or the file is damaged. */
   private noted(name: string, text: string | null): DiaryDocument | null {
     const { notes } = this.needs;
     const file = notes.has(getPortfolioIdOfFile(name)) ? parseJson<DiaryDocument>(text) : null;
     return file && notes.withNotes(file);
   }
 
-  /** The portfolio that another tab has open has no file of its own. */
+  /** Reads a portfolio that is open in the leader tab, and therefore in the main file instead of a file of its own. */
   private openElsewhere(name: string): DiaryDocument | null {
     const main = this.needs.lead.isLeader() ? null : parseJson<DiaryDocument>(this.needs.files.read(DIARY_FILE));
     return main && name === getPortfolioFileName(idOf(main)) ? this.needs.notes.withNotes(main) : null;
@@ -59,10 +62,10 @@ export class ClosedPortfolioFiles {
     return this.noted(name, text) ?? parseJson(text) ?? this.openElsewhere(name);
   }
 
-  /** Only the tab that leads changes these files. */
+  /** Returns false in a tab that isn't the leader, because only the leader writes files. */
   write(name: string, text: string): boolean {
     const { diary, files, host, lead, unread } = this.needs;
-    // While the main file can't be read, what is open isn't what the person has.
+    // // While the main file can't be read, the open diary may not be the user's real one.
     if (!lead.isLeader() || !unread.canOverwrite()) return false;
     if (name !== PORTFOLIO_LIST_FILE) this.replaceNotes(name);
     const written = files.write(name, text);
@@ -71,13 +74,13 @@ export class ClosedPortfolioFiles {
     return written;
   }
 
-  /** What is written now holds its notes, or takes their place. */
+  /** Deletes the portfolio's notes, because the file that is about to be written contains or replaces them. */
   private replaceNotes(name: string): void {
     const { diary, files, notes, writeMain } = this.needs;
     const open = diary().get();
     const pf = getPortfolioIdOfFile(name);
     if (!open || !notes.has(pf)) return;
-    // Of a damaged file a copy comes back: it may lack what was noted since.
+    // // A damaged file is being replaced by a backup, which may lack the changes in the notes.
     const text = files.read(name);
     if (!(pf === idOf(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
     for (const [key, shared] of notes.getNotesCleanup(pf, open)) {
@@ -94,14 +97,14 @@ export class ClosedPortfolioFiles {
     diary().changed();
   }
 
-  /** The notes of portfolios that aren't open go into their files. */
+  /** Schedules checkpoints for all closed portfolios with notes. */
   mergeNotesIntoFiles(open: DiaryDocument): void {
     const { files, notes, shelf } = this.needs;
     for (const pf of notes.others(open)) {
       const name = getPortfolioFileName(pf);
       const text = files.read(name);
       const file = this.noted(name, text);
-      // Of a damaged file a copy may come back, and this is the only place that has the entry.
+      // // A damaged file may be replaced by a backup later, so its notes must be kept.
       if (text === null || file)
         shelf.scheduleCheckpoint({ name, text: file && JSON.stringify(file), notes: notes.getNotesCleanup(pf, open) });
     }

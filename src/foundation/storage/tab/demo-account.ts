@@ -1,6 +1,6 @@
 /**
- * The demo account in a patch of the diary. Its cash, positions and fills are true only together, so it passes
- * from tab to tab whole; of two that were changed in the same instant every tab keeps the one noted last.
+ * Treats the demo trading account as one value when diaries are merged, because its cash, positions and fills must
+ * match. If two tabs change the account at the same time, the later note is valid in all tabs.
  */
 import { isOlderThan } from '../../time/age';
 import { MINUTE } from '../../time/durations';
@@ -18,27 +18,27 @@ function settingsOf(patch: Patch | null): Entries {
   return entriesOf(entriesOf(patch).find(([name]) => name === 'settings')?.[1]);
 }
 
-/** Where the patch changes something inside the account, it now brings the whole one of these settings. */
+/** If the patch changes a part of the demo account, replaces that part by the whole account from `settings`. */
 export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUNT]?: unknown }): void {
   const entry = settingsOf(patch).find(([name]) => name === ACCOUNT);
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT] };
 }
 
-/** The note whose account stands in the open diary, and when it came. */
+/** The note from which the open diary's demo account comes, and when it was applied. */
 export class LatestDemoAccount {
   private newest: { key: string; at: number } | null = null;
 
-  /** The patch of a note loses its account when that of a later note is here already. */
+  /** Removes the demo account from a note's patch if the diary already has the account of a later note. */
   keep(key: string, patch: Patch): void {
     const settings = settingsOf(patch);
     const at = settings.findIndex(([name]) => name === ACCOUNT);
     if (at < 0) return;
-    // Notes stand in the order of the clock, which says nothing after it was put back.
+    // // Notes are ordered by their time, which isn't reliable for a while after the clock was set back.
     if (this.newest && key < this.newest.key && !isOlderThan(this.newest.at, MINUTE)) settings.splice(at, 1);
     else this.newest = { key, at: Date.now() };
   }
 
-  /** This tab has noted a change of its own. */
+  /** Remembers that this tab has changed the demo account. */
   noted(key: string, patch: Patch): void {
     if (settingsOf(patch).some(([name]) => name === ACCOUNT)) this.newest = { key, at: Date.now() };
   }

@@ -1,7 +1,7 @@
 import type { Patch } from '../patch';
 import type { DiaryPort, DataOwner } from '../diary-port';
 
-/** What of a diary's changes belongs to one of these; null when nothing does. */
+/** Reduces a patch to the fields that belong to one of the owners; null if none is left. */
 export function filterPatchByOwner(
   patch: Patch | null,
   { ownerOf }: Pick<DiaryPort, 'ownerOf'>,

@@ -1,18 +1,21 @@
 /**
- * A host answers alike for a file that isn't there and for one that it couldn't read just now. What stands beside every
- * diary tells the two apart, and so does a small record that was written a moment ago.
+ * Tells a missing file from a read error in a native host, which returns the same for both. If other records of the
+ * diary exist, or if a small test record can't be read back, the file is probably there.
  */
 import { MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
 import type { HostPort } from './ports';
 
 const TRIAL = 'qz-trial';
 
-/** There is a diary to wait for. */
+/** Whether records exist that only a device with a diary has. */
 export function hasRecordsBesideDiary(host: HostPort): boolean {
   return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => host.read(name) !== null);
 }
 
-/** "refused" when not even a small record can be written: then nothing is known of its reading. */
+/**
+ * Writes a test record and reads it back. "refused" means that it couldn't be written, so nothing is known about
+ * reading.
+ */
 export function testHostReading(host: HostPort): 'works' | 'fails' | 'refused' {
   const text = String(Date.now());
   if (!host.write(TRIAL, text)) return 'refused';

@@ -1,37 +1,37 @@
 /**
- * Which tab writes. One tab of a browser leads: it holds a lock for as long as it lives. The tab in
- * which the person acts asks the leader for it and has it a moment later; when the leader closes,
- * the lock passes on by itself. In a native host there is one page only, and it leads.
+ * Elects the leader tab, the only one that writes the diary's files. The leader holds a lock. When the user clicks or
+ * types in another tab, that tab requests the leadership and gets it a moment later. When the leader closes, the
+ * browser gives the lock to the next tab. In a native host there is a single page, which is the leader.
  */
 import type { TabsPort } from './ports';
 import { LeaderRequests } from './leader-requests';
 
 export interface LeaderCallbacks {
-  /** Completes when this tab sees all that the leader before it has written. */
+  /** Resolves when this tab has read everything that the previous leader has written. */
   catchUpWithLeader(): Promise<void>;
-  /** This tab leads from now on. False when it can't. */
+  /** This tab has become the leader. Returns false if it can't take over. */
   becomeLeader(): boolean;
-  /** Another tab is to lead: everything must be written first. False keeps the lead here. */
+  /** Another tab requests the leadership, so everything must be written first. Returns false to keep the leadership. */
   prepareHandover(): Promise<boolean>;
-  /** Another one leads, though not everything was written. */
+  /** Another tab has become the leader although this one couldn't write everything. */
   stepDown(): Promise<void>;
 }
 
 const LOCK = 'jovimar-diary';
-/** A new tab starts without the lead when the other one doesn't answer. */
+/** If the leader doesn't respond in this time, a new tab starts as a follower. */
 const PATIENCE_MS = 500;
-/** A person who types asks once. */
+/** The minimum time between two requests, so that typing doesn't send one for each key. */
 const ASK_MS = 300;
 
 export class LeaderElection {
   private leading = true;
   private away = false;
-  /** Lets go of the lock; null while this tab doesn't hold it. */
+  /** Releases the lock; null while this tab doesn't hold it. */
   private release: (() => void) | null = null;
   private readonly wishes: LeaderRequests;
   private askedAt = -Infinity;
   private call: (wish: string) => void = () => {};
-  /** A tab that joins has learnt whether it leads. */
+  /** Called when it is decided whether a starting tab is the leader. */
   private known: () => void = () => {};
 
   private turns: LeaderCallbacks = {
@@ -53,7 +53,7 @@ export class LeaderElection {
     return this.leading && !this.away;
   }
 
-  /** What this tab knows is too old to lead with until the work is done. */
+  /** Suspends the leadership while this tab reads the newest data from the disk. */
   async suspendLeadershipDuring(work: () => Promise<void>): Promise<void> {
     this.away = true;
     await work().finally(() => (this.away = false));
@@ -94,12 +94,12 @@ export class LeaderElection {
   private async makeWay(wish: string): Promise<void> {
     if (!this.leading && !this.release) return this.wishes.heard(wish);
     const ready = !this.leading || (await this.turns.prepareHandover());
-    // Without locks the other one leads already.
+    // // Without locks the other tab is the leader already.
     if (!ready && this.hasLocks()) return;
     this.leading = false;
     if (!ready) {
       await this.suspendLeadershipDuring(() => this.turns.stepDown());
-      // The person may have acted here again meanwhile.
+      // // The user may have returned to this tab in the meantime.
       if (this.leading) this.take();
     }
     this.wishes.follow(wish);
@@ -111,11 +111,11 @@ export class LeaderElection {
     if (this.leading || performance.now() - this.askedAt < ASK_MS) return;
     this.askedAt = performance.now();
     this.call(this.wishes.make());
-    // Without locks whoever acted last leads.
+    // // Without locks the tab that was used last is the leader.
     if (this.release || !this.hasLocks()) this.take();
   }
 
-  /** Completes when this tab leads, or when it is clear that another one stays the leader for now. */
+  /** Resolves when it is decided whether this tab starts as the leader. */
   async join(turns: LeaderCallbacks): Promise<void> {
     this.turns = turns;
     this.leading = false;
@@ -129,7 +129,7 @@ export class LeaderElection {
     await new Promise<void>((known) => {
       this.known = known;
       const locks = this.tabs.locks();
-      // Where the storage is closed, locks are too.
+      // // Browsers that block storage also block locks.
       if (locks) this.queue(locks).catch((error: unknown) => console.warn('lead', error));
       this.ask();
       setTimeout(known, PATIENCE_MS);

@@ -1,13 +1,18 @@
-/** Each tab in which the person acts wishes to lead. The last wish counts, and the leader says which one it followed. */
+/**
+ * The requests of tabs to become the leader. The latest request wins; the leader announces which one it has granted.
+ */
 import { uid } from '../../helpers';
 import type { TabsPort } from './ports';
 
-/** A leader that closed followed no wish; what it wrote has arrived by then. */
+/**
+ * How long to wait for the announcement. A leader that has closed can't announce anything, but its writes have arrived
+ * by then.
+ */
 const ARRIVAL_MS = 200;
 
 export class LeaderRequests {
   private own = '';
-  /** Of any tab: whose it is may stand further back in the queue. */
+  /** The id of the latest request of any tab. */
   private last = '';
   private followed = '';
   private hears: () => void = () => {};
@@ -35,14 +40,20 @@ export class LeaderRequests {
     this.lastWord.say(wish);
   }
 
-  /** Lets a tab pass whose wish came later than this one's. */
+  /**
+   * Returns whether another tab's request is newer than this tab's. That tab may stand behind this one in the queue for
+   * the lock.
+   */
   yieldToLaterRequest(): boolean {
     const another = this.last !== this.own;
     this.last = this.own;
     return another;
   }
 
-  /** Tabs read each other's writes a moment later, and a portfolio that moves from file to file must not be seen halfway. */
+  /**
+   * Waits for the leader's announcement. Writes of other tabs become visible with a delay, and this tab must not see a
+   * switch of portfolios halfway.
+   */
   waitUntilGranted(): Promise<void> {
     return new Promise((done) => {
       this.hears = () => {

@@ -1,7 +1,7 @@
 /**
- * The open diary on the disk. Its file may hold ten years, so it is written whole only when it must be or when nobody
- * waits for it. In between a change rests on a note, and what the market does to the figures on a small record. A host
- * has no notes: there every change but the market's writes the file.
+ * Reads and writes the main file, which holds the open portfolio's diary. It may hold ten years, so it is rewritten
+ * only when necessary or when the user is idle. In between, changes are stored as change notes, and market data in a
+ * small record. A native host has no notes: there each change, except of market data, rewrites the file.
  */
 import { isRecord } from '../../type-guards';
 import { MAX_LOCAL_COPY_LENGTH } from '../local-copy';
@@ -17,7 +17,7 @@ import type { ClosedPortfolioFiles } from './closed-portfolio-files';
 import type { BrowserFiles } from './browser-files';
 import type { UnreadableFile } from './unreadable-file';
 
-/** What is to be written: the market's values, the person's changes, or also the file as a whole. */
+/** What to write: only market data, also the user's changes, or the whole file. */
 export type WriteScope = 'market' | 'changes' | 'whole';
 
 interface MarketRecord {
@@ -38,34 +38,40 @@ interface Needs {
 }
 
 export class MainFile {
-  /** Whose the file is, and its text as this tab read or wrote it. */
+  /** The portfolio id and the text of the file, as this tab has last read or written it. */
   private known: { pf: string; text: string } | null = null;
-  /** The document that was open when the file was read or written. What took its place since is no change of it. */
+  /**
+   * The diary that was open when the file was last read or written. If another one is open now, the file must be
+   * rewritten.
+   */
   private doc: DiaryDocument | null = null;
-  /** A host has the market's record beside the file: by it a start knows that there is a diary to wait for. */
+  /**
+   * Whether the market record was written beside the file in a native host. By this record the next start knows that a
+   * diary exists.
+   */
   private marked = false;
 
   constructor(private readonly needs: Needs) {}
 
-  /** The file holds this portfolio's diary. */
+  /** Remembers which portfolio the file holds, and its text. */
   setKnownContent(pf: string, text: string): void {
-    // A host's file changes through this page alone: its text needn't be kept.
+    // // In a native host no other tab can change the file, so its text isn't needed.
     this.known = { pf, text: this.needs.host() ? '' : text };
   }
 
-  /** It is damaged or gone: the next write is a whole one. */
+  /** Makes the next write rewrite the whole file, because it is damaged or deleted. */
   forget(): void {
     this.known = null;
   }
 
-  /** As long as that is so, and no other tab has written it, the open diary needn't be written whole. */
+  /** Whether the file holds this portfolio and no other tab has changed it. If so, change notes are enough. */
   isCurrentFileOf(pf: string): boolean {
     return (
       this.known?.pf === pf && (this.needs.host() !== null || this.needs.files.read(DIARY_FILE) === this.known.text)
     );
   }
 
-  /** This text with the notes beside it is the open diary. */
+  /** Remembers that the open diary equals this text with the change notes applied. */
   restsOn(open: DiaryDocument, text: string): void {
     this.setKnownContent(idOf(open), text);
     this.doc = open;
@@ -83,7 +89,7 @@ export class MainFile {
     return doc;
   }
 
-  /** What the market did since the file was written. */
+  /** Applies the market data that was stored after the file. */
   applyMarketRecord(doc: DiaryDocument): void {
     const { diary, files } = this.needs;
     const record = parseJson<Partial<MarketRecord>>(files.read(MARKET_FILE));
@@ -106,7 +112,7 @@ export class MainFile {
     return wanted !== 'market' || this.writeMarket(doc);
   }
 
-  /** At once, whatever the notes say. */
+  /** Writes the whole file at once, with all changes. */
   writeWholeFile(open: DiaryDocument): boolean {
     const { diary, files, host, notes, unread } = this.needs;
     const doc = diary().filed(open);
@@ -118,7 +124,7 @@ export class MainFile {
     return true;
   }
 
-  /** The file holds all that the notes say, once the disk has it. */
+  /** Schedules a checkpoint, which writes the file with all notes merged and then deletes the notes. */
   private takeNotesIn(doc: DiaryDocument): void {
     const text = JSON.stringify(doc);
     const done = (): void => {
@@ -129,7 +135,7 @@ export class MainFile {
     this.needs.shelf.scheduleCheckpoint({ name: DIARY_FILE, text, notes, done });
   }
 
-  /** The copy beside the database takes the notes in at once, where the diary is short enough to have one. */
+  /** Updates the copy in local storage if there are new notes and the diary is short enough. */
   saveLocalCopy(open: DiaryDocument): void {
     const { diary, host, lead, notes, shelf } = this.needs;
     const doc = diary().filed(open);

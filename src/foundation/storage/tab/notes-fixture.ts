@@ -13,10 +13,10 @@ function filesIn(texts: Map<string, string>): FilesPort {
 
 const OWNERS: Record<string, DataOwner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
 
-/** Of a diary as a test has it. */
+/** The owner of each field of the diaries in tests. */
 export const ownerOf = (field: string): DataOwner => OWNERS[field] ?? 'portfolio';
 
-/** The notes of a tab that has just started. */
+/** The change notes of a tab that has just started. */
 export function createTestNotes(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): ChangeNotes {
   return new ChangeNotes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
 }

@@ -1,11 +1,11 @@
-/** Changes of the diary's files in their order, until the disk has them. */
+/** The changes of the diary's files that aren't on the disk yet, in their order. */
 import type { RecordChange } from '../database';
 import { isChangeNote } from '../keys';
 import type { FilesPort } from './ports';
 
 export const isAddedNote = ([name, text]: RecordChange): boolean => isChangeNote(name) && text !== null;
 
-/** New notes that aren't taken away again. */
+/** The new notes that aren't deleted by a later one of the changes. */
 export function getUndeletedNotes(changes: readonly RecordChange[]): RecordChange[] {
   const last = new Map(changes);
   return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
@@ -13,9 +13,9 @@ export function getUndeletedNotes(changes: readonly RecordChange[]): RecordChang
 
 export class PendingChanges {
   private changes: RecordChange[] = [];
-  /** Those of them that a transaction holds now. */
+  /** The changes that are part of a running transaction. */
   private readonly underWay = new Set<RecordChange>();
-  /** What the disk still holds of these files: one that is put back as it was needs no room. */
+  /** The text that the disk has for each changed file. A file that returns to this text needn't be written. */
   private readonly onDisk = new Map<string, string | null>();
 
   get isEmpty(): boolean {
@@ -42,24 +42,25 @@ export class PendingChanges {
     return this.changes.some(([other]) => other === name);
   }
 
-  /** `before`: what the disk holds, when that is known. */
+  /** `textOnDisk` is the file's text before the change, if it is known. */
   add(change: RecordChange, before?: string | null): void {
     const [name] = change;
     if (before !== undefined && !this.has(name)) this.onDisk.set(name, before);
-    // The other tabs need every note, and of a file its last text.
+    // // The other tabs need every note, but only the last text of a file.
     if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
     this.changes.push(change);
   }
 
   /**
-   * The transaction before this one may still fail, so its files are written again. A new note stands for itself, and may
-   * be in a file that is being written: it mustn't come back.
+   * The changes for the next transaction. Files are included again while they are being written, because that
+   * transaction may still fail. A note isn't: a file that is being written may already contain it, and then it must
+   * stay deleted.
    */
   next(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.underWay.has(change) || (withFiles && !isAddedNote(change)));
   }
 
-  /** Without what the disk holds anyway. `alone`: nothing else is being written. */
+  /** Leaves out what the disk already has. That is known only if nothing else is being written (`isOnlyWrite`). */
   needed(changes: readonly RecordChange[], alone: boolean): RecordChange[] {
     return [...new Map(changes)].filter(([name, text]) => !alone || text !== this.onDisk.get(name));
   }
@@ -80,7 +81,7 @@ export class PendingChanges {
     this.changes = this.changes.filter((change) => !dropped(change));
   }
 
-  /** The files as the disk has them, to be read only; null when that isn't known. */
+  /** A read-only view of the files as they are on the disk; null when that isn't known. */
   getFilesOnDisk(files: FilesPort): FilesPort | null {
     if (!this.changes.every(([name]) => this.onDisk.has(name))) return null;
     const read = (name: string): string | null => (this.has(name) ? (this.onDisk.get(name) ?? null) : files.read(name));
@@ -89,7 +90,7 @@ export class PendingChanges {
     return { read, names, write: () => false, delete() {} };
   }
 
-  /** Nothing is known of the disk any more. */
+  /** Forgets which texts the disk has. */
   forgetDisk(): void {
     this.onDisk.clear();
   }

@@ -1,64 +1,64 @@
 /**
- * All that the keeping of a diary touches. The app gives it the browser or the host that it runs in; a test gives it
- * tabs that hang, crash and run out of room.
+ * The interfaces through which the storage uses the browser or the native host. Tests replace them by simulated tabs
+ * that hang, crash or run out of space.
  */
 import type { Disk } from '../disk';
 import type { DiaryPort } from '../diary-port';
 
-/** Files that are read and changed at once. */
+/** Files with synchronous access. */
 export interface FilesPort {
   read(name: string): string | null;
-  /** The text is replaced as a whole or stays as it was. */
+  /** Replaces the whole text or leaves it unchanged. Returns whether it was written. */
   write(name: string, text: string): boolean;
   delete(name: string): void;
-  /** Those of a browser; a host can't tell. */
+  /** The names of all files in a browser; a native host can't list them. */
   names(): string[];
 }
 
 /**
- * A native host. What it took is on the disk, but it can't list its files, and it answers alike for one that isn't there
- * and for one that it failed to read.
+ * The files of a native host. A write that returns true is on the disk. The host can't list its files, and returns null
+ * both for a missing file and after a read error.
  */
 export interface HostPort extends Omit<FilesPort, 'names'> {
-  /** Under a name that is found again when everything is deleted. */
+  /** Writes a file whose name is also stored in a list, so that it is found when all data is deleted. */
   writeListed(name: string, text: string): boolean;
 }
 
-/** The tabs of one browser. */
+/** Communication between the browser tabs that have the app open. */
 export interface TabsPort {
-  /** A page that isn't served securely has none: there two tabs may lead for a moment. */
+  /** The browser's locks; undefined on a page without HTTPS. Without locks two tabs may be the leader for a moment. */
   locks(): Pick<LockManager, 'request'> | undefined;
-  /** Answers how all other tabs are told something. */
+  /** Opens a channel for messages between the tabs. Returns the function that sends a message to all other tabs. */
   channel<News>(name: string, hear: (news: News) => void): (news: News) => void;
-  /** Told after all that was written before it. */
+  /** A message that arrives after everything that the sender has written before. */
   lastWord: { say(text: string): void; hear(act: (text: string) => void): void };
-  /** The person does something in this tab. */
+  /** Calls `act` when the user clicks or types in this tab. */
   onUserActivity(act: () => void): void;
   onPageHide(act: () => void): void;
-  /** A hidden tab offers its lead. */
+  /** Passes the leadership from a hidden tab to a visible one. */
   visibility: { offerIfHidden(leads: boolean): void; follow(leads: () => boolean, ask: () => void): void };
 }
 
 export interface DiskPort {
-  /** Until another one is open. */
+  /** The disk that is used until the real one is open. */
   initialDisk: Disk;
   open(): Promise<Disk>;
-  /** Of the last write that is remembered beside the database. */
+  /** The number of the last write, which is stored outside the database. */
   getLastWriteNumber(): number;
 }
 
 export interface UserMessagesPort {
-  /** Behind the splash nobody sees a message. */
+  /** False while the splash screen covers the page. */
   canSeeMessages(): boolean;
   showSaveError(): void;
-  /** `partly`: the rest of the file opens. */
+  /** With `partly`, the portfolio opens without the damaged records. */
   reportDamagedFile(name: string, text: string, partly: boolean): void;
 }
 
 export interface PagePort {
   reload(): void;
   isReloading(): boolean;
-  /** The open diary is another one than the screen shows. */
+  /** The open diary has been changed, so the screen has to be updated. */
   onDiarySynced(): void;
   onRecordChanged(name: string): void;
 }

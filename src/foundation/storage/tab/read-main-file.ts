@@ -1,4 +1,4 @@
-/** The open diary's file at a start inside a host, which may fail to read it at first. */
+/** Reads the main file at the start. A native host may fail to read it at first, so the file is then read again. */
 import { pause } from '../../time/waiting';
 import { isRecord } from '../../type-guards';
 import { DIARY_FILE } from '../keys';
@@ -8,16 +8,16 @@ import { hasRecordsBesideDiary, testHostReading } from './host-reading';
 import type { FilesPort, HostPort } from './ports';
 
 export interface MainFileContent {
-  /** Null when there is none, or when it couldn't be read. */
+  /** Null if the file is missing or unreadable. */
   text: string | null;
-  /** Null when the text holds no diary. */
+  /** Null if the text isn't a diary. */
   doc: DiaryDocument | null;
 }
 
-/** A new device waits for no file longer than its first frame does for its fonts. */
+/** The first attempts, which are short because a new device has no file and shouldn't wait long. */
 const AT_FIRST = { tries: 4, everyMs: 100 } as const;
 const LATER_MS = 1000;
-/** What is no diary after so many reads is a damaged one. */
+/** After this many attempts, a text that isn't a diary counts as damaged. */
 const MOST_OF_DAMAGED = 8;
 
 export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
@@ -27,8 +27,9 @@ export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
 }
 
 /**
- * Completes when the file was read, or when there surely is no whole one; as long as that is open, it looks again.
- * `hasList`: only the first portfolio may have none, for without it the others would be forgotten.
+ * Reads the file until it is complete or surely missing or damaged. Stops with null when a diary was opened in the
+ * meantime. `hasList` tells whether the list of portfolios exists: without it only the first portfolio may open,
+ * because the others would be forgotten.
  */
 export async function readMainFileWithRetry(
   host: HostPort,
@@ -37,7 +38,7 @@ export async function readMainFileWithRetry(
 ): Promise<MainFileContent | null> {
   for (let tries = 1; !isOpen(); tries++) {
     const early = tries < AT_FIRST.tries;
-    // First, for reading may begin to work at any moment.
+    // // This test comes first, because reading may start to work at any moment.
     const fails = !early && testHostReading(host) === 'fails';
     const read = readMainFile(host);
     const lacksList = read.doc !== null && idOf(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasList();

@@ -1,17 +1,19 @@
-/** The disk under the diary's files: tried until it opens, and opened again when the browser has closed it. */
+/**
+ * Opens the disk of the diary's files, retries until that succeeds, and opens it again when the browser has closed it.
+ */
 import { pause } from '../../time/waiting';
 import type { Disk } from '../disk';
 import type { DiskPort } from './ports';
 
-/** Between two tries to open it. */
+/** The time between two attempts to open the disk. */
 const AGAIN_MS = 2000;
 
 interface Reader {
-  /** Reads all that it holds. */
+  /** Reads all files. */
   read(): Promise<void>;
-  /** It was closed: other tabs may have written to it since, or the browser have emptied it. */
+  /** The disk was closed. Other tabs may have written to it since, or the browser may have emptied it. */
   closed(): void;
-  /** It is open again, but can't be read. */
+  /** The disk is open again, but can't be read. */
   unread(): void;
 }
 
@@ -32,7 +34,7 @@ export class ReconnectingDisk {
     return this.opening;
   }
 
-  /** One that refuses holds the diary none the less: the start goes on as soon as it opens. */
+  /** Retries without end, because a database that can't be opened may still hold the diary. */
   private async openFirst(): Promise<void> {
     for (;;) {
       try {
@@ -49,12 +51,12 @@ export class ReconnectingDisk {
     await this.reopenIfClosed();
     await this.reader.read().catch((error: unknown) => {
       console.warn('database', error);
-      // It may have been closed just then.
+      // // The disk may have been closed during the read.
       return this.reopenIfClosed();
     });
   }
 
-  /** True when it had been closed, and is open and read again. */
+  /** Returns true if the disk was closed and is now open and read again. */
   reopenIfClosed(): Promise<boolean> {
     this.reopening ??= this.reopen().finally(() => (this.reopening = null));
     return this.reopening;

@@ -1,6 +1,6 @@
 /**
- * The disk has refused files, and holds older ones with all notes beside them. Nothing is lost when a start from there
- * would bring the same: a portfolio was opened and left again, or a copy was taken back.
+ * Checks whether files that the disk has refused can be dropped without losing data. They can if the older files on the
+ * disk, with their change notes, contain the same: for example when a portfolio was opened and left again.
  */
 import {
   DIARY_FILE,
@@ -28,7 +28,7 @@ export class RefusedWriteCheck {
     private readonly disk: FilesPort,
   ) {}
 
-  /** `refused`: the names of the files. */
+  /** `refused` are the names of the refused files. */
   isNothingLost(refused: readonly string[]): boolean {
     const open = this.diary.get();
     const file = parseJson<DiaryDocument>(this.disk.read(DIARY_FILE));

@@ -1,4 +1,4 @@
-/** When the open diary is written, and who hears whether it was. */
+/** Decides when the open diary is written, and shows an error when a write fails. */
 import type { DiaryPort } from '../diary-port';
 import type { LeaderElection } from './leader-election';
 import type { WriteScope, MainFile } from './main-file';
@@ -7,9 +7,9 @@ import type { HostPort, PagePort, UserMessagesPort } from './ports';
 import type { BrowserFiles } from './browser-files';
 
 const SAVE_MS = 600;
-/** Whoever asks for a write themselves hears of its failure again after this while. */
+/** The time after which a failed save that the user has started shows an error again. */
 const AGAIN_MS = 5000;
-/** The person has entered nothing for so long: the file may take in the notes. */
+/** The time without changes after which the notes are merged into the file. */
 const CALM_MS = 10_000;
 
 interface Needs {
@@ -24,16 +24,19 @@ interface Needs {
 }
 
 export class SaveScheduler {
-  /** What a write was asked for since the last one. */
+  /** What has changed since the last write. */
   private owed: 'nothing' | 'market' | 'changes' = 'nothing';
   private timer: ReturnType<typeof setTimeout> | undefined;
   private calmTimer: ReturnType<typeof setTimeout> | undefined;
-  /** When the person was told of a run of failures; null while writing works. */
+  /** When the user was last told that writes fail; null while they succeed. */
   private toldAt: number | null = null;
 
   constructor(private readonly needs: Needs) {}
 
-  /** A quiet save (only live values changed) never postpones a write that waits, and isn't told to the cloud copy. */
+  /**
+   * Saves after a delay. A quiet save is for market data only: it doesn't postpone a pending save and doesn't start the
+   * cloud synchronization.
+   */
   save(delayMs = SAVE_MS, quiet = false): void {
     if (quiet && this.owed !== 'nothing' && this.timer !== undefined) return;
     if (!quiet) this.needs.diary().changed();
@@ -42,15 +45,19 @@ export class SaveScheduler {
     this.timer = setTimeout(() => this.attempt(false), delayMs);
   }
 
-  /** Writes the whole file. A host has it when this answers true; a browser has only taken it: `written` waits for its disk. */
+  /**
+   * Writes the whole file. In a native host, true means that it is on the disk. In a browser, true means that the write
+   * has begun; `flushToDisk` waits for its end.
+   */
   saveNow(): boolean {
     return this.attempt(true, 'whole');
   }
 
   /**
-   * The app leaves the screen, maybe for good. A page that closes may be gone before the browser has all of a long file,
-   * and some browsers keep such a file without its text. So only what is new is written, which is little; the file takes
-   * the notes in when the page lives on, or after the next start. A host has the whole file when this answers.
+   * Saves when the app is hidden, after which the page may be closed at any time. The browser may not finish a long
+   * file then, and some browsers keep its name without its text. So only the new changes are written, which are small.
+   * The notes are merged into the file later, or after the next start. In a native host the whole file is written
+   * before this returns.
    */
   saveOnPageHide(): boolean {
     if (this.needs.host()) return this.saveNow();
@@ -61,44 +68,46 @@ export class SaveScheduler {
     return ok;
   }
 
-  /** Writes what is owed: in a browser mostly a note. */
+  /** Writes pending changes, in a browser mostly as a change note. */
   flush(): boolean {
     return this.owed === 'nothing' || this.attempt(true);
   }
 
-  /** For whoever goes on without the write: a failure that was told already isn't told again. */
+  /**
+   * Like `flush`, for callers that continue after a failure: an error that the user has already seen isn't shown again.
+   */
   tryFlush(): boolean {
     return this.owed === 'nothing' || this.attempt(false);
   }
 
-  /** The person was told that writing fails, and something of theirs stands in this page alone. */
+  /** Whether changes of the user exist only in this page, and the user was told that they couldn't be saved. */
   hasFailedSaves(): boolean {
     return this.toldAt !== null && this.needs.shelf.hasUnsavedEntries();
   }
 
   /**
-   * Whether the diary as it is now would outlive a kill, also with what the app changed without asking for a write. The
-   * cloud copy asks, so it isn't told.
+   * Writes the diary as it is now and returns whether it is on the disk. For the cloud synchronization, so this doesn't
+   * start another synchronization.
    */
   async isSavedToDisk(): Promise<boolean> {
     return this.attempt(false, 'changes', this.owed !== 'changes') && this.needs.shelf.waitUntilWritten();
   }
 
   /**
-   * Writes what is owed at once, and answers when the diary and the other portfolios would outlive a kill: true, or false
-   * when they couldn't be written. The person is told of that every time.
+   * Writes pending changes and resolves when the diary and the closed portfolios are on the disk. Returns false if they
+   * couldn't be written; each such failure shows an error.
    */
   async flushToDisk(): Promise<boolean> {
     this.toldAt = null;
-    // One write takes all that the running task changes. The browser draws these changes only after the write has begun: whoever
-    // sees them may close the page at once.
+    // One write takes all that the running task changes. The write begins before the browser draws these changes, because a
+    // user who sees them may close the page at once.
     if (!this.needs.host()) await Promise.resolve();
     const ok = this.flush() && (await this.needs.shelf.waitUntilWritten());
     if (!ok && this.toldAt === null) this.tellFailure();
     return ok;
   }
 
-  /** The file takes in the notes, if there are any. */
+  /** Merges the notes, if there are any, into the main file. */
   private takeIn(): void {
     const { diary, lead, notes } = this.needs;
     const doc = diary().get();
@@ -106,7 +115,7 @@ export class SaveScheduler {
       this.attempt(false, 'whole', this.owed !== 'changes');
   }
 
-  /** What was still to be written isn't any more. */
+  /** Cancels pending saves. */
   forget(): void {
     clearTimeout(this.timer);
     clearTimeout(this.calmTimer);
@@ -133,7 +142,9 @@ export class SaveScheduler {
     return ok;
   }
 
-  /** Notes that have gathered wait until the person does nothing. `few`: so do those that don't fill a file's worth yet. */
+  /**
+   * Merges the notes when the user has been idle for a while, if there are many. With `evenFew`, also if there are few.
+   */
   mergeNotesWhenIdle(few = this.calmTimer !== undefined): void {
     clearTimeout(this.calmTimer);
     this.calmTimer = undefined;
@@ -150,7 +161,10 @@ export class SaveScheduler {
     this.needs.person.showSaveError();
   }
 
-  /** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
+  /**
+   * Shows a single error for a series of failures. Behind the splash screen nobody would see it, so it is shown at the
+   * next failure.
+   */
   private report(ok: boolean, asked: boolean): void {
     if (ok) this.toldAt = null;
     else if (!this.needs.person.canSeeMessages()) return;

@@ -1,6 +1,7 @@
 /**
- * What the other tabs know of the open diary, and the disk from its file and the notes: every change is measured
- * by it. Closed days are most of a long diary and never changed in place, so of them it keeps the records themselves.
+ * A snapshot of the open diary as the disk and the other tabs know it. New changes are found by comparing the diary
+ * with it. Most of a long diary are closed days. A closed day is never edited in place, so the snapshot refers to the
+ * same records instead of copying them.
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../type-guards';
 import { applyPatch, createPatch, type Patch } from '../patch';
@@ -29,7 +30,7 @@ const daysOf = (patch: Patch): Patch | null => entriesOf(patch).find(([key]) => 
 
 const daysIn = (doc: object): unknown => Reflect.get(doc, DAYS);
 
-/** Null when they can't be told apart by their dates. */
+/** Maps each date to its day; null if a date is missing or occurs twice. */
 function byDate(days: readonly unknown[]): Map<string, unknown> | null {
   const dates = new Map<string, unknown>();
   for (const day of days) {
@@ -40,7 +41,10 @@ function byDate(days: readonly unknown[]): Map<string, unknown> | null {
   return dates;
 }
 
-/** A changed day is told whole: its closes and rates belong together. */
+/**
+ * Compares the lists of days. A changed day is replaced as a whole, because its prices and exchange rates belong
+ * together.
+ */
 function dayChanges(days: readonly unknown[], list: unknown): Patch | null {
   if (!Array.isArray(list)) return null;
   const [before, now] = [byDate(days), byDate(list)];
@@ -55,7 +59,7 @@ function dayChanges(days: readonly unknown[], list: unknown): Patch | null {
   return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
 }
 
-/** Takes on a patch of the days. What it says of the inside of one makes a new record. */
+/** Applies a patch to the list of days. Changed days become new records. */
 function withDays(days: readonly unknown[], patch: Patch | null): readonly unknown[] {
   if (patch && 'to' in patch) return arrayOrEmpty(patch.to).slice();
   if (!patch || !('by' in patch)) return days;
@@ -67,7 +71,7 @@ function withDays(days: readonly unknown[], patch: Patch | null): readonly unkno
 export class SharedSnapshot {
   private readonly rest: Loose;
   private days: readonly unknown[];
-  /** Whose it is. */
+  /** The id of the portfolio. */
   readonly pf: string;
 
   constructor(
@@ -79,18 +83,18 @@ export class SharedSnapshot {
     this.days = arrayOrEmpty(daysIn(doc)).slice();
   }
 
-  /** Its lists and records, as they are known. */
+  /** An empty diary with the same lists and records. */
   get form(): DiaryDocument {
     return { ...this.rest, [DAYS]: [] } as unknown as DiaryDocument;
   }
 
-  /** What the market and the clock write every tab keeps by itself. */
+  /** Leaves out the days, which are handled separately, and market data, which each tab updates itself. */
   private restOf(doc: DiaryDocument): Loose {
     const isKept = (field: string): boolean => field !== DAYS && this.diary.ownerOf(field) !== 'now';
     return Object.fromEntries(Object.entries(doc).filter(([field]) => isKept(field)));
   }
 
-  /** What is different in this version of the diary; null when nothing is. */
+  /** The changes from the snapshot to this version of the diary; null if there are none. */
   createPatchTo(doc: DiaryDocument): Patch | null {
     const entries = entriesOf(createPatch(this.rest, this.restOf(doc)));
     const days = dayChanges(this.days, daysIn(doc));
@@ -98,15 +102,15 @@ export class SharedSnapshot {
     return entries.length > 0 ? { entries } : null;
   }
 
-  /** These changes of the diary, which were found in it just now, are known from now on. */
+  /** Adds changes to the snapshot after they were written. */
   updateSnapshot(doc: DiaryDocument, patch: Patch | null): void {
     if (patch) applyPatch(this.rest, copied(withoutDays(patch)));
     this.days = arrayOrEmpty(daysIn(doc)).slice();
   }
 
   /**
-   * Makes a change of another tab's in the open diary. What is changed there and wasn't told yet stays to be told. `later`:
-   * changes that are made already and hold over this one.
+   * Applies another tab's change to the open diary and to the snapshot. Own changes that weren't written yet are kept.
+   * `later` are changes that were already applied and are newer than this one.
    */
   applyRemotePatch(doc: DiaryDocument, patch: Patch, later: readonly Patch[] = []): void {
     const before = later.length > 0 ? copied(this.rest) : null;

@@ -1,4 +1,4 @@
-/** What the tabs of a browser tell each other of the diary's files. */
+/** Messages between the browser tabs about changed files of the diary. */
 import type { RecordChange } from '../database';
 import { isChangeNote, isFrequentlyWritten } from '../keys';
 import type { TabsPort } from './ports';
@@ -6,33 +6,33 @@ import { isAddedNote } from './pending-changes';
 
 export interface FileChanges {
   changes: RecordChange[];
-  /** Files that changed as well and are too long to be passed on: whoever hears of them reads them from the disk. */
+  /** Changed files that are too long for a message; the receiver reads them from the disk. */
   names?: string[];
-  /** The notes that lay on the disk before, as the one who made these changes knows. */
+  /** The notes that were on the disk before this message, as far as the sender knows. */
   notes?: string[];
-  /** The last write of files that this one knew of. */
+  /** The number of the last write of files that the sender knew. */
   upon?: number;
-  /** Of the write; a tab that doesn't lead has none. */
+  /** The number of the write; null if only notes or market data were written. */
   number: number | null;
-  /** The page closes, and nobody knows whether the disk gets them. */
+  /** The sender's page is closing, and its changes may not reach the disk. */
   lastWords?: boolean;
 }
 
 interface Reader {
   take(news: FileChanges): void;
-  /** The notes on the disk, and the last write of files, as this tab knows them. */
+  /** The change notes and the number of the last write that this tab knows. */
   knowledge(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
-  /** Also one that is gone again. */
+  /** Also true for a note that was deleted. */
   knowsNote(name: string): boolean;
-  /** When the disk was read, it had a later write than that. */
+  /** Whether the disk was last read after a later write than this one. */
   hasReadSince(number: number): boolean;
-  /** Reads one file from the disk; none where all that is stored is small. */
+  /** The function that reads one file from the disk; undefined where the disk is local storage. */
   readOne(): ((name: string) => Promise<string | null>) | undefined;
-  /** Reads all of it. */
+  /** Reads all files from the disk again. */
   catchUp(): Promise<void>;
 }
 
-/** In letters. */
+/** In characters. */
 const LONG = 50_000;
 
 const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > LONG;
@@ -43,7 +43,10 @@ const hasFiles = ({ changes, names = [] }: FileChanges): boolean =>
 export class TabMessenger {
   private readonly told = new WeakSet<RecordChange>();
   private say: (news: FileChanges) => void = () => {};
-  /** How many readings of the disk are under way. What other tabs tell meanwhile comes after what is found there. */
+  /**
+   * The number of reads of the disk that are under way. Messages that arrive meanwhile are newer than what is read, so
+   * they wait.
+   */
   private readings = 0;
   private heard: FileChanges[] = [];
 
@@ -56,11 +59,11 @@ export class TabMessenger {
     });
   }
 
-  /** Each change is told once. */
+  /** Sends changes to the other tabs. A change that was sent before is left out. */
   tell(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
     const untold = changes.filter((change) => !this.told.has(change));
     for (const change of untold) this.told.add(change);
-    // Every note counts, but of a file only its last text.
+    // // Every note is needed, but only the last text of a file.
     const last = new Map(untold);
     const news = untold.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
     const long = this.reader.readOne() ? news.filter(isLong) : [];
@@ -88,19 +91,19 @@ export class TabMessenger {
       const news = this.heard.shift();
       if (!news) return;
       if (this.isStrange(news)) {
-        // All that has arrived by now is on the disk.
+        // // The changes of all messages that have arrived by now are on the disk, except those of closing pages.
         this.heard = this.heard.filter(({ lastWords }) => lastWords);
         void this.holdMessagesDuring(() => this.reader.catchUp());
       } else if (news.lastWords && hasFiles(news)) void this.holdMessagesDuring(() => this.takeLast(news));
       else if (news.names?.length) void this.holdMessagesDuring(() => this.takeLong(news));
-      // Of small records alone the page has written no files.
+      // // A closing page that has sent only notes and market data has written no files.
       else this.reader.take(news.lastWords ? { ...news, number: null } : news);
     }
   }
 
   /**
-   * A tab that hung or was killed may not have told of a note, and what was changed after it can't be made before it. What
-   * a file took in before it was told stands there only. And what is told late may be gone again by now.
+   * Whether earlier changes are missing here, so that the disk must be read first. A tab that was suspended or killed
+   * may not have sent its notes; they may even have been merged into a file already.
    */
   private isStrange({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;
@@ -111,7 +114,10 @@ export class TabMessenger {
     return !(this.reader.hasReadSince(upon) ? told : before).every((name) => this.reader.knowsNote(name));
   }
 
-  /** Of a page that closes the disk may have dropped the files, and what became of notes with them. Each new note holds. */
+  /**
+   * Applies the last message of a closing page. Its files may not have reached the disk, so only its new notes are
+   * used.
+   */
   private async takeLast({ changes }: FileChanges): Promise<void> {
     await this.reader.catchUp();
     this.reader.take({ changes: changes.filter(isAddedNote), number: null, lastWords: true });
@@ -122,7 +128,7 @@ export class TabMessenger {
       const texts = await Promise.all(
         names.map(async (name): Promise<RecordChange> => [name, (await this.reader.readOne()?.(name)) ?? null]),
       );
-      // What is gone again by now was told in a message of its own.
+      // // A file that has been deleted by now is announced in a message of its own.
       this.reader.take({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });
     } catch {
       await this.reader.catchUp();

@@ -1,4 +1,4 @@
-/** What this tab does when another one has changed the diary, and when it takes the lead over. */
+/** Merges the changes of other tabs into the open diary, and takes over the files when this tab becomes the leader. */
 import { DIARY_FILE, getPortfolioFileName, isChangeNote, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, idOf } from '../diary-port';
@@ -23,7 +23,7 @@ interface Needs {
 }
 
 export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
-  /** The main file as this tab found it when it took the lead. */
+  /** The text of the main file when this tab became the leader. */
   private found: string | null = null;
 
   constructor(private readonly needs: Needs) {}
@@ -32,11 +32,14 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     return this.needs.shelf.catchUpWithDisk();
   }
 
-  /** This tab leads from now on, or follows another one that did at the same moment. False when it can't. */
+  /**
+   * Takes over the files as the new leader. Also called after a write conflict with another leader. Returns false if
+   * this tab can't lead.
+   */
   becomeLeader(): boolean {
     const { diary, lead, portfolios, saves, shelf } = this.needs;
     const doc = diary().get();
-    // While the disk is read anew this tab knows too little: it comes here again afterwards.
+    // // While the disk is being read again, this tab's data is outdated. This function is called again afterwards.
     if (!doc || !lead.isLeader()) return true;
     shelf.writeLeftoverChanges();
     this.found = shelf.read(DIARY_FILE);
@@ -54,11 +57,14 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     if (other) this.hearBeside(doc, other);
   }
 
-  /** Answers what the main file holds instead, when the portfolio that is shown here has another file. */
+  /**
+   * Merges the changes of the main file if it holds the portfolio that this tab shows. Otherwise returns the other
+   * portfolio's diary.
+   */
   private followMain(doc: DiaryDocument): DiaryDocument | null {
     const { main, shelf } = this.needs;
     const text = shelf.read(DIARY_FILE);
-    // A long file is read only when another tab has written it.
+    // // The file may be long, so it is parsed only if another tab has changed it.
     const news = main.isCurrentFileOf(idOf(doc)) ? null : parseJson<DiaryDocument>(text);
     if (news && idOf(news) !== idOf(doc)) return news;
     this.follow(doc, news);
@@ -66,7 +72,7 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     return null;
   }
 
-  /** The lead passes on only with everything on the disk, also what was changed while that took its time. */
+  /** Writes everything before another tab becomes the leader, including changes that are made during the write. */
   async prepareHandover(): Promise<boolean> {
     const { saves, shelf } = this.needs;
     do if (!saves.tryFlush() || !(await shelf.waitUntilWritten())) return false;
@@ -90,7 +96,7 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     return true;
   }
 
-  /** Another tab has changed one of the diary's files. */
+  /** Another tab has changed a file of the diary. */
   onFileChanged(name: string, text: string | null): void {
     const { diary, lead, notes, page, saves } = this.needs;
     const doc = diary().get();
@@ -113,42 +119,48 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
 
   private heardMain(text: string | null, doc: DiaryDocument): void {
     const { lead, notes, page, saves } = this.needs;
-    // All data were deleted in another tab.
+    // // Another tab has deleted all data.
     if (text === null) return page.reload();
     if (!lead.isLeader()) return;
     const theirs = parseJson<DiaryDocument>(text);
     if (theirs && idOf(theirs) !== idOf(doc)) return void this.takePlace(doc, theirs);
-    // Without locks the other one goes on leading for a while, and the notes say what its file lacks.
+    // // Without locks the other tab may still be the leader for a while; what its file lacks is in the notes.
     const news = lead.hasLocks() ? notes.mergeLateFile(this.found, text, doc) : notes.mergeFile(theirs, doc, true);
     if (news) this.changed(doc);
     this.found = text;
     saves.save(0);
   }
 
-  /** The open diary was changed from outside: its figures are made anew and the screen shows them. */
+  /** Computes the diary's figures again and updates the screen. */
   private changed(doc: DiaryDocument): void {
     this.needs.diary().recalculateDocument(doc);
     this.needs.page.onDiarySynced();
   }
 
-  /** Another tab deleted the portfolio that is shown here. */
+  /** Whether another tab has deleted the portfolio that this tab shows. */
   private isDeleted(doc: DiaryDocument): boolean {
     const registry = parseJson<{ list?: { id: string }[] }>(this.needs.shelf.read(PORTFOLIO_LIST_FILE));
     return !registry?.list?.some(({ id }) => id === idOf(doc));
   }
 
-  /** The main file holds the portfolio that is shown here. `news`: what this tab doesn't know of it yet. */
+  /**
+   * Merges changes into the portfolio that this tab shows. `news` is the main file's content if it isn't known here
+   * yet.
+   */
   private follow(doc: DiaryDocument, news: DiaryDocument | null): void {
     const { diary, main, notes } = this.needs;
     const heard = notes.applyAllNotes(doc);
-    // What a killed tab wrote last may stand in the file only.
+    // // The last change of a killed tab may be in the file only.
     if (notes.mergeFile(news, doc, true) || heard) this.changed(doc);
-    // A day is closed with the last prices that this device saw, in whichever tab.
+    // // Days are closed with the last prices that any tab of this device has seen.
     if (news) diary().mergeMarketData(doc, diary().market(news), news.updatedAt);
     main.applyMarketRecord(doc);
   }
 
-  /** It holds another one: of that only the app's part is news here. */
+  /**
+   * Merges changes while the main file holds another portfolio, from which only the data shared by all portfolios is
+   * taken.
+   */
   private hearBeside(doc: DiaryDocument, other: DiaryDocument): void {
     const { notes, shelf } = this.needs;
     const heard = [
@@ -160,8 +172,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * It holds another one, which goes into a file of its own. The one shown here takes its place, as if the person had
-   * switched.
+   * Moves the other portfolio from the main file to a file of its own, and writes the portfolio that this tab shows to
+   * the main file, like a switch of portfolios.
    */
   private takePlace(doc: DiaryDocument, other: DiaryDocument): boolean {
     const { diary, notes, page, portfolios, saves, shelf } = this.needs;

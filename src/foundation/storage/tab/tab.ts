@@ -1,4 +1,7 @@
-/** One tab of a browser, or the page of a native host, and all that it does to keep the diary. */
+/**
+ * The storage of the diary in one browser tab, or in the single page of a native host. Connects the classes of this
+ * folder.
+ */
 import { DIARY_FILE, MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import type { DiaryDocument } from '../diary-port';
@@ -23,7 +26,10 @@ export class TabStorage {
   private readonly main: MainFile;
   private readonly unread: UnreadableFile;
   private readonly follower: TabSynchronizer;
-  /** As a host gave the main file at the start; taken once, as it changes afterwards. */
+  /**
+   * The main file as a native host returned it at the start. Used for the first `load` only, because the file may
+   * change later.
+   */
   private first: MainFileContent | null = null;
 
   constructor(private readonly ports: TabStoragePorts) {
@@ -53,7 +59,10 @@ export class TabStorage {
     this.follower = new TabSynchronizer({ ...ports, lead, main, notes, portfolios, saves, shelf });
   }
 
-  /** To be awaited before anything is read: the browser's files are here, or a host has given the diary's. */
+  /**
+   * Must be awaited before anything is read. It loads the browser's files into memory, or reads the main file from the
+   * native host.
+   */
   async open(): Promise<void> {
     const host = this.ports.host();
     const isOpen = (): boolean => this.ports.diary().get() !== null;
@@ -65,36 +74,42 @@ export class TabStorage {
     }
   }
 
-  /** The open portfolio's diary as the disk has it; null when there is none, or when it doesn't open. */
+  /** Reads the open portfolio's diary from the disk; null if there is none or it can't be opened. */
   load(): DiaryDocument | null {
     const doc = this.main.load(this.first?.doc ? this.first : undefined);
     this.first = null;
-    // Notes of other portfolios go into their files.
+    // // Merges the notes of closed portfolios into their files.
     if (doc && this.notes.others(doc).length > 0) this.saves.save(0, true);
     if (doc && this.notes.getNotesCoveredByFile(doc).length > 0) this.saves.mergeNotesWhenIdle(true);
     return doc;
   }
 
-  /** When the main file was written, by its own word. */
+  /** When the main file was last written, in milliseconds, as its content says. */
   savedAt(): number | null {
     return parseJson<DiaryDocument>(this.files.read(DIARY_FILE))?.updatedAt ?? null;
   }
 
-  /** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */
+  /**
+   * Saves the damaged main file under another name and tells the user. With `partly`, the portfolio opens without the
+   * damaged records.
+   */
   backUpDamagedFile(partly = false): void {
     this.unread.keep(partly);
     this.main.forget();
   }
 
-  /** The file of a portfolio that is about to open without its damaged records. False also when it can't be read again. */
+  /**
+   * Saves a copy of a closed portfolio's file before it is opened without its damaged records. Returns false if there
+   * is no space for it or the file can't be read.
+   */
   backUpDamagedPortfolio(name: string): boolean {
     const text = this.portfolios.text(name);
     return text !== null && this.unread.copy(text, true);
   }
 
   /**
-   * Deletes the open diary's file at once, with the damaged files that were put aside; in a browser also every portfolio,
-   * as a damaged list may have lost some. What was still to be written goes with them. Answers whether they are gone.
+   * Deletes the main file and the backups of damaged files. In a browser also all closed portfolios, even those missing
+   * from a damaged list. Pending saves are cancelled. Returns whether everything is deleted.
    */
   async clear(): Promise<boolean> {
     this.saves.forget();

@@ -1,4 +1,4 @@
-/** How changes of the files are written to the disk: each time all of them or none. */
+/** Writes changes of files to the disk. Each write stores either all of its changes or none. */
 import { type RecordChange, isLargeWrite, WriteConflict } from '../database';
 import type { LeaderElection } from './leader-election';
 import type { DiskPort } from './ports';
@@ -15,7 +15,7 @@ interface Given {
 }
 
 export class Transactions {
-  /** One that takes seconds, as that of a restored copy. */
+  /** A write that takes seconds, such as that of a restored backup. */
   long: Promise<unknown> | null = null;
   private underWay = 0;
 
@@ -25,15 +25,15 @@ export class Transactions {
     return this.underWay === 0;
   }
 
-  /** Each write of files has a number of its own, also when two tabs write at the same moment. */
+  /** Each write of files has a unique number, even if two tabs write at the same time. */
   nextNumber(): number {
     const { numbers, port, lead } = this.given;
     return numbers.next(port.getLastWriteNumber(), lead.hasLocks());
   }
 
   /**
-   * Whether the disk took them. Null when another tab has written files that this one hasn't heard of: nothing was written
-   * over them.
+   * Returns whether the disk has accepted the changes. Null means that another tab has written files that this one
+   * doesn't know, so nothing was written.
    */
   async write(changes: readonly RecordChange[], number: number | null): Promise<boolean | null> {
     const { disk, lead, numbers, waiting } = this.given;
@@ -53,10 +53,10 @@ export class Transactions {
     }
   }
 
-  /** The same for all that waits. */
+  /** Writes all pending changes, the notes first. */
   async writeAll(changes: RecordChange[], number: number | null): Promise<boolean | null> {
-    // A long text may be refused, or be left half-way by a page that closes: it mustn't take the notes with it. The disk
-    // keeps the order.
+    // // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
+    // it, so that they are safe.
     const notes = getUndeletedNotes(changes);
     if (notes.length > 0 && notes.length < changes.length) void this.write(notes, null);
     const writing = this.write(changes, number);

@@ -1,4 +1,7 @@
-/** A main file that is damaged, or that a host didn't give: nothing is written over what nobody has read. */
+/**
+ * Protects a main file that is damaged, or that a native host couldn't read: it isn't overwritten before it was read or
+ * copied.
+ */
 import { isJsonObject } from '../local-copy';
 import { DIARY_FILE, MARKET_FILE, DAMAGED_FILE_PREFIX } from '../keys';
 import { testHostReading } from './host-reading';
@@ -15,21 +18,21 @@ interface Needs {
 
 interface Damaged {
   text: string;
-  /** The rest of it opens. */
+  /** The portfolio opens without the damaged records. */
   partly: boolean;
 }
 
 export class UnreadableFile {
-  /** What the file held at the start, until it is written over. */
+  /** The file's text at the start; null once it was overwritten. */
   private found: string | null = null;
-  /** It has no copy yet. */
+  /** The damaged text as long as it has no copy. */
   private damaged: Damaged | null = null;
-  /** The host has given no whole file yet. It may only have failed to read it. */
+  /** Whether the native host hasn't returned a complete file yet, which may be only a read error. */
   private doubted = false;
 
   constructor(private readonly needs: Needs) {}
 
-  /** `opens`: it holds a diary. */
+  /** `opens` tells whether the text is a diary. */
   start(text: string | null, opens: boolean): void {
     this.found = text;
     this.doubted = !opens && this.needs.host() !== null;
@@ -44,13 +47,13 @@ export class UnreadableFile {
     this.damaged = null;
   }
 
-  /** The main file is damaged: it is kept under another name and the person is told. */
+  /** Saves the damaged main file under another name and tells the user. */
   keep(partly: boolean): void {
     const text = this.found ?? this.needs.files.read(DIARY_FILE);
     this.putAside(text === null ? null : { text, partly });
   }
 
-  /** The last look before anything is written over the file. */
+  /** Must be called before each write of the file. Tries again to read or to copy it. */
   canOverwrite(): boolean {
     const host = this.needs.host();
     if (this.doubted && host) this.lookAgain(host);
@@ -62,7 +65,7 @@ export class UnreadableFile {
     this.damaged = damaged && !this.copied(damaged) ? damaged : null;
   }
 
-  /** What was noted since the file was written belongs to it, and not to the new diary that takes its place. */
+  /** Copies the file together with its change notes, which don't belong to the new diary that replaces it. */
   private copied({ text, partly }: Damaged): boolean {
     const { notes } = this.needs;
     const copied = this.copy([text, ...notes.getMainFileNotes()].join('\n'), partly);
@@ -70,7 +73,9 @@ export class UnreadableFile {
     return copied;
   }
 
-  /** False when there is no room for it. `partly`: the rest of it opens. */
+  /**
+   * Returns false if there is no space for the copy. With `partly`, the portfolio opens without the damaged records.
+   */
   copy(text: string, partly: boolean): boolean {
     const { files, host, person } = this.needs;
     const name = DAMAGED_FILE_PREFIX + new Date().toISOString().replace(/\W/g, '');
@@ -79,12 +84,12 @@ export class UnreadableFile {
     return written;
   }
 
-  /** Whether there is no file is known once the host gives something else that surely is there. */
+  /** Reads the file again. That it is missing is certain only if the native host can read another file. */
   private lookAgain(host: HostPort): void {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);
     if (isJsonObject(text)) {
-      // By this record the next start knows that there is a file to wait for.
+      // // By this record the next start knows that a diary exists.
       if (host.read(MARKET_FILE) === null) host.write(MARKET_FILE, '{}');
       this.needs.page.reload();
       return;

@@ -1,4 +1,6 @@
-/** A person's window: the storage of one tab, and a diary that is only as rich as the storage has to know. */
+/**
+ * A simulated tab for tests, with the real storage classes and a diary reduced to the fields that the storage needs.
+ */
 import { parseJson } from '../parse-json';
 import type { DiaryPort, DiaryDocument } from '../diary-port';
 import { type SimulatedBrowser, type SimulatedHost, SimulatedPage, MAX_NOTE_LENGTH } from './world-fixture';
@@ -8,9 +10,9 @@ import { TabStorage } from './tab';
 
 interface Entry {
   id: string;
-  /** Of a closed day. */
+  /** The date of a closed day. */
   d?: string;
-  /** Each version of an entry has a number of its own. */
+  /** Changes with each edit of the entry. */
   version: number;
 }
 
@@ -20,13 +22,13 @@ export interface Diary {
   settings: Record<string, unknown>;
   ops: Entry[];
   days: Entry[];
-  /** The app's, whichever portfolio is open. */
+  /** Data shared by all portfolios. */
   alerts: Entry[];
   live: null;
   long: string;
 }
 
-/** The other tabs read this one from the disk: it is too long to be told. */
+/** A portfolio whose file is too long for messages between tabs. */
 const LONG_ONE = { pf: 'p1', letters: 60_000 } as const;
 
 export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
@@ -34,14 +36,14 @@ export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
   return { pfId, updatedAt: 0, settings: {}, ops, days: [], alerts: [], live: null, long };
 }
 
-/** Behind a port a diary is one of the app's. */
+/** Casts a test diary to the app's type. */
 const asDoc = (diary: Diary | null): DiaryDocument | null => diary as unknown as DiaryDocument | null;
 
 export class SimulatedWindow {
   readonly page = new SimulatedPage();
   readonly tab: TabStorage;
   doc: Diary | null = null;
-  /** Damaged files that were put aside. */
+  /** The texts of damaged files that were saved under another name. */
   readonly aside: string[] = [];
   private readonly act: { used?: () => void; left?: () => void } = {};
 
@@ -98,28 +100,28 @@ export class SimulatedWindow {
     return this.doc !== null && this.page.alive && !this.page.hangs;
   }
 
-  /** The person presses something. */
+  /** The user clicks in this tab. */
   press(): void {
     this.page.happens(() => this.act.used?.());
   }
 
-  /** Answers whether the person was told that it is saved. */
+  /** Changes the diary. Returns whether the app would tell the user that it is saved. */
   async change(make: (doc: Diary) => unknown): Promise<boolean> {
     make(this.doc as Diary);
     this.tab.saves.save();
     return this.tab.saves.flushToDisk();
   }
 
-  /** As the app does when it is hidden. */
+  /** The app is hidden, and saves as it does then. */
   hide(): void {
     this.tab.saves.saveOnPageHide();
   }
 
-  /** The person closes it. What the disk hasn't taken by then it drops. */
+  /** The user closes the tab. Unfinished writes are lost. */
   close(): void {
     this.act.left?.();
     this.hide();
-    // What it still says the others hear.
+    // // Messages that were already sent still arrive.
     void Promise.resolve().then(() => this.kill());
   }
 
@@ -147,7 +149,7 @@ export class SimulatedWindow {
     return false;
   }
 
-  /** A copy takes the place of all that is here; its first portfolio opens. */
+  /** Replaces all portfolios by a backup and opens its first one. */
   restore([opening, ...others]: readonly [Diary, ...Diary[]]): Promise<boolean> {
     const { portfolios, saves } = this.tab;
     saves.save();
@@ -159,7 +161,7 @@ export class SimulatedWindow {
     return saves.flushToDisk();
   }
 
-  /** In the order in which the portfolios change places. */
+  /** Switches to another portfolio in the same order of steps as the app. */
   switchTo(pf: string): boolean {
     const { portfolios, saves } = this.tab;
     const closing = this.doc;
@@ -173,7 +175,7 @@ export class SimulatedWindow {
     return true;
   }
 
-  /** When there is no room for that, the one before is open again. */
+  /** Opens another portfolio, and returns to the previous one if there is no space. */
   async open(pf: string): Promise<void> {
     const before = this.doc?.pfId ?? '';
     if (this.switchTo(pf) && !(await this.tab.saves.flushToDisk()) && this.doc?.pfId === pf) this.switchTo(before);

@@ -1,14 +1,14 @@
-/** A browser's disk and the pages that share it, and a native host, without either. Time is Vitest's. */
+/** A simulated browser with its disk and tabs, and a simulated native host, for tests with Vitest's fake timers. */
 import { type RecordChange, WriteConflict } from '../database';
 import type { Disk } from '../disk';
 import type { HostPort, TabsPort } from './ports';
 
 const DISK_MS = 5;
 const MESSAGE_MS = 1;
-/** In letters: a note is shorter, a diary's file is longer. */
+/** In characters. A change note is shorter than this, a diary's file longer. */
 export const MAX_NOTE_LENGTH = 700;
 
-/** What still fits onto a disk. */
+/** What the disk still has space for. */
 type Room = 'all' | 'notes' | 'nothing';
 
 const fits = (letters: number, room: Room): boolean =>
@@ -16,7 +16,7 @@ const fits = (letters: number, room: Room): boolean =>
 
 type Hear = (news: unknown) => void;
 
-/** What happens to a page waits while it hangs, and never happens once it is closed. */
+/** A simulated page. While it hangs its events wait, and after it is closed they are dropped. */
 export class SimulatedPage {
   alive = true;
   private late: (() => void)[] | null = null;
@@ -33,7 +33,7 @@ export class SimulatedPage {
   wake(): void {
     const late = this.late ?? [];
     this.late = null;
-    // Each in a turn of its own.
+    // // Each event runs in a task of its own.
     for (const what of late) setTimeout(() => this.happens(what));
   }
 
@@ -79,18 +79,18 @@ class Locks {
 export class SimulatedBrowser {
   files = new Map<string, string>();
   room: Room = 'all';
-  /** Notes that closing pages have kept beside the database. */
+  /** Notes that closing pages have stored in local storage. */
   private readonly beside = new Map<string, string>();
   private number = 0;
-  /** Remembered beside the database. */
+  /** The number of the last write, as stored in local storage. */
   private remembered = 0;
-  /** How often the browser has closed its database under the pages. */
+  /** How often the browser has closed the database. */
   private closings = 0;
   private last = Promise.resolve();
   private readonly locks = new Locks();
   private ears: { page: SimulatedPage; name: string; hear: Hear }[] = [];
 
-  /** `secure`: the pages have locks. */
+  /** With `secure`, the pages have locks, as with HTTPS. */
   constructor(private readonly secure = true) {}
 
   close(page: SimulatedPage): void {
@@ -126,7 +126,7 @@ export class SimulatedBrowser {
     };
   }
 
-  /** A database that is damaged comes back empty. */
+  /** Closes the database. With `emptied`, it was damaged and is empty afterwards. */
   closeDisk(emptied = false): void {
     this.closings++;
     if (!emptied) return;
@@ -134,7 +134,7 @@ export class SimulatedBrowser {
     this.number = 0;
   }
 
-  /** One after another, and none of a page that was killed meanwhile. */
+  /** Transactions run one after another. Those of a closed page are dropped. */
   private transaction<Answer>(page: SimulatedPage, work: () => Answer): Promise<Answer> {
     return new Promise((done, fail) => {
       this.last = this.last.then(async () => {
@@ -215,7 +215,7 @@ export class SimulatedHost {
     return this.gives === 'all' ? text : null;
   }
 
-  /** A page that was killed reads and writes nothing any more. */
+  /** The host's files as one page sees them. A closed page can't read or write anymore. */
   of(page: SimulatedPage): HostPort {
     const write = (name: string, text: string): boolean =>
       page.alive && fits(text.length, this.room) && Boolean(this.files.set(name, text));

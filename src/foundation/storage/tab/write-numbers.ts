@@ -1,14 +1,14 @@
-/** Each write of the files has a number. By them a tab knows whether another one has written what it hasn't heard of. */
+/** Tracks the numbers of writes. By them a tab finds out whether another tab has written files that it doesn't know. */
 export class WriteNumbers {
-  /** Of the last write that this tab knows of, or has begun itself. */
+  /** The number of the latest write that this tab knows or has started. */
   latest = 0;
-  /** Of the last one that the disk has, as far as this tab knows. */
+  /** The number of the latest write that is on the disk, as far as this tab knows. */
   lastDone = 0;
-  /** Of the last one when the disk was read. */
+  /** The number of the latest write when this tab last read the disk. */
   private lastRead = 0;
   private readonly known = new Set([0]);
 
-  /** The disk has it. */
+  /** Records that a write is on the disk. */
   heard(number: number): void {
     this.begun(number);
     this.lastDone = Math.max(this.lastDone, number);
@@ -19,23 +19,23 @@ export class WriteNumbers {
     this.latest = Math.max(this.latest, number);
   }
 
-  /** The disk was read as this write left it. */
+  /** Records the latest write on the disk at the time when it was read. */
   read(number: number): void {
     this.lastRead = number;
     this.heard(number);
   }
 
-  /** None that this tab hasn't heard of lies between, and it isn't told too late. */
+  /** Whether this write directly follows the latest known one. */
   isNext(number: number): boolean {
     return Math.floor(number) === Math.floor(this.latest) + 1;
   }
 
-  /** The disk was read later than that. */
+  /** Whether this write was already on the disk when it was last read. */
   isOld(number: number): boolean {
     return number <= this.lastRead;
   }
 
-  /** Another write stood there already when the disk was read. */
+  /** Whether the disk had an even later write than this one when it was last read. */
   isBeforeRead(number: number): boolean {
     return number < this.lastRead;
   }
@@ -44,13 +44,13 @@ export class WriteNumbers {
     return this.known.has(number);
   }
 
-  /** Whether a write is known now, however late that is asked. */
+  /** Returns a function that tells whether a write is known now, even if it is called later. */
   snapshotKnownNumbers(): (number: number) => boolean {
     const known = new Set(this.known);
     return (number) => known.has(number);
   }
 
-  /** Its own, also when two tabs write at the same moment: then a part of it is chance. */
+  /** Creates the next number. If two tabs may write at the same time, a random fraction makes it unique. */
   next(remembered: number, alone: boolean): number {
     const number = Math.floor(Math.max(this.latest, remembered)) + 1 + (alone ? 0 : Math.random());
     this.begun(number);

@@ -1,12 +1,12 @@
 import { hasFinePointer } from '../elements';
 import { openItemMenu } from './menus';
 
-/** The box that a field is drawn in, or the field itself: what hangs from it stands under the box. */
+/** The frame around a field, or the field itself. Menus open below it. */
 export function getFieldBox(field: HTMLElement): HTMLElement {
   return field.closest<HTMLElement>('.in') ?? field;
 }
 
-/** Its own handlers run as after the system's choice. */
+/** Fires the events that the browser fires after a choice by the user. */
 export function dispatchChangeEvents(field: HTMLElement): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
   field.dispatchEvent(new Event('change', { bubbles: true }));
@@ -34,7 +34,10 @@ function openList(select: HTMLSelectElement): void {
   if (current) element.scrollTop = current.offsetTop - element.clientHeight / 2;
 }
 
-/** On a computer the system's white list gives way to one in the app's colours; the keys stay the system's. */
+/**
+ * Replaces the system's drop-down lists by the app's own menus on computers. The keyboard still controls the original
+ * element.
+ */
 export function installCustomSelects(): void {
   document.addEventListener(
     'mousedown',

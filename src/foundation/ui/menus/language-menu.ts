@@ -9,11 +9,11 @@ import { closeMenuAndRestoreFocus, getAdjacentItem, openMenu, positionBelowAncho
 
 export interface LanguageOption {
   code: string;
-  /** In the language itself. */
+  /** The name in the language itself. */
   name: string;
-  /** In the app's language, unless that says nothing new. */
+  /** The name in the app's language; null if both are the same. */
   here: string | null;
-  /** All its names, for the search. */
+  /** All names together, for the search. */
   key: string;
 }
 
@@ -39,7 +39,7 @@ function option(language: LanguageOption, active: string): Markup {
     ${on && icon('check')}</button>`;
 }
 
-/** The list of languages with a search field. `onPick` runs only for another language than the active one. */
+/** Opens the list of languages with a search field. `onPick` is called only if another language is chosen. */
 export function langMenu(anchor: HTMLElement, active: string, onPick: (code: string) => void): HTMLElement | null {
   void loadChineseFont();
   const names = langNames();

@@ -4,13 +4,13 @@ import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
 import './menus.css';
 
-/** The value and the Russian phrase that names it. */
+/** The value, and the phrase that is translated for its label. */
 export type MenuItem = readonly [value: string, label: string];
 
 const EDGE = 8;
 const GAP = 4;
 
-/** Under the anchor; over it when only there is room. */
+/** Places the menu below the anchor, or above it if there is space only there. */
 export function positionBelowAnchor(menu: HTMLElement, anchor: Pick<Element, 'getBoundingClientRect'>): void {
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
@@ -33,19 +33,19 @@ export interface MenuHandle {
 interface MenuShape {
   content: Markup;
   cls?: string;
-  /** What the list stands under and is as wide as; the anchor itself unless given. */
+  /** The element below which the menu opens and whose width it has; by default the anchor. */
   box?: HTMLElement;
-  /** A press on what matches leaves the list open: its own click decides. */
+  /** A selector of elements on which a click doesn't close the menu, because they handle the click themselves. */
   spared?: string;
   onKey: (event: KeyboardEvent, close: () => void) => void;
 }
 
-/** A screen reader names the list as it names its button. */
+/** The menu's name for screen readers, which is that of its button. */
 function nameOf(anchor: HTMLElement): string {
   return anchor.getAttribute('aria-label') ?? (anchor instanceof HTMLSelectElement ? '' : anchor.textContent.trim());
 }
 
-/** Null when the press only closed the list that was open on this anchor. */
+/** Opens a menu. Returns null if the click only closed the menu of the same anchor. */
 export function openMenu(anchor: HTMLElement, shape: MenuShape): MenuHandle | null {
   if (!popGate(anchor)) return null;
   const element = el(
@@ -84,14 +84,14 @@ export function openMenu(anchor: HTMLElement, shape: MenuShape): MenuHandle | nu
   return { element, close };
 }
 
-/** Closes the list; whoever was in it with the keyboard finds himself at the anchor again. */
+/** Closes the menu and focuses the anchor if the focus was inside the menu. */
 export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, close: () => void): void {
   const inside = menu.contains(document.activeElement);
   close();
   if (inside) anchor.focus({ preventScroll: true });
 }
 
-/** Arrow keys walk over the items; gives the item to go to, or null at the end. */
+/** The item that is `step` places after the focused one; null at the end of the list. */
 export function getAdjacentItem(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
@@ -120,11 +120,11 @@ export interface ItemMenuOptions {
   onPick: (value: string) => void;
   cls?: string;
   box?: HTMLElement;
-  /** The focus stays where it is: a select keeps its own keys. */
+  /** The focus stays on the anchor, because a select element handles the keys itself. */
   keepFocus?: boolean;
 }
 
-/** The labels are shown as they stand. */
+/** Opens a menu of items whose labels are already translated. */
 export function openItemMenu(anchor: HTMLElement, given: ItemMenuOptions): HTMLElement | null {
   const item = ([value, label]: MenuItem): Markup => {
     const on = value === given.value;
@@ -137,7 +137,7 @@ export function openItemMenu(anchor: HTMLElement, given: ItemMenuOptions): HTMLE
     box: given.box,
     onKey: (event, close) => {
       if (!given.keepFocus) return walk(event, list());
-      // It takes the list away, and isn't meant for the sheet under it.
+      // // Enter closes the menu and must not click the main button of the sheet below.
       if (event.key === 'Enter') event.preventDefault();
       close();
     },
@@ -156,7 +156,7 @@ export function openItemMenu(anchor: HTMLElement, given: ItemMenuOptions): HTMLE
   return menu.element;
 }
 
-/** A drop-down list under a button. `onPick` runs whether or not the value changed. */
+/** Opens a drop-down list below a button. `onPick` is also called if the current value is chosen again. */
 export function menu(
   anchor: HTMLElement,
   items: readonly MenuItem[],

@@ -1,4 +1,4 @@
-/** One floating list (menu, popover, palette) is open at a time in the whole app. */
+/** Makes sure that only one popover (menu, palette or other floating element) is open at a time. */
 interface Floating {
   element: Element;
   anchor: Element | null;
@@ -11,7 +11,10 @@ export function isPopoverOpen(): boolean {
   return open !== null;
 }
 
-/** Asked before a list opens; false: the press only closed the list of this same anchor. */
+/**
+ * Must be called before a popover opens, and closes the open one. Returns false if that one belonged to the same
+ * anchor, so that the click only closes it.
+ */
 export function popGate(anchor?: Element | null): boolean {
   const last = open;
   if (!last) return true;
@@ -24,20 +27,22 @@ export function popGate(anchor?: Element | null): boolean {
   return !anchor || last.anchor !== anchor;
 }
 
+/** Registers a popover that has opened. */
 export function popSet(element: Element, anchor: Element | null, close: () => void): void {
   open = { element, anchor, close };
 }
 
-/** The list closed by itself. */
+/** Must be called when a popover has closed. */
 export function popDone(element: Element): void {
   if (open?.element === element) open = null;
 }
 
-/** What hangs from a button that leaves the page leaves with it. */
+/** Closes the popover whose anchor is inside an element that is being removed. */
 export function closePopoverAnchoredIn(leaving: Element): void {
   if (open?.anchor && leaving.contains(open.anchor)) popGate();
 }
 
+/** Closes the open popover. Returns false if there was none. */
 export function closePop(): boolean {
   const was = open !== null;
   popGate();

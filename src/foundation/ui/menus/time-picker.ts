@@ -81,7 +81,7 @@ export function timePop(field: HTMLInputElement): void {
   open = { field, element };
 }
 
-/** Two columns of hours and minutes for every time field of a computer; typing works as ever. */
+/** Opens columns of hours and minutes for each time field on computers. Typing a time still works. */
 export function installTimePicker(): void {
   document.addEventListener('click', (event) => {
     const field = event.target instanceof Element ? event.target.closest<HTMLInputElement>('input[type="time"]') : null;
@@ -100,7 +100,7 @@ export function installTimePicker(): void {
     (event) => {
       if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
       closeTimePop();
-      // The Enter that closes the picker isn't meant for the sheet under it.
+      // // Enter closes the picker and must not click the main button of the sheet below.
       if (event.key !== 'Tab') event.preventDefault();
       if (event.key === 'Escape') event.stopPropagation();
     },

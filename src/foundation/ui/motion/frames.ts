@@ -9,10 +9,10 @@ interface Limits {
   QZ_BLUR_FPS?: number;
 }
 
-/** Frame time in ms that the moving background may take of every second. */
+/** The milliseconds of each second that an animated theme may use for drawing. */
 const BUDGET = 180;
 const LOW_GPU_FPS = 10;
-/** Frames a second while another window is in front; 0: no limit. */
+/** The maximum frame rate while another window has the focus; 0 means no limit. */
 const BLUR_FPS = (globalThis as Limits).QZ_BLUR_FPS ?? 10;
 const JUST_NOW = 300;
 
@@ -29,7 +29,7 @@ export function scrolling(): boolean {
   return performance.now() - scrolledAt < JUST_NOW;
 }
 
-/** The shell switched to another page, which is drawn first. */
+/** Pauses animations for a moment, because another page was opened and should be drawn first. */
 export function navigated(): void {
   navigatedAt = performance.now();
   skLive();
@@ -45,7 +45,7 @@ export function setHiddenWin(now: boolean): void {
   if (shows) wakeThemes();
 }
 
-/** A theme tells how long its last frame took. */
+/** Records how long an animated theme took to draw a frame. */
 export function frameCost(key: string, ms: number): void {
   const mean = costs.get(key);
   costs.set(key, mean === undefined ? ms : mean * 0.85 + ms * 0.15);
@@ -55,12 +55,12 @@ export function frameCostOf(key: string): number {
   return costs.get(key) ?? 0;
 }
 
-/** Another window is in front. A chart frame inside the page counts as the page. */
+/** Whether another window has the focus. An embedded chart counts as part of the page. */
 function unfocused(): boolean {
   return BLUR_FPS > 0 && native.desktop && !document.hasFocus();
 }
 
-/** How many frames a second a living theme may draw now; 0: none. */
+/** How many frames per second an animated theme may draw now; 0 means none. */
 export function animGate(fps: number | undefined, scrollCap = 12, key = ''): number {
   if (!fps || sheetDims() || hiddenWin() || (lowGpu && key === 'ambient')) return 0;
   let allowed = fps;

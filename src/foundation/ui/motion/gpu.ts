@@ -5,7 +5,7 @@ interface Told {
 }
 
 function drawsInSoftware(): boolean {
-  // The start waits for this context, so it is the least that can be asked for.
+  // // The start of the app waits for this context, so it is as small as possible.
   const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 });
   const least = { failIfMajorPerformanceCaveat: true, antialias: false, depth: false };
   const gl = (canvas.getContext('webgl', least) ??
@@ -28,5 +28,7 @@ function detect(): boolean {
   }
 }
 
-/** No working graphics card: no frosted glass, and the living themes draw few frames. */
+/**
+ * Whether there is no working graphics card. Then blur effects are switched off and animated themes draw fewer frames.
+ */
 export const lowGpu = detect();

@@ -1,4 +1,4 @@
-/** Whether the device asks for as little motion as possible. */
+/** Whether the user has asked the system for reduced motion. */
 export function prefersReducedMotion(): boolean {
   return typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: reduce)').matches;
 }

@@ -9,7 +9,7 @@ function unmark(): void {
   marked = null;
 }
 
-/** The animations inside a sheet hold still while its content scrolls. */
+/** Marks a sheet while its content scrolls; the style sheet pauses its animations then. */
 function markSheet(scrolled: EventTarget | null): void {
   const sheet = scrolled instanceof Element ? scrolled.closest('.sheet') : null;
   if (!sheet) return;

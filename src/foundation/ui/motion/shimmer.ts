@@ -1,6 +1,8 @@
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Placeholders shimmer for a while only, so one that never gets its data doesn't keep the page painting. */
+/**
+ * Lets placeholders shimmer for a limited time, so that one whose data never arrives doesn't keep the browser drawing.
+ */
 export function skLive(ms = 6000): void {
   const { classList } = document.documentElement;
   classList.add('sk-live');

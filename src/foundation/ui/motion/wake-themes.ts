@@ -1,6 +1,6 @@
 import { QZ } from '../../qz';
 
-/** What lay over the living themes has gone. */
+/** Restarts the animated themes after whatever covered them has closed. */
 export function wakeThemes(): void {
   for (const theme of [QZ.wx, QZ.snow, QZ.spb, QZ.fb, QZ.bull]) {
     try {

@@ -1,4 +1,4 @@
-/** The sheets of pieces that have no code of their own: markup alone makes them. */
+/** Imports the style sheets of elements that are used as markup only and have no code of their own. */
 import './buttons.css';
 import './panes.css';
 import './fields.css';

@@ -2,12 +2,12 @@ import { T } from '../../i18n';
 import { html } from '../../text/markup';
 import { openSheet, type SheetButton, type SheetOptions } from './sheets';
 
-/** A title that is read whole, and a text that a screen reader tells together with it. */
+/** Opens a sheet whose text screen readers read together with its title. */
 function telling(text: string, options: SheetOptions): void {
   openSheet({ ...options, body: html`<p class="sub">${text}</p>` }).el.setAttribute('aria-description', text);
 }
 
-/** False however the sheet closes but by its confirming button. */
+/** Resolves to true only if the user clicks the confirming button. */
 export function askToConfirm(title: string, text: string, okText = 'OK', danger = false): Promise<boolean> {
   return new Promise((answer) => {
     const end =
@@ -28,7 +28,7 @@ export function askToConfirm(title: string, text: string, okText = 'OK', danger 
   });
 }
 
-/** True however the sheet closes. `more`: what can be done about it. */
+/** Resolves when the sheet is closed. `more` are additional buttons. */
 export function showAlert(
   title: string,
   text: string,
@@ -45,7 +45,7 @@ export function showAlert(
   });
 }
 
-/** The text of the field, perhaps empty; null however the sheet closes but by "OK". */
+/** Resolves to the entered text, which may be empty, or to null if the user cancels. */
 export function askText(title: string, label: string, value = ''): Promise<string | null> {
   return new Promise((answer) => {
     const dialog = openSheet({
@@ -66,7 +66,7 @@ export function askText(title: string, label: string, value = ''): Promise<strin
       onOpen: () => field()?.focus(),
       onClose: () => answer(null),
     });
-    // Its own field: another prompt may be open under this one.
+    // // Searched within this dialog, because another prompt may be open below it.
     const field = (): HTMLInputElement | null => dialog.body.querySelector('input');
   });
 }

@@ -1,4 +1,4 @@
-/** The button takes no second press until its work has ended, however it does. Hands the outcome on. */
+/** Disables the button until the work has ended, and returns its result. */
 export async function disableWhilePending<Result>(button: HTMLButtonElement, work: Promise<Result>): Promise<Result> {
   button.disabled = true;
   try {

@@ -3,7 +3,7 @@ import { hasFinePointer, getTopInset } from '../elements';
 
 const HELD = 'button, input, select, a, textarea';
 
-/** With a mouse a sheet moves by its head; a double click puts it back. */
+/** Lets the user move a sheet by its header with the mouse. A double click moves it back. */
 export function draggable(sheet: HTMLElement): void {
   const head = sheet.querySelector<HTMLElement>('.sheet-head');
   if (!head) return;
@@ -13,14 +13,14 @@ export function draggable(sheet: HTMLElement): void {
     const wide = (window.innerWidth || 1200) / 2 - 60;
     const height = window.innerHeight || 800;
     const low = height / 2 - 40;
-    // Its head, with the cross, stays in reach.
+    // // The header with its close button must stay within reach.
     const high = Math.min(low, (height - sheet.offsetHeight) / 2 - getTopInset());
     at.x = clamp(x, -wide, wide);
     at.y = clamp(y, -high, low);
     sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   };
 
-  // It may grow after it was moved.
+  // // The sheet may become larger after it was moved.
   new ResizeObserver(() => {
     if (at.x !== 0 || at.y !== 0) place(at.x, at.y);
   }).observe(sheet);
@@ -31,7 +31,7 @@ export function draggable(sheet: HTMLElement): void {
     try {
       head.setPointerCapture(down.pointerId);
     } catch {
-      // The move works without capture too, as long as the pointer stays on the head.
+      // // Moving also works without pointer capture, as long as the pointer stays over the header.
     }
     const from = { x: at.x - down.clientX, y: at.y - down.clientY };
     const move = (event: PointerEvent): void => {

@@ -8,7 +8,7 @@ import type { Sheet } from './sheets';
 const OWN_ENTER = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
 const CONTROL = 'button, a, select, summary';
 
-/** The one button that Enter presses: never one of several, never a destructive one. */
+/** The button that Enter clicks: the only primary button of the sheet, and never a destructive one. */
 export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
   if (sheet.closed || !sheet.foot.isConnected) return null;
   const buttons = [...sheet.foot.querySelectorAll<HTMLButtonElement>('.btn.primary:not(.danger)')].filter(
@@ -17,7 +17,7 @@ export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
   return buttons.length === 1 ? (buttons[0] ?? null) : null;
 }
 
-/** Reached with Tab, not clicked: such a control keeps Enter for itself. */
+/** Whether a control was focused with the keyboard. Then Enter activates that control. */
 function showsFocus(control: Element): boolean {
   try {
     return control.matches(':focus-visible');
@@ -49,12 +49,12 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   const main = primaryOf(sheet);
   if (!main) return;
   event.preventDefault();
-  // The field gives its change first, as it would on a click.
+  // // The field has to fire its change event first, as it would before a mouse click.
   if (target instanceof HTMLInputElement) target.blur();
   main.click();
 }
 
-/** On Windows the shell answers Escape for the whole page; elsewhere only a sheet does. */
+/** Handles Escape. On Windows the app's shell handles this key for the whole page. */
 function goBack(event: KeyboardEvent): void {
   if (native.desktop || isPopoverOpen()) return;
   event.preventDefault();
@@ -62,7 +62,7 @@ function goBack(event: KeyboardEvent): void {
   else closeTopSheet();
 }
 
-/** In the bubbling phase: a sheet's own handler may claim a key first. */
+/** Listens in the bubbling phase, so that a sheet's own handler can handle a key first. */
 export function installSheetShortcuts(): void {
   document.addEventListener('keydown', (event) => {
     const sheet = getTopSheet();

@@ -15,7 +15,7 @@ export type SheetButtonHandler = (sheet: Sheet, button: HTMLButtonElement) => vo
 
 export interface SheetButton {
   text: string;
-  /** "primary" (the one that Enter presses), "danger", "ghost" (no ground of its own). */
+  /** "primary" is the button that Enter clicks, "danger" a destructive one, "ghost" one without background. */
   cls?: string;
   icon?: string;
   id?: string;
@@ -35,13 +35,13 @@ export interface SheetOptions {
   cls?: string;
   headActions?: readonly SheetHeaderAction[];
   buttons?: readonly SheetButton[];
-  /** The foot's buttons stand one over the other, the first at the bottom, under the thumb. */
+  /** The buttons of the footer are stacked, the first one at the bottom, where the thumb reaches it. */
   stack?: boolean;
-  /** Over the lock screen; for the lock's own sheets. */
+  /** The sheet lies above the lock screen; only for sheets of the lock screen itself. */
   overLock?: boolean;
-  /** What is under it stays visible and usable. */
+  /** The page below the sheet stays visible and usable. */
   modeless?: boolean;
-  /** Neither dims nor blurs what is under it; the living theme goes on. */
+  /** The page below is neither dimmed nor blurred, and animated themes continue. */
   live?: boolean;
   onClose?: () => void;
   onOpen?: (sheet: Sheet) => void;
@@ -50,18 +50,18 @@ export interface SheetOptions {
 export interface Sheet {
   readonly el: HTMLElement;
   readonly body: HTMLElement;
-  /** Off the page when the sheet has no buttons. */
+  /** Not on the page if the sheet has no buttons. */
   readonly foot: HTMLElement;
   closed: boolean;
-  /** When it came up, on the clock of events. */
+  /** When the sheet was opened, in the time of `performance.now`. */
   readonly openedAt: number;
   readonly live: boolean;
   readonly modeless: boolean;
   readonly title: string;
   readonly cls: string;
-  /** The body's markup when it was given as markup. */
+  /** The markup of the body; null if it was given as an element. */
   readonly src: string | null;
-  /** A caller may put its own in place, to ask before it throws typed text away. */
+  /** A caller may replace this function, for example to ask before typed text is lost. */
   close(silent?: boolean): void;
 }
 
@@ -84,7 +84,7 @@ function part(sheet: HTMLElement, selector: string): HTMLElement {
   return found;
 }
 
-/** Where the sheet stands among the layers of the page, and how its backdrop behaves. */
+/** The CSS classes for the sheet's layer and the behaviour of its backdrop. */
 function layerClasses(options: SheetOptions): string[] {
   const marks: [string, unknown][] = [
     ['over-chart', document.querySelector('.chart-fs')],
@@ -115,7 +115,9 @@ function footButton(button: SheetButton): HTMLButtonElement {
   );
 }
 
-/** A second tap on the button that opened a sheet replaces the sheet instead of piling a copy on it. */
+/**
+ * Closes an open sheet with the same content, so that a second click on the button that opened it replaces the sheet.
+ */
 function closeSame(title: string, cls: string, src: string | null): void {
   if (!title || src === null) return;
   const same = getOpenSheets().filter((open) => open.title === title && open.cls === cls && open.src === src);
@@ -160,7 +162,7 @@ export function openSheet(options: SheetOptions): Sheet {
       removeFromSheetStack(handle);
       closePopoverAnchoredIn(element);
       closeTimePop();
-      // Nothing of it answers any more, and its backdrop lies over the page until it has faded.
+      // // The sheet can't be used anymore, but its backdrop covers the page until it has faded out.
       element.inert = true;
       for (const leaving of [element, veil]) {
         leaving.classList.remove('show');
@@ -186,7 +188,7 @@ export function openSheet(options: SheetOptions): Sheet {
   foot.classList.toggle('stack', options.stack === true);
   if (!options.buttons?.length) foot.remove();
 
-  // Through the handle, so that a `close` which its owner replaced is the one that runs.
+  // // Calls `close` through the object, because the sheet's owner may have replaced it.
   veil.addEventListener('click', () => handle.close());
   closeButton.addEventListener('click', () => handle.close());
   draggable(element);

@@ -1,7 +1,7 @@
 import { on } from '../../bus';
 import type { Sheet } from './sheets';
 
-/** The open sheets, the oldest first. */
+/** The open sheets; the topmost is the last. */
 const stack: Sheet[] = [];
 let changed = -Infinity;
 
@@ -10,12 +10,12 @@ function noteChange(): void {
 }
 on('lock:open', noteChange);
 
-/** When a sheet last came or went, or the lock screen did, on the clock of events. */
+/** When a sheet was last opened or closed, or the lock screen was opened, in the time of `performance.now`. */
 export function changedAt(): number {
   return changed;
 }
 
-/** What lies under the lock screen is inert, and no key reaches it. */
+/** The topmost sheet that can be used; sheets below the lock screen are inert. */
 export function getTopSheet(): Sheet | null {
   return stack.findLast((sheet) => !sheet.el.inert) ?? null;
 }
@@ -39,7 +39,7 @@ export function sheetOpen(): boolean {
   return stack.length > 0;
 }
 
-/** Whether an open sheet dims what lies under it. */
+/** Whether an open sheet dims the page below it. */
 export function sheetDims(): boolean {
   return stack.some((sheet) => !sheet.live);
 }

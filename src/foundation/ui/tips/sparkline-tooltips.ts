@@ -2,10 +2,10 @@ import { el } from '../elements';
 import { html } from '../../text/markup';
 import { positionTooltipAbove } from './tooltips';
 
-/** What a sparkline leaves on its canvas: its points in the canvas's own display pixels. */
+/** The points of a sparkline in CSS pixels, which the code that draws it stores on its canvas. */
 export interface SparklinePoints {
   pts: readonly (readonly [x: number, y: number])[];
-  /** For each point, its place among the values that the line was drawn from. */
+  /** For each point, the index of its value in the data of the sparkline. */
   idx: readonly number[];
   color: string;
 }
@@ -15,9 +15,9 @@ export interface SparklineCanvas extends HTMLCanvasElement {
 }
 
 export interface SparklineTooltip {
-  /** The day. */
+  /** The day, as text. */
   t: string;
-  /** The value. */
+  /** The value, as text. */
   v: string;
   s?: 'pos' | 'neg' | '';
 }
@@ -65,7 +65,7 @@ function show(canvas: SparklineCanvas, clientX: number): void {
   positionTooltipAbove(tip, x, over < 6 ? y + 12 : over);
 }
 
-/** Names the value under the mouse. A finger's tap keeps doing what the card does. */
+/** Shows the value under the mouse. A tap isn't affected. */
 export function sparkTip(canvas: SparklineCanvas | null | undefined, info: Ask): void {
   if (!canvas) return;
   const first = !asked.has(canvas);

@@ -5,7 +5,7 @@ import './tooltips.css';
 
 const EDGE = 6;
 
-/** Centred over a place on the window, inside its edges. */
+/** Centres the tooltip horizontally at `x` and keeps it inside the window. */
 export function positionTooltipAbove(tip: HTMLElement, x: number, top: number): void {
   const wide = window.innerWidth || 1200;
   tip.style.left = `${clamp(x - tip.offsetWidth / 2, EDGE, Math.max(EDGE, wide - EDGE - tip.offsetWidth))}px`;
@@ -39,7 +39,7 @@ function barAt(target: EventTarget | null): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('[data-bartip]') : null;
 }
 
-/** Names the date and the value of every bar under the mouse. */
+/** Shows the date and value of the bar under the mouse, for all bar charts of the page. */
 export function installBarTooltips(): void {
   document.addEventListener('mouseover', (event) => {
     const bar = barAt(event.target);
