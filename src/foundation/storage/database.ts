@@ -142,7 +142,7 @@ export function writeInOneTransaction(
   });
 }
 
-/** Waits for the work, but for no longer than `limitMs`, so that a slow database doesn't delay the start. */
+/** Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't delay the start. */
 export function waitForDatabase(job: Promise<void>, limitMs: number): Promise<void> {
   return waitAtMost(
     limitMs,

@@ -16,7 +16,7 @@ async function handOver(name: string, text: string): Promise<void> {
   }
 }
 
-/** With `partly`, the portfolio has opened without the damaged records. */
+/** With `isPartlyReadable`, the portfolio has opened without the damaged records. */
 export function reportDamagedFile(name: string, file: string, partly: boolean): void {
   const text = partly
     ? T(

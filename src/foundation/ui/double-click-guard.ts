@@ -87,8 +87,8 @@ function isStill(first: Thing, hit: Element | null): boolean {
 }
 
 /**
- * Whether an event follows a click too closely. If a sheet has opened or closed since, `unread` milliseconds must have
- * passed after that.
+ * Whether an event follows a click too closely. If a sheet has opened or closed since, `minReadingMs` milliseconds must
+ * have passed after that.
  */
 function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean {
   return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < unread;

@@ -203,7 +203,7 @@ export class ChangeNotes {
 
   /**
    * Merges what a leader that was closing has written to the main file after this tab had taken over with the file's
-   * previous text, `found`.
+   * previous text.
    */
   mergeLateFile(found: string | null, late: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(found), parseJson<DiaryDocument>(late)];

@@ -51,7 +51,7 @@ export interface UserMessagesPort {
   /** False while the splash screen covers the page. */
   canSeeMessages(): boolean;
   showSaveError(): void;
-  /** With `partly`, the portfolio opens without the damaged records. */
+  /** With `isPartlyReadable`, the portfolio opens without the damaged records. */
   reportDamagedFile(name: string, text: string, partly: boolean): void;
 }
 

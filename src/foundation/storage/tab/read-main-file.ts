@@ -28,8 +28,8 @@ export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
 
 /**
  * Reads the file until it is complete or surely missing or damaged. Stops with null when a diary was opened in the
- * meantime. `hasList` tells whether the list of portfolios exists: without it only the first portfolio may open,
- * because the others would be forgotten.
+ * meantime. `hasPortfolioList` tells whether the list of portfolios exists: without it only the first portfolio may
+ * open, because the others would be forgotten.
  */
 export async function readMainFileWithRetry(
   host: HostPort,

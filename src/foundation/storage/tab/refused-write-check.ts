@@ -28,7 +28,6 @@ export class RefusedWriteCheck {
     private readonly disk: FilesPort,
   ) {}
 
-  /** `refused` are the names of the refused files. */
   isNothingLost(refused: readonly string[]): boolean {
     const open = this.diary.get();
     const file = parseJson<DiaryDocument>(this.disk.read(DIARY_FILE));

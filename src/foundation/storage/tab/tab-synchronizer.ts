@@ -144,8 +144,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Merges changes into the portfolio that this tab shows. `news` is the main file's content if it isn't known here
-   * yet.
+   * Merges changes into the portfolio that this tab shows. `newContent` is the main file's content if it isn't known
+   * here yet.
    */
   private follow(doc: DiaryDocument, news: DiaryDocument | null): void {
     const { diary, main, notes } = this.needs;

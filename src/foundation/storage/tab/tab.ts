@@ -90,8 +90,8 @@ export class TabStorage {
   }
 
   /**
-   * Saves the damaged main file under another name and tells the user. With `partly`, the portfolio opens without the
-   * damaged records.
+   * Saves the damaged main file under another name and tells the user. With `isPartlyReadable`, the portfolio opens
+   * without the damaged records.
    */
   backUpDamagedFile(partly = false): void {
     this.unread.keep(partly);

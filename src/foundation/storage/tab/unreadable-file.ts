@@ -32,7 +32,6 @@ export class UnreadableFile {
 
   constructor(private readonly needs: Needs) {}
 
-  /** `opens` tells whether the text is a diary. */
   start(text: string | null, opens: boolean): void {
     this.found = text;
     this.doubted = !opens && this.needs.host() !== null;
@@ -74,7 +73,8 @@ export class UnreadableFile {
   }
 
   /**
-   * Returns false if there is no space for the copy. With `partly`, the portfolio opens without the damaged records.
+   * Returns false if there is no space for the copy. With `isPartlyReadable`, the portfolio opens without the damaged
+   * records.
    */
   copy(text: string, partly: boolean): boolean {
     const { files, host, person } = this.needs;
