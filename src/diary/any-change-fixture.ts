@@ -1,4 +1,4 @@
-/** Any change that a person or the app makes in the open diary, for tests of what has to hold after all of them. */
+/** Generators of random changes that a user or the app may make in the open diary, for property tests. */
 import { type Arbitrary, boolean, constantFrom, integer, option, tuple } from 'fast-check';
 import { vi } from 'vitest';
 import { QZ } from '../foundation/qz';
@@ -21,7 +21,7 @@ const changes = {
   add: tuple(operation, anyDay).map(([op, d]): DiaryChange => () => {
     engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
   }),
-  // Two copies that were put together may have left one id twice.
+  // A merge of two copies may have left two operations with the same id.
   again: tuple(operation, anyDay, place).map(([op, d, at]): DiaryChange => ({ ops }) => {
     const old = pick(ops, at);
     if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
@@ -45,7 +45,8 @@ const changes = {
   rename: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), place).map(([from, n]): DiaryChange => () => {
     engine.renameCategory(from, `${from} ${n}`);
   }),
-  // A share's ticker may be a number, which a record puts before all names.
+  // A share's ticker may be a number. JavaScript lists numeric keys of an object before all others, which changes the
+  // order of the assets.
   newAsset: tuple(operation, constantFrom('SOL', '600519'), boolean()).map(([op, ticker, cash]): DiaryChange => () => {
     const { id } = engine.addAsset({ ticker, cat: 'ETH', kind: cash ? 'cash' : 'market' });
     engine.addOp({ ...op, id: '', asset: id });
@@ -100,7 +101,7 @@ const changes = {
     engine.doubtCloses((id) => id === wrong);
   }),
   doubtOldDays: constantFrom((): void => engine.doubtOldDays()),
-  // What this device saw and heard on a day that another one has closed.
+  // Prices and exchanger quotes that this device received on a day which another device has closed.
   seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): DiaryChange => (doc) => {
     const d = pick(doc.days, at)?.d;
     if (!d) return;
@@ -111,7 +112,7 @@ const changes = {
   }),
   midnight: integer({ min: 1, max: 2 }).map((days): DiaryChange => () => {
     vi.setSystemTime(Date.now() + days * DAY);
-    // As the live loop does.
+    // The live loop rebuilds under the same conditions.
     if (engine.stakesStale() || engine.closedTooEarly()) engine.rebuild();
   }),
   quotes: integer({ min: 0, max: 50 }).map((p): DiaryChange => () => {
@@ -148,7 +149,9 @@ const changes = {
   }),
 } as const;
 
-/** One trade and one close on each of a hundred earlier days: enough for figures that remember states on their way. */
+/**
+ * Adds a trade and a closed day for each of a hundred earlier days, enough for the calculations that store checkpoints.
+ */
 function longAgo(doc: Diary): void {
   const days = Array.from({ length: 100 }, (_, i) => addDays('2023-11-20', i));
   doc.ops.push(
@@ -169,13 +172,13 @@ export const anyChange: Arbitrary<DiaryChange> = constantFrom(
   changes.remove,
 ).chain((one) => one);
 
-/** Of a short life or a long one. */
+/** A random diary. Some of them also have a hundred earlier days. */
 export const anyDiary: Arbitrary<Diary> = tuple(anyHistory, boolean()).map(([doc, long]) => {
   if (long) longAgo(doc);
   return doc;
 });
 
-/** Opens a copy on the day that those histories end with. The clock must be a test's own. */
+/** Opens a copy of a diary at noon of `TODAY`. The test must use fake timers. */
 export function openDiaryOnToday(doc: Diary): Diary {
   vi.setSystemTime(new Date(`${TODAY}T12:00:00`));
   QZ.app = { prices: market(1) } as unknown as typeof QZ.app;

@@ -1,4 +1,4 @@
-/** Diaries with any history at all, for tests of what has to hold for every one. */
+/** Generators of random diaries, for property tests of rules that hold for every history. */
 import { array, boolean, constantFrom, integer, option, record } from 'fast-check';
 import { closed, diary } from './fixture';
 import { setFxLive } from './document/currencies';
@@ -17,7 +17,7 @@ const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = option(constantFrom(...CATS), { nil: undefined });
 const id = constantFrom(...IDS);
 
-/** Any operation, also one that no form would save: too much sold, no price, a category that lacks everything. */
+/** Any operation, also one that no form would save: more sold than held, no price, a category that lacks the units. */
 export const operation = record({
   d: day,
   time: constantFrom('', '09:00', '09:01', '18:30'),
@@ -36,13 +36,13 @@ export const operation = record({
   toCat: cat,
   parts: record({ BTC: amount, USDT: amount }),
   keepValue: boolean(),
-  // Old valuations don't say.
+  // Valuations of earlier versions have no `income` field.
   income: option(boolean(), { nil: undefined }),
   asFlow: boolean(),
   times: constantFrom(undefined, undefined, 10, 0.5),
   source: constantFrom<Operation['source'][]>('fund', 'income', 'ext'),
 }).map(
-  // Without a time it stands where the day's staking rewards do.
+  // An operation without a time gets the moment of the day's staking rewards.
   ({ times, ...fields }): Operation => ({
     ...fields,
     id: '',
@@ -51,7 +51,7 @@ export const operation = record({
   }),
 );
 
-/** It pays every day until the last one that has operations. */
+/** A stake that pays every day until the last day that may have operations. */
 const stake = record({ asset: id, qty: amount, start: day }).map((fields): Stake => ({
   ...fields,
   id: 'stake',
@@ -69,7 +69,7 @@ export const closedDay = record({
   KZT: option(price, { freq: 1 }),
 }).map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
 
-/** Operations in any order, some days closed and some left open, now and then a stake and a rate of the moment. */
+/** Operations in any order, some days closed and others not, sometimes a stake and a current exchange rate. */
 export const anyHistory = record({
   ops: array(operation, { maxLength: 25 }),
   days: array(closedDay, { maxLength: 12 }),

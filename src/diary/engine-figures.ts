@@ -1,4 +1,7 @@
-/** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
+/**
+ * The second half of the engine's functions: staking, exchange rates, the live view, closing days, returns, costs and
+ * the import.
+ */
 import type { ComputedDiary } from './document/computed-diary';
 import { bindFirstArgument } from './opening/bind-first-argument';
 import {
@@ -70,7 +73,7 @@ import { isLastDayClosedEarly } from './days/compute-diary';
 import { hasNewlyPricedAsset, getAssetPriceOnDay } from './days/price-on-day';
 import { dayNow } from '../foundation/time/days';
 
-/** The days of each portfolio, since the app began. */
+/** The days with outdated closing rules that were already marked since the app started, by portfolio id. */
 const lookedThrough = new Map<string, Set<Day>>();
 
 const settings = (): Settings => requireOpenDiary().settings;
@@ -95,6 +98,7 @@ const staking = {
     stakeJournal: (journal: StakingContext) => stakeJournal(journal, Date.now()),
     stakedQty: (journal: StakingContext, asset: string) => stakedQty(journal, asset, dayNow()),
   }),
+  /** The operation that removed the stake's units from the portfolio, or null. */
   stakeGoneWith: (one: Stake) => findEmptyingOperation(requireComputedDiary(), one),
   saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
     const stored = storeStake(requireComputedDiary().index, one, Date.now());
@@ -123,7 +127,7 @@ const rates = {
     heardSoFar: listExchangerQuotes,
     keepHeard: (of: Settings) => archiveQuotes(of, dayNow()),
   }),
-  /** All money that the diary counts in: what it is shown in, and what its assets are quoted in. */
+  /** All currencies whose rates the diary needs: those in which it is shown, and those of its assets. */
   fiatCodes: (): string[] => listFiatCodes(requireOpenDiary()),
   ...bindFirstArgument(requireComputedDiary, {
     rate: (book: ComputedDiary, code?: string | null) => rate(book, code, getMarketSnapshot()),
@@ -134,6 +138,7 @@ const rates = {
     ratesBuyNow,
     ratesThen: getRatesOnDay,
   }),
+  /** Units of a currency for one dollar on the day of a view. */
   unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => getRateOfDay(of, code, cost, now),
   inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
   pnlIn: (of: DayView | null, code?: string | null) => pnlIn(of, code, now),
@@ -145,7 +150,7 @@ const days = {
   ...bindFirstArgument(requireComputedDiary, {
     liveView: (book: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
       liveView(book, prices, day, getMarketSnapshot()),
-    /** Answers whether past days count anew: something that they hold has got its first price. */
+    /** Returns whether earlier days were recomputed because one of their assets got its first price. */
     trackLive(book: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(book, prices);
       trackLive(book, live, prices, Date.now());
@@ -154,7 +159,7 @@ const days = {
     },
     lastPrice: ({ index }: ComputedDiary, id: string) => index.lastPrice(id) || undefined,
     worthOn: getAssetPriceOnDay,
-    /** Whether the day itself has a price of it. */
+    /** Whether the day itself has a price of the asset. */
     isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.closes(id).some(({ d }) => d === day),
     assetEx: ({ index }: ComputedDiary, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
     exHoldings: (book: ComputedDiary, id: string) => exHoldings(book, id, dayNow()),
@@ -168,22 +173,26 @@ const days = {
     if (closed) replaceComputedDiary(closed);
     return closed !== null;
   },
-  /** Answers whether any closed day knows more now. */
+  /**
+   * Improves closed days with the quotes and live prices that this device received. Returns whether any day changed.
+   */
   offerSeen(): boolean {
     const improved = applyLivePricesToDays(requireComputedDiary(), dayNow());
     if (improved) rebuild();
     return improved;
   },
-  /** Answers how many days know better now. */
+  /** Writes better closing prices into closed days. Returns how many days changed. */
   improveCloses(closes: readonly KnownClose[]): number {
     const improved = applyBetterCloses(requireComputedDiary(), closes);
     if (improved > 0) rebuild();
     return improved;
   },
+  /** Marks closing prices that may be wrong, so that they are looked up again. */
   doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
     markClosesForRecheck(requireOpenDiary(), isWrong);
     requireComputedDiary().memo.delete('missing closes');
   },
+  /** Marks days that were closed by outdated rules, so that their prices and rates are looked up again. */
   doubtOldDays(): void {
     const { pfId = '' } = requireOpenDiary();
     const days = lookedThrough.get(pfId) ?? new Set();
@@ -224,5 +233,5 @@ const results = {
   },
 };
 
-/** Every figure of the open diary. */
+/** All functions that return figures of the open diary. */
 export const figures = { ...staking, ...rates, ...days, ...results };

@@ -1,4 +1,7 @@
-/** The diary engine: the open document and every figure made from it. The work is in the files beside this one. */
+/**
+ * The diary engine: the open document, and the functions that read and change it. The calculations are in the folders
+ * beside this file.
+ */
 import { QZ } from '../foundation/qz';
 import { catValue, catValues, applyMoveToAllocation, createCategoryMoves } from './ledger/allocation';
 import { applyOp } from './ledger/apply-operation';
@@ -80,17 +83,19 @@ import { dayNow } from '../foundation/time/days';
 
 const prices = () => QZ.app?.prices ?? {};
 
-/** New figures after a change of the operations. */
+/** Recomputes the figures after a change of the operations. Archived assets that are held again become active. */
 function afterChange(derive: () => void): void {
   const before = qtyNow(requireComputedDiary());
   derive();
   unarchiveHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
 }
 
-/** For whoever changed the journal, and perhaps more than that, without the functions below. */
+/** Recomputes everything after a change of the operations that was made without the functions below. */
 const replay = (): void => afterChange(rebuild);
 
-/** Changes of the journal. The caller follows with the shell's after-change step, which saves. */
+/**
+ * Functions that change the operations. The caller must then call the app's `afterDataChange`, which saves the diary.
+ */
 const journal = {
   replay,
   addOp(op: NewOperation): Operation {
@@ -99,7 +104,7 @@ const journal = {
     return stored;
   },
   updateOp(op: Operation): void {
-    // One that was edited in place can't be told from what it was.
+    // An operation that was edited in place can't be compared with its previous state, so everything is recomputed.
     const inPlace = requireOpenDiary().ops.includes(op);
     requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), op.id, op, dayNow());
     replaceOperation(requireComputedDiary(), op, prices(), dayNow());
@@ -117,7 +122,7 @@ const journal = {
   },
 };
 
-/** What operations do to holdings. */
+/** Functions that tell what an operation does to the holdings. */
 const operations = {
   applyOp: ({ index }: ComputedDiary, op: Operation, state: LedgerState) => applyOp(index, op, state).flow,
   opPrice: ({ index }: ComputedDiary, op: Operation, id: string) => opPrice(index, op, id),

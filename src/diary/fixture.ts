@@ -38,7 +38,7 @@ export function op(d: Day, type: OperationType, fields: Partial<NewOperation> = 
   return { id: `op${++made}`, d, t: momentOf(d, fields.time), type, ...fields };
 }
 
-/** Roubles for a dollar: each day has a rate of its own. */
+/** Rubles for one dollar. Each day has a different rate. */
 export function getTestRubleRate(d: Day): number {
   return 100 + diffDays('2024-03-10', d) / 8;
 }
@@ -49,7 +49,7 @@ export function closed(d: Day, prices: Record<string, number>, fields: Partial<D
   return { d, src: 'auto', assets, fx: getTestRubleRate(d), btcPx: prices['BTC'] ?? null, ...fields };
 }
 
-/** The diary's figures, as they are seen on a day. */
+/** Computes the figures of a diary as of a given day. */
 export function computeDiaryOn(doc: Diary, today: Day): ComputedDiary {
   return computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today);
 }

@@ -1,6 +1,6 @@
 /**
- * The shortcuts of the operations screen in the groups that the person sorted them into. The settings keep them
- * for all portfolios; whatever stands there, every shortcut is in exactly one group.
+ * The groups of shortcut buttons on the operations screen, as the user arranged them. They are stored in the settings
+ * and apply to all portfolios. Every shortcut is in exactly one group, whatever the settings contain.
  */
 import { QZ } from '../foundation/qz';
 import type { ManualOperationType } from './ledger/operations';
@@ -9,7 +9,7 @@ import { clamp, uid } from '../foundation/helpers';
 
 export interface ShortcutGroup {
   id: string;
-  /** As entered; the default one is shown in the chosen language. */
+  /** The name as the user entered it. The default name is translated when it is shown. */
   name: string;
   items: string[];
 }
@@ -78,7 +78,7 @@ function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
   return kept;
 }
 
-/** Changes the arrangement of now; false leaves it as it is. */
+/** Changes the current groups. If `update` returns false, nothing is saved. */
 function change(how: (all: ShortcutGroup[]) => boolean): boolean {
   const all = groups();
   const changed = how(all);
@@ -104,7 +104,7 @@ function rename(id: string, name: string): boolean {
   });
 }
 
-/** Its shortcuts join the first group that remains. */
+/** Deletes a group. Its shortcuts move to the first remaining group. */
 function remove(id: string): boolean {
   return change((all) => {
     const at = all.findIndex((one) => one.id === id);
@@ -125,7 +125,7 @@ function moveGroup(id: string, step: number): boolean {
   });
 }
 
-/** The place is counted without the shortcut itself; none means the end. */
+/** Moves a shortcut to a place in a group, counted without the shortcut itself. Without a place it moves to the end. */
 function move(action: string, id: string, place?: number): boolean {
   return change((all) => {
     const group = all.find((one) => one.id === id);

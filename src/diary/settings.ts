@@ -1,65 +1,80 @@
 import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } from './types';
 
-/** The rates of the moment, and what went wrong with them: every device hears its own. */
+/** The current exchange rates and their errors. Every device requests its own. */
 export interface CurrentRateSettings {
+  /** The official ruble rate, and the ruble rate of exchangers. */
   fxCbr: OfficialRate | null;
   fxBest: BankRate | null;
+  /** The current rates of other currencies, by code: the official one (`cb`) and that of exchangers (`best`). */
   fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
-  /** Why a currency's rate couldn't be had, by code and kind; and the rouble's at the exchangers. */
+  /** Why a rate couldn't be requested: by currency and source, and for the ruble's exchanger rate. */
   fxErr?: unknown;
   fxBestErr?: string;
 }
 
-/** Units of a currency for one dollar. `away` as a closed day notes it (`fxAway`). */
+/** Units of a currency for one dollar on a past day. `away` means the same as in `fxAway` of a closed day. */
 export interface HistoricalRate {
   rate: number;
   away?: number;
 }
 
 /**
- * One flat record of options; each belongs to the subsystem that uses it. They belong to the app and go along when
- * another portfolio opens, but for those that `registry/data-ownership.ts` names.
- * What is `unknown` here was written by whichever version had it last: its owner reads it with care.
+ * All settings in one flat record. They belong to the app and are copied when another portfolio opens, except those
+ * that `registry/data-ownership.ts` lists.
+ * The type `unknown` means that any version of the app may have written the value, so the code that uses it has to
+ * check it.
  */
 export interface Settings extends CurrentRateSettings {
   // Prices and rates
-  /** Seconds between two looks at the market. */
+  /** Seconds between two requests for live prices. */
   pollSec: number;
-  /** By which way the page asks outside sources: "auto", "server" or "direct". */
+  /** How the page reaches data sources: "auto", "direct", or "server" for the app server's relay. */
   netRoute?: string;
+  /** The source of the ruble rate: the central bank, exchangers listed on BestChange, or `fxManual`. */
   fxMode: 'cbr' | 'bestchange' | 'manual';
+  /** The user's manual ruble rate. */
   fxManual: number;
+  /** The number of reviews that an exchanger must have to be used. */
   fxBestMin: number;
+  /** The rate settings of each currency, by code. */
   fiats: Record<string, FiatConfig>;
-  /** What the exchangers said on days that are over (`rates/exchanger-history.ts`). */
+  /** The exchanger quotes of past days (`rates/exchanger-history.ts`). */
   heard?: ExchangerQuotesByDay;
-  /** What a dollar cost on days before the first closed one on which something was done, by day and currency (`rates/rates-on-day.ts`). */
+  /**
+   * Exchange rates of days before the first closed one on which there are operations, by day and currency
+   * (`rates/rates-on-day.ts`).
+   */
   ratesBefore?: Record<Day, Record<string, HistoricalRate>>;
+  /** The instruments in the list of quotes. Null means the default ones. */
   quotes: unknown[] | null;
 
-  // How the app looks and speaks
+  // Appearance and language
+  /** The color of gains. */
   upColor: string;
+  /** The currency in which amounts are shown, and all currencies between which the user can switch. */
   displayCur: string;
   curList: string[];
   theme: string;
+  /** The id of the visual theme. `theme` is "dark" or "light". */
   skin?: string;
   lang: string;
+  /** The time zone in which times are shown. */
   tz?: string;
   uiScale: number;
   keepScreenOn: boolean;
 
-  // The living themes: each keeps a record under its own key
+  // The settings of the animated themes, each under its own key
   autumn?: unknown;
   winter?: unknown;
   spb?: unknown;
   fb?: unknown;
   bull?: unknown;
   ws?: unknown;
-  /** Whether the season's leaves or snow fall over the other skins. */
+  /** Whether the season's falling leaves or snow also appear over other themes. */
   seasonFx?: unknown;
-  /** The season that was last announced. */
+  /** The last season that was announced to the user. */
   seasonSeen?: string;
-  /** The version of the app that introduced each of these skins to the person. */
+  /** The version of the app in which each of these themes was introduced to the user. */
   autumnIntro?: string;
   spbIntro?: string;
   fbIntro?: string;
@@ -67,111 +82,127 @@ export interface Settings extends CurrentRateSettings {
 
   // Charts
   chartType: string;
+  /** The timeframe of the candles. */
   chartTf: string;
   chartRange: string;
-  /** Whether charts show the average purchase price, the diary's trades and those of the demo account; all do at first. */
+  /**
+   * Whether charts show the average purchase price, the diary's trades and the demo account's trades. All are shown by
+   * default.
+   */
   chartAvg?: boolean;
   chartTrades?: boolean;
   chartPaper?: boolean;
-  /** The drawings of each instrument, and the instruments whose drawings have come along to the average's chart. */
+  /**
+   * The drawings of each instrument, and the instruments whose drawings were copied to the chart of the average price.
+   */
   chartDraw?: unknown;
   aggregateDrawMigration?: unknown;
-  /** The drawing tools: their switches, the last tool of each group and the last look of each. */
+  /** The drawing tools: their switches, the last tool of each group and the last style of each tool. */
   chartKit?: unknown;
-  /** The indicators that are switched on, hidden and favourite, and what was changed in their parameters. */
+  /** The indicators that are active, hidden or favorites, and their changed parameters. */
   chartStudies?: unknown;
   chartStudyHidden?: unknown;
   chartStudyFav?: unknown;
   chartStudyParams?: unknown;
-  /** The heights and ranges of the indicators' panes, by instrument. */
+  /** The heights and value ranges of the indicator panes, by instrument. */
   chartPaneLayout?: unknown;
 
   // The overview and the assets
   returnPeriod: string;
   sort: { key: string; dir: 'asc' | 'desc'; group: boolean };
-  /** The assets' change of the day is shown in per cent. */
+  /** Whether the daily change of assets is shown in per cent. */
   assetsDayPct?: boolean;
-  /** The order of the actions on an asset's sheet, and what its owner wants on the card of a trade. */
+  /** The order of the actions on an asset's sheet, and what the user wants to show on trade cards. */
   assetActOrder?: unknown;
   cardShow?: unknown;
 
   // The analytics
   analyticsOrder: string[] | null;
   analyticsHidden: string[];
-  /** The period of all cards; then by card its own period, the bounds of a typed one, its currency and its time frame. */
+  /**
+   * The period of all analytics cards. The next four settings are records by card: its own period, the limits of a
+   * custom period, its currency and its timeframe.
+   */
   periodAnalytics?: string;
   cardPeriod?: unknown;
   cardRange?: unknown;
   anCardCur?: unknown;
   anCardTf?: unknown;
-  /** The currencies of the card of rates and of the card of deposits. */
+  /** The currencies of the exchange rate card and of the deposits card. */
   anFxCur?: string;
   anDepCur?: string;
-  /** The time frames of profit and of deposits. */
+  /** The timeframes of the income card and of the deposits card. */
   pnlTf?: string;
   inflowTf?: string;
-  /** What the comparison by time frames offers, and the lines that are switched off in it and in the returns. */
+  /** The timeframes of the card that compares them, its hidden lines, and the hidden lines of the returns card. */
   mtfTfs?: string[];
   mtfHidden?: string[];
   perfHidden?: string[];
-  /** The lines of single assets that are shown; those of categories are the portfolio's own. */
+  /**
+   * The assets whose lines are shown. The shown categories are stored in `catsShown`, which belongs to the portfolio.
+   */
   assetsShown?: string[] | null;
-  /** Whether the lines are of "assets" or of categories, and whether their sum is unfolded. */
+  /** Whether the lines show "assets" or categories, and whether their total is expanded. */
   catsMode?: string;
   catsSumOpen?: boolean;
 
   // Operations
-  /** The groups of the tiles, and the order of all tiles, which earlier versions know alone. */
+  /** The groups of the operation buttons, and the order of all buttons. Earlier versions read only the order. */
   opActionGroups?: unknown;
   opOrder?: unknown;
-  /** How many of the latest are shown, and by what the journal is grouped. */
+  /** How many recent operations are shown, and how the journal is grouped. */
   opsRecent?: number;
   opsGroup?: string;
 
   // Markets and community
-  /** The ranges of the charts of the market's worth, of fear and greed, and of the network's difficulty. */
+  /** The time ranges of three charts: market capitalization, the fear and greed index, and the network's difficulty. */
   mkCapRange?: string;
   mkFngRange?: string;
   mkDiffRange?: string;
-  /** The step of the funds' flows, and the period of the table of funds. */
+  /** The interval of the chart of fund flows, and the period of the table of funds. */
   mkEtfTf?: string;
   mkEtfFp?: string;
-  /** The order of the largest coins. */
+  /** The sort order of the table of the largest coins. */
   mkTopSort?: unknown;
-  /** The filter of the liquidations. */
+  /** The filter of the list of liquidations. */
   liqF?: unknown;
-  /** The feed that is open, and whether of the news only the important is shown. */
+  /** The open feed of the community page, and whether only important news is shown. */
   voiceTab?: string;
   newsFilter?: string;
-  /** The groups of favourite instruments. */
+  /** The groups of the user's favorite instruments. */
   watchlist?: unknown;
 
   // Trading
   /** The demo account. */
   paper?: unknown;
-  /** The page of the bots that is open; the bots that trade liquidations and that rebalance. */
+  /** The bot page that is open, and the bots that trade liquidations and rebalance. */
   botTab?: string;
   liqBot?: unknown;
   bot?: unknown;
 
   // This device
-  /** Where the app's server is, and this device's id. No copy carries it. */
+  /** The app server's address and this device's id. Backups don't contain them. */
   server?: unknown;
-  /** Android watches the alerts without a pause. */
+  /** Whether the Android app monitors the alerts continuously. */
   alertWatch2?: boolean;
   tourDone?: boolean;
 
-  // The portfolio's own
+  // Settings of the portfolio
   portfolioName: string;
+  /** Whether the first steps of a new portfolio are still to be done. */
   setup: 'new' | 'done';
+  /** Whether the portfolio uses categories. */
   useCats?: boolean;
+  /** The category whose value the overview shows. Null means the cash fund. */
   kpiCat?: string | null;
+  /** The lines that the categories card shows. */
   catsShown?: string[] | null;
+  /** "api" for a portfolio that follows a linked account, "sum" for a combined portfolio, absent for any other. */
   pfKind?: 'api' | 'sum';
-  /** The version of the app whose shipped history was looked through for older days. */
+  /** The last version of the app whose included history was searched for older days. */
   preloadSeen?: string;
 
-  // What was done once to a stored diary
+  // Flags of one-time migrations that have run
   fxBestOffered?: boolean;
   quotes115?: boolean;
   quotes360?: boolean;
@@ -180,7 +211,7 @@ export interface Settings extends CurrentRateSettings {
   m181t?: boolean;
 }
 
-/** A setting that may hold any text. */
+/** The name of a setting that may contain any text. */
 export type TextSettingName = {
   [Key in keyof Settings]-?: string extends Settings[Key] ? Key : never;
 }[keyof Settings];

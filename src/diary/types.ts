@@ -1,85 +1,104 @@
-/** The records of the diary document, as they are stored, and the figures derived from it. */
+/** The types of the stored diary document, and of the figures that are computed from it. */
 import type { Settings } from './settings';
 
-/** "YYYY-MM-DD" of the device's calendar. */
+/** A calendar day of the device, "YYYY-MM-DD". */
 export type Day = string;
 /** Milliseconds since the epoch. */
 export type EpochMilliseconds = number;
-/** Units or dollars by asset id, category or currency code. Records of names have no prototype. */
+/**
+ * Numbers by asset id, category name or currency code, for example units or dollars. These records have no prototype,
+ * because users choose some of the names.
+ */
 export type Amounts = Record<string, number>;
 
+/** Anything that the portfolio can hold: a coin, a share, a metal or money. */
 export interface Asset {
   id: string;
   ticker: string;
   name: string;
-  /** The quote symbol in its exchange's own form. */
+  /** The symbol under which the asset's exchange quotes it. */
   sym: string | null;
-  /** The category that it belongs to by itself. */
+  /** The category to which the asset belongs. */
   cat: string;
   color: string;
-  /** Priced by quotes, or always worth a dollar. "manual" stands in old documents only. */
+  /**
+   * "market" means that the asset has quotes, "cash" that it is always worth one dollar. "manual" exists only in old
+   * documents.
+   */
   kind: 'market' | 'cash' | 'manual';
   createdAt: EpochMilliseconds;
-  /** Hidden from the lists to choose from; its history stays. */
+  /** Whether the asset is hidden where the user chooses one. Its history stays. */
   archived: boolean;
-  /** "tv", an exchange id or "aggregate"; absent for the default exchange. */
+  /**
+   * The source of quotes: "tv" for TradingView, "aggregate" for the average of exchanges, or an exchange's id. Absent
+   * for the default exchange.
+   */
   source?: string;
-  /** Priced by TradingView: "EXCHANGE:SYMBOL", the currency of the quote and the kind of instrument. */
+  /** For an asset priced by TradingView: "EXCHANGE:SYMBOL", the currency of the quote, and the kind of instrument. */
   tv?: string;
   cur?: string;
   tvType?: string;
   logo?: string;
-  /** The exchange that it was bought on. */
+  /** The exchange on which the asset was bought. */
   ex?: string;
-  /** The user's own average price, in dollars for a unit, and when it was set. */
+  /** The average price in dollars that the user set, and when. */
   entry?: { avg: number; d: Day; t: EpochMilliseconds };
-  /** When a logo was last looked for. */
+  /** When a logo was last searched for. */
   logoTried?: EpochMilliseconds;
-  /** Dollars for a unit, as the account that holds it last said. */
+  /** The asset's dollar price and its time, as the linked account last reported them. */
   apiPx?: { p: number; ts: EpochMilliseconds };
-  /** The account that brought it, and its code there. */
+  /** The linked account that created the asset, and the asset's code there. */
   api?: { ex: string; code: string };
 }
 
+/** A part of the portfolio to which assets belong, with a target share. */
 export interface Category {
   name: string;
   /** Target share of the whole portfolio, 0 to 1. */
   plan: number;
   color: string;
-  /** Purchases are paid from it when their own category lacks the money. */
+  /** Whether this is the cash fund, which pays for purchases if their own category has too little money. */
   fund?: boolean;
-  /** A sub-account whose worth is told by hand. */
+  /** Whether the user enters the category's value manually, for example that of a sub-account. */
   manual?: boolean;
-  /** Who usually gives the difference when its composition changes: the fund, its own result, or the outside. */
+  /**
+   * What usually makes up the difference when the user changes the category's composition: the cash fund, the
+   * category's own result, or money from outside.
+   */
   diffSource?: 'fund' | 'income' | 'ext';
 }
 
-/** A deleted category, with the part that it played until then: operations up to that moment are replayed as they were. */
+/** A deleted category with its former roles. Operations from before the deletion are replayed with them. */
 export interface DeletedCategory {
   name: string;
+  /** The day and the time of the deletion. */
   d: Day;
   t: EpochMilliseconds;
   fund?: true;
-  /** Takes what still lies in it at that moment, when its past is changed afterwards. */
+  /** The category that receives what is left in this one, also if earlier operations are changed later. */
   heir: string;
-  /** Those whose own category it was. */
+  /** The ids of the assets that belonged to the category. */
   assets: string[];
-  /** All categories that were valued by hand until then. */
+  /** The names of all categories that had a manual value until then. */
   manual: string[];
 }
 
-/** Which category owns how many units (`a`) of each asset. */
+/** The units of each asset (`a`) in each category. */
 export type Allocation = Record<string, { a: Amounts }>;
 
-/** The last imported report that tells quantities: the ledger begins with what was held at its end. */
+/** The holdings at the end of the last imported report that contains quantities. The ledger starts from them. */
 export interface Baseline {
   d: Day;
-  /** Units by asset. */
+  /** The units of each asset. */
   q: Amounts;
+  /** The units in each category. */
   alloc: Allocation;
-  /** Dollars by which the holdings are worth more than the report's own total: they count as brought in the day after. */
+  /**
+   * By how many dollars the holdings exceed the report's own total. This difference counts as money brought in on the
+   * next day.
+   */
   flow: number;
-  /** Of a sum: a member's reports have no quantities, so these holdings lack what it held. */
+  /** Set in a combined portfolio if a member's reports have no quantities, so that its holdings are missing here. */
   gap?: true;
 }
 
@@ -98,99 +117,124 @@ export type OperationType =
   | 'note';
 
 /**
- * An operation as it is stored; backups, other devices and older files know it by these names. Which fields a type
- * has is told by `ledger/apply-operation.ts`. Prices are dollars for a unit, "units" are those of `asset`.
+ * An operation as it is stored. Its field names also appear in backups, on other devices and in older files.
+ * `ledger/apply-operation.ts` shows which fields each type uses. Prices are dollars for one unit, and "units" are those
+ * of `asset`.
  */
 export interface Operation {
   id: string;
   d: Day;
-  /** Orders the operations of one day. */
+  /** The time of the operation. It also orders the operations of one day. */
   t: EpochMilliseconds;
-  /** "HH:MM", as it was typed. */
+  /** The time of day that the user entered, "HH:MM". */
   time?: string;
   type: OperationType;
   note?: string;
-  /** The exchange that it happened on. */
+  /** The exchange on which the operation took place. */
   ex?: string | null;
-  /** A note of an imported report. */
+  /** Set on notes that come from an imported report. */
   imported?: true;
-  /** Made by the app, not typed. */
+  /** Set if the app created the operation, not the user. */
   auto?: true;
-  /** Only on generated records, which are never stored. */
+  /** Set on generated operations, which are never stored. */
   gen?: true;
-  /** Dollar prices fixed when the operation was saved. */
+  /** Dollar prices by asset id that were fixed when the operation was saved. */
   prices?: Amounts;
-  /** In a sum of portfolios: the one that it belongs to. */
+  /** In a combined portfolio: the id of the member to which the operation belongs. */
   pf?: string;
-  /** It came from an account, as a "trade", "move", "fee" or "adjust", or was made up: "open", "gap", "gapout". */
+  /**
+   * Set on operations from a linked account. "trade", "move", "fee" and "adjust" are records of the account or
+   * corrections by it. "open", "gap" and "gapout" were added by the app to explain the account's balance.
+   */
   api?: string;
-  /** The reading of the whole history that made it up, or kept it. */
+  /** For operations that the app added or corrected: the time of the account reading that made or confirmed them. */
   run?: EpochMilliseconds;
-  /** In a sum of portfolios: what it did in its own one, where it isn't replayed over the others' holdings. */
+  /**
+   * In a combined portfolio: what the operation did in its own member. It is set if replaying it with the holdings of
+   * all members would give another result.
+   */
   did?: OperationMoves;
 
   asset?: string;
-  /** Units bought, sold, brought in, taken out, given or moved. */
+  /** The units bought, sold, deposited, withdrawn, converted or moved. */
   qty?: number;
   /** Dollars for a unit. */
   price?: number;
-  /** The price that the app has found where nobody typed one: it belongs to the day. Where `price` is another, somebody typed that since. */
+  /**
+   * The price that the app found for the day because the user entered none. If `price` differs from it, the user has
+   * entered one since.
+   */
   found?: number;
-  /** Dollars that a unit had cost before it came in, where `price` is what it was worth then. */
+  /** What a unit had cost before it was deposited, in dollars. `price` is its value at the deposit. */
   cost?: number;
-  /** In dollars, or in units when `feeIn` says "asset". */
+  /** The fee in dollars, or in units if `feeIn` is "asset". */
   fee?: number;
   feeIn?: 'asset' | 'quote';
-  /** The asset paid with, or "ext": money from outside. */
+  /**
+   * The asset that pays for a purchase or is received for a sale. "ext" means money from or to outside the portfolio.
+   */
   fund?: string;
-  /** Dollars for a unit of `fund`; missing for what is worth a dollar. */
+  /** The dollar price of one unit of `fund`. Missing for assets worth one dollar. */
   fundPrice?: number;
-  /** The category whose units change; missing when nobody named one. */
+  /** The category whose units change. Missing if the user chose none. */
   cat?: string;
-  /** The category that pays for a purchase or takes the money of a sale, when it is another one. */
+  /** The category that pays for a purchase or receives the money of a sale, if it isn't `cat`. */
   payCat?: string;
-  /** A deposit paid in a country's money: its code. The three below are named after the first such currency, but hold any. */
+  /**
+   * For a deposit that was paid in a national currency: the currency's code. The next three fields are named after the
+   * ruble but apply to any such currency.
+   */
   cur?: string;
-  /** All that was paid, the fee included, in `cur`. */
+  /** The total that was paid in `cur`, including the fee. */
   rub?: number;
   /** Units of `cur` for one unit of the asset. */
   rubRate?: number;
-  /** In `cur`. */
+  /** The fee in `cur`. */
   rubFee?: number;
-  /** A conversion: what was received, and how many units of it; as many as were given when missing. */
+  /** For a conversion: the asset received and its units. If the units are missing, as many were received as given. */
   toAsset?: string;
   toQty?: number;
-  /** A reallocation: between which categories. `toCat` is also where an account's conversion puts what was received. */
+  /**
+   * For a reallocation: the categories from which and to which units move. In a conversion of a linked account, `toCat`
+   * is the category of the received asset.
+   */
   fromCat?: string;
   toCat?: string;
-  /** A generated reallocation of all that a deleted category has left. */
+  /** Set on the generated transfer of everything that is left in a deleted category. */
   rest?: true;
-  /** Dollars moved by a reallocation, or that a valued category is worth now; units that a correction found. */
+  /**
+   * For a reallocation the dollars moved, for a valuation the category's new value in dollars, and for a correction the
+   * new quantity.
+   */
   value?: number;
-  /** A valuation: the stablecoin that takes the difference, and its price. */
+  /** For a valuation: the stablecoin that makes up the difference, and its price. */
   stable?: string;
   stablePrice?: number;
-  /** A valuation: the difference is the category's own result, else the fund gives it. */
+  /** For a valuation: whether the difference is the category's own result. Otherwise the cash fund makes it up. */
   income?: boolean;
-  /** A composition: the units of everything that the category holds from then on. */
+  /** For a composition: the units of each asset that the category holds from then on. */
   parts?: Amounts;
-  /** A composition: the category stays worth what it was, and USDT takes the difference. */
+  /** For a composition: whether the category keeps its value. USDT then makes up the difference. */
   keepValue?: boolean;
-  /** A composition: who gives the difference. Missing: the fund. */
+  /** For a composition: what makes up the difference. If this is missing, the cash fund does. */
   source?: 'fund' | 'income' | 'ext';
-  /** The `source` that a composition had before a migration changed it. */
+  /** The value that `source` had before a migration changed it. */
   m180?: string;
-  /** A correction: the difference is money brought in or taken out, else a result. */
+  /** For a correction: whether the difference is money brought in or taken out. Otherwise it is a gain or a loss. */
   asFlow?: boolean;
-  /** A correction after a split: what each unit has become, in every category. `value` is only what that came to when it was made. */
+  /**
+   * For a correction after a share split: how many units each unit has become, in every category. `value` only tells
+   * the resulting quantity at the time of the entry.
+   */
   times?: number;
-  /** The stake that paid this reward. */
+  /** The id of the stake that paid this reward. */
   stake?: string;
 }
 
-/** An operation on its way in: `addOp` gives it what is missing. */
+/** An operation that isn't stored yet. `addOp` adds an id and a time if they are missing. */
 export type NewOperation = Omit<Operation, 'id' | 't'> & Partial<Pick<Operation, 'id' | 't'>>;
 
+/** The open, high, low and close of a candle. */
 export interface Ohlc {
   o: number;
   h: number;
@@ -199,87 +243,100 @@ export interface Ohlc {
 }
 
 /**
- * Dollars for a unit of each asset on a day; a report adds the units held. `at`: of a price that isn't the market's close, the moment
- * of which it is.
+ * The dollar price of one unit of each asset on a day (`p`). Imported reports also contain the units held (`q`). A
+ * price that isn't the market's close has its time (`at`).
  */
 export type StoredPrices = Record<string, Readonly<{ p: number | null; q?: number; at?: EpochMilliseconds }>>;
 
 /**
- * A closed day as it is stored: its closes and rates. Only an imported report has totals of its own. It is never
- * changed in place: a changed day is a new record (`updateDayRecords`), and by that the storage sees what to write.
+ * A closed day as it is stored: its closing prices and exchange rates. Only imported reports contain totals.
+ * A record is never changed in place. `updateDayRecords` replaces it by a new one, by which the storage sees what to
+ * write.
  */
 export interface DayRecord {
   readonly d: Day;
-  /** "excel" or missing: a day of an imported report; anything else was closed by the app. */
+  /** "excel" or missing for a day of an imported report. Any other value means that the app closed the day. */
   readonly src?: string;
+  /** The prices of the assets. */
   readonly assets?: Readonly<StoredPrices>;
-  /** Roubles for one dollar, as the portfolio counts. */
+  /** Rubles for one dollar, at which the portfolio's value is converted. */
   readonly fx?: number | null;
-  /** Roubles that exchangers took for one dollar. */
+  /** Rubles that exchangers charged for one dollar. */
   readonly fxBuy?: number | null;
   /** Dollars for one bitcoin. */
   readonly btcPx?: number | null;
-  /** Units for one dollar of the other currencies, by code: as the portfolio counts, and as exchangers took. */
+  /** For other currencies, by code: units for one dollar (`fxs`), and units that exchangers charged for one (`fxb`). */
   readonly fxs?: Readonly<Amounts>;
   readonly fxb?: Readonly<Amounts>;
   /**
-   * Of rates that were reckoned by the exchangers' word of another day: how many days lie between, by currency. Less than
-   * one says that the rate was asked for before its day was over everywhere.
+   * For rates that were estimated from an exchanger quote of another day: how many days lie between, by currency. A
+   * value below 1 means that the rate was requested before its day was over everywhere.
    */
   readonly fxAway?: Readonly<Amounts>;
-  /** Of the portfolio's value, in dollars. */
+  /** The candle of the portfolio's value, in dollars. */
   readonly ohlc?: Readonly<Ohlc>;
   /**
-   * Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. "__BTC" among them
-   * stands for `btcPx`.
+   * The ids of the assets whose price isn't the market's close and may still be replaced by it. "__BTC" stands for
+   * `btcPx`.
    */
   readonly awaits?: readonly string[];
-  /** The version of the rules by which the app closed the day, or has looked it through since. */
+  /** The version of the rules by which the app closed the day or last rechecked it. */
   readonly rules?: number;
-  /** A report's totals: its worth and the day's income in dollars, its worth in roubles and in bitcoin, the categories in dollars. */
+  /**
+   * The totals of an imported report: the value and the day's income in dollars, the value in rubles and in bitcoin,
+   * and the value of each category in dollars.
+   */
   readonly usd?: number;
   readonly pnl?: number | null;
   readonly rub?: number | null;
   readonly btc?: number | null;
   readonly cats?: Readonly<Amounts>;
-  /** Made by a sum of portfolios from those of its members: it is made anew each time. */
+  /**
+   * Set on the days of a combined portfolio that come from its members. They are created again whenever it opens, and
+   * not stored.
+   */
   readonly m?: 1;
 }
 
-/** Units that exchangers asked for a dollar, and those that they took for one. */
+/**
+ * The best quotes of exchangers: units that they pay for one dollar (`rate`), and units that they charge for one
+ * (`buy`).
+ */
 export interface ExchangerQuote {
   rate: number;
   buy?: number;
-  /** What the market paid at that moment; or which moment it was, where nobody told that. */
+  /** The market's rate at that time. If it is unknown, `at` is the time itself. */
   market?: number;
   at?: EpochMilliseconds;
-  /** All of it has gone on with the market to the midnight at which the day ended (`app/rates/exchanger-quotes.ts`). */
+  /** Set when the quote was adjusted to the market's rate at the end of its day (`app/rates/exchanger-quotes.ts`). */
   over?: true;
 }
 
-/** By day and currency. */
+/** Exchanger quotes by day and currency. */
 export type ExchangerQuotesByDay = Record<Day, Record<string, ExchangerQuote>>;
 
+/** The live prices that the diary stores until their day is closed. */
 export interface LiveRecord {
   d: Day;
-  /** Of the portfolio's value; missing until every held asset has a price. */
+  /** The candle of the portfolio's value today. Missing until every held asset has a price. */
   ohlc?: Ohlc;
-  /** Dollars for a unit, by asset: the last that were heard on the day. */
+  /** The latest dollar prices of the day, by asset id. */
   prices: Amounts;
-  /** The last prices of earlier days that aren't closed yet. */
+  /** The latest prices of earlier days that haven't been applied to closed days yet. */
   ended?: Record<Day, Amounts>;
-  /** When each of these prices was heard, by day and asset. */
+  /** When each of these prices was received, by day and asset id. */
   heardAt?: Record<Day, Amounts>;
-  /** Written by earlier versions: what is in `heard` of the settings now. */
+  /** Exchanger quotes as earlier versions stored them. They are now in `heard` of the settings. */
   offered?: Record<Day, { sell: Amounts; buy: Amounts }>;
+  /** When this record was written. */
   ts: EpochMilliseconds;
-  /** The rates of that moment, as a closed day has them. */
+  /** The exchange rates at that time, with the field names of a closed day. */
   fx: number | null;
   btcPx: number | null;
   fxs: Amounts | null;
 }
 
-/** The terms of a stake from a day on; fields as in `Stake`, null where it had none. */
+/** The terms of a stake from a day on. The fields are those of `Stake`, or null if the stake had none. */
 export interface StakeVersion {
   d: Day;
   qty: number | null;
@@ -290,46 +347,50 @@ export interface StakeVersion {
   autoRenew: boolean | null;
 }
 
-/** A change of a stake's terms, for its journal. */
+/** A change of a stake's terms, for the stake's history. */
 export interface StakeChange {
   t: EpochMilliseconds;
   d: Day;
-  /** What changed, from what to what. */
+  /** The changed fields, each with its old and new value. */
   ch: [key: string, from: unknown, to: unknown][];
-  /** It holds from the start: the entry had been wrong. */
+  /** Set if the change corrects a wrong entry and therefore applies from the start. */
   fix?: true;
-  /** The exchange changed its rate. */
+  /** Set if the exchange changed the yearly rate. */
   auto?: true;
 }
 
+/** Units that earn rewards, for example in staking or a savings product. */
 export interface Stake {
   id: string;
   asset: string;
-  /** Units put in. */
+  /** The units deposited. */
   qty: number;
   /** Yearly rate in per cent. */
   apr: number;
-  /** Days; 0 = flexible. */
+  /** The term in days. 0 means that the units can be withdrawn at any time. */
   term: number;
   start: Day;
-  /** A key of `STAKE_PAYOUTS`: how often it pays. */
+  /** How often rewards are paid: a key of `STAKE_PAYOUTS`. */
   payout: string;
-  /** Days between payouts, for a period of its own. */
+  /** The days between payouts, if the user entered a custom interval. */
   every?: number;
-  /** Rewards join what is at work. */
+  /** Whether rewards are compounded, so that they earn rewards as well. */
   compound?: boolean;
-  /** A term begins anew on the day on which it ends. */
+  /** Whether a new term starts on the day on which the previous one ends. */
   autoRenew?: boolean;
-  /** The day on which it was closed early, and the moment at which somebody did so. */
+  /** The day on which the stake was closed early, and the time at which this was entered. */
   ended?: Day | null;
   endedAt?: EpochMilliseconds;
   createdAt?: EpochMilliseconds;
-  /** When an end without a moment of its own was first seen. */
+  /** When the end of a stake was first noticed, if no time of it is known. */
   endSeenAt?: EpochMilliseconds;
   note?: string;
-  /** The exchange that it lies on. */
+  /** The exchange on which the units are staked. */
   ex?: string | null;
-  /** The exchange's product whose rate it follows: chosen at `at`, asked about at `checked`. */
+  /**
+   * The exchange's product whose yearly rate the stake follows. It was chosen at `at`, and its rate was last requested
+   * at `checked`.
+   */
   src?: {
     ex: string;
     id: string;
@@ -339,167 +400,211 @@ export interface Stake {
     at: EpochMilliseconds;
     checked?: EpochMilliseconds;
   } | null;
-  /** Each rate holds from its day on; `apr` is the last. */
+  /** The yearly rates, each valid from its day on. `apr` is the latest one. */
   rates?: { d: Day; apr: number }[];
-  /** Each version of the terms holds from its day on, the first from the start. */
+  /** The versions of the terms, each valid from its day on. The first one is valid from the start. */
   vers?: StakeVersion[];
+  /** The history of changes. */
   log?: StakeChange[];
-  /** Only in a sum: the portfolio that it is of. */
+  /** Only in a combined portfolio: the id of the member to which the stake belongs. */
   pf?: string;
-  /** Only in a sum: the category that takes its rewards, where the sum has the asset in another one. */
+  /**
+   * Only in a combined portfolio: the category that receives the rewards, if the asset belongs to another one there.
+   */
   cat?: string;
-  /** Only in a sum: by day, the category that took a reward and has been deleted since. */
+  /**
+   * Only in a combined portfolio: the rewards that went into a category which has been deleted since, as the category's
+   * name by day.
+   */
   paidInto?: Record<Day, string>;
 }
 
-/** What a stake pays up to a day, made from its terms whenever it is asked. */
+/** What a stake pays up to a day. The plan is calculated from the stake's terms whenever it is needed. */
 export interface StakePlan {
-  /** `q` units of reward; `n` runs on over terms and versions; `part` is the share of a period that an end cut short. */
+  /**
+   * The payouts: `q` units of reward on day `d`. `n` numbers them without a gap. `part` is the paid part of a period
+   * that an end cut short.
+   */
   pays: { d: Day; q: number; n: number; part?: number }[];
   /** Units of reward so far. */
   earned: number;
-  /** What is at work: the deposit and what was compounded. */
+  /** The units that earn rewards: the deposit and all compounded rewards. */
   principal: number;
+  /** "locked" means that the units can't be withdrawn before the term ends. */
   status: 'future' | 'active' | 'locked' | 'ended';
+  /** The day until which the units are locked, and the last day of the current term. */
   lockEnd: Day | null;
   termEnd: Day | null;
+  /** The next payout after the requested day. */
   next: { d: Day; q: number } | null;
-  /** Terms so far, the running one included. */
+  /** The number of terms so far, including the current one. */
   cycles: number;
 }
 
-/** A central bank's rate. */
+/** The exchange rate of a currency from a central bank, or from the market if no central bank is used. */
 export interface OfficialRate {
   /** Units of the currency for one dollar. */
   value: number;
-  /** As far beside it as the exchangers stood last: it counts for them while they are silent. */
+  /**
+   * An estimate of the exchangers' rate while they are unreachable. It is this rate, changed by the ratio that the
+   * exchangers' last quote had to it.
+   */
   beside?: number;
   date?: string;
   ts?: EpochMilliseconds;
   src?: string;
 }
-/** The best offer of one side. */
+/** The best offer of exchangers in one direction. */
 export interface BankOffer {
   /** Units of the currency for one dollar. */
   rate: number;
+  /** The exchanger's name and its number of reviews. */
   exch?: string;
   reviews?: number;
 }
-/** What exchangers offer who work with a bank's cards. */
+/** The best offers of exchangers that work with a bank's cards. */
 export interface BankRate {
-  /** When the exchangers offered it. */
+  /** When the exchangers made the offers. */
   ts?: EpochMilliseconds | null;
-  /** When the app fetched it, and which day it was for the device, which may have travelled since. */
+  /**
+   * When the app received the offers, and the calendar day of the device at that time. The device may have changed its
+   * time zone since.
+   */
   at?: EpochMilliseconds;
   day?: Day;
   t?: EpochMilliseconds;
-  /** Who buys dollars pays `buy`, who sells them gets `sell`: that is the rate which counts. */
+  /** `buy` is what a user pays for one dollar, `sell` what a user gets for one. `sell` is used as the exchange rate. */
   buy?: BankOffer | null;
   sell?: BankOffer | null;
   bank?: number | { id: number; name?: string } | null;
-  /** What the market paid when the app fetched it. */
+  /** The market's rate when the app received the offers. */
   market?: number;
-  /** The exchangers' pages of the pair. */
+  /** The web pages with the exchangers' offers. */
   links?: { buy?: string; sell?: string } | null;
   minReviews?: number | null;
   give?: unknown;
-  /** The server is still asking. */
+  /** Whether the server is still requesting the offers. */
   pending?: boolean;
   error?: string | null;
 }
-/** Who tells the rate of a country's currency. */
+/** The user's settings for the exchange rate of a national currency. */
 export interface FiatConfig {
   src?: 'cbr' | 'bestchange' | 'manual';
   bank?: number | null;
   bankName?: string | null;
-  /** The own rate: units for one dollar. */
+  /** The user's manual rate: units for one dollar. */
   manual?: number | null;
 }
 
-/** Corrections of the inflow made by hand, in dollars. */
+/** The user's corrections of the money brought in, in dollars. */
 export interface InflowEdits {
-  /** What an entry of `flowItems` counts for instead, by its key. */
+  /** The corrected amount of each entry of `flowItems`, by the entry's key. */
   items: Amounts;
+  /** Entries that the user added, with their amount `v`. */
   extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
 }
 
-/** What an account held, by code, at a day's last sync. */
+/** What a linked account held at a day's last sync, by the asset's code there. */
 export type SyncedHoldings = [at: EpochMilliseconds, held: Record<string, unknown>];
 
-/** Ties a portfolio to an exchange account or a wallet address. The key itself stays in each device's vault. */
+/**
+ * Links a portfolio to an exchange account or a wallet address. The access key itself stays in each device's key vault.
+ */
 export interface AccountLink {
+  /** The id of the exchange or wallet service. */
   ex: string;
-  /** Finds the key in the vault; of a wallet, its short address. */
+  /** Identifies the access key in the vault. For a wallet, this is the shortened address. */
   hint?: string;
-  /** The key's public facts, and the account's user id. */
+  /** Public information about the access key, and the account's user id. */
   pub?: unknown;
   acct?: string;
+  /** For a wallet: the blockchain and the address. */
   chain?: string;
   addr?: string;
   created?: EpochMilliseconds;
-  /** The last reading of the whole history: when, the moment of its opening balance, its version, the deposits it made up. */
+  /**
+   * About the last reading of the account's whole history: when it was made, the time of its opening balance, the
+   * version of its rules, and how many deposits the app had to add.
+   */
   since?: EpochMilliseconds;
   from?: EpochMilliseconds;
   hist?: number;
   gaps?: number;
-  /** The last snapshot that was applied, the last sync that succeeded, and how many did. */
+  /** When the last snapshot of the account was applied, when the last sync succeeded, and how many syncs did. */
   last?: EpochMilliseconds;
   lastOk?: EpochMilliseconds;
   n?: number;
-  /** Empty after a success, "nokey", or the failure's message. */
+  /** The error of the last sync: empty after a success, "nokey" without an access key, otherwise a message. */
   err?: string;
   errAt?: EpochMilliseconds;
+  /** The holdings at the last sync of each recent day. */
   marks?: SyncedHoldings[];
-  /** Binance: the last trade taken of each pair, the symbols that it doesn't know, the units of the last reading. */
+  /**
+   * Only for Binance: the last trade read from each trading pair, the pairs that Binance doesn't know, and the units at
+   * the last sync.
+   */
   cur?: Amounts;
   bad?: string[];
   bal?: Amounts;
-  /** Binance: deposits and withdrawals since this moment are still to be read. */
+  /** Only for Binance: deposits and withdrawals since this time still have to be read. */
   unread?: EpochMilliseconds;
-  /** A wallet: the address's count of transactions, and the last amounts of each network. */
+  /** Only for wallets: the address's number of transactions, and the last balances in each network. */
   wtx?: number;
   wb?: Record<string, unknown>;
 }
 
-/** One portfolio: the whole record, one JSON object. */
+/** The document of one portfolio. It is stored as one JSON object. */
 export interface Diary {
+  /** The version of the document's format. */
   schema: number;
   createdAt: EpochMilliseconds;
   updatedAt: EpochMilliseconds;
   settings: Settings;
   assets: Asset[];
   categories: Category[];
+  /** The target shares of assets within each category. */
   subPlans: Record<string, Amounts>;
+  /** Closed days and days of imported reports, in day order. */
   days: DayRecord[];
+  /** The holdings from which the ledger starts. Null if it starts empty. */
   baseline: Baseline | null;
+  /** The operations that the user entered, a linked account reported or the app added. */
   ops: Operation[];
   live: LiveRecord | null;
+  /** The imported report files and the period that they cover. */
   importInfo: { at: EpochMilliseconds; files: string[]; from: Day | null; to: Day | null; days: number } | null;
   alerts: unknown[];
   alertLog: unknown[];
   stakes: Stake[];
+  /** The new names of renamed categories, by former name. */
   catAlias: Record<string, string>;
-  /** In the order in which they went. */
+  /** The deleted categories, in the order of their deletion. */
   formerCats?: DeletedCategory[];
   lastBackup: EpochMilliseconds | null;
+  /** The id of the portfolio. */
   pfId?: string;
+  /** Set on a document of the first version, whose reports have to be imported again. */
   needsReimport?: true;
   inflowEdits?: InflowEdits;
+  /** The linked account that the portfolio follows, and the one that it followed before. */
   api?: AccountLink;
   apiWas?: Record<string, unknown>;
+  /** Only in a combined portfolio: its members. */
   sum?: CombinedPortfolioInfo;
 }
 
-/** A portfolio that adds others up: which, and how that went the last time. */
+/** The members of a combined portfolio, and the result of its last rebuild. */
 export interface CombinedPortfolioInfo {
   members: string[];
   created: EpochMilliseconds;
+  /** When the portfolio was last rebuilt from its members. */
   built?: EpochMilliseconds;
-  /** Members that couldn't be used. */
+  /** The ids of members that couldn't be used. */
   missing?: string[];
   info?: MemberInfo[];
 }
 
+/** What a combined portfolio stores about a member, to show it in a list. */
 export interface MemberInfo {
   id: string;
   name: string;
@@ -507,22 +612,26 @@ export interface MemberInfo {
   ex?: string;
   chain?: string;
   lastOk?: EpochMilliseconds;
-  /** Its stored operations. */
+  /** The number of stored operations. */
   n: number;
-  /** It has reports. */
+  /** Whether the member has a baseline. */
   base: boolean;
+  /** When the member was last changed. */
   d?: EpochMilliseconds;
 }
 
-/** Holdings at one point of the replay. For every asset, `q` (its units) is the sum over `alloc`. */
+/**
+ * The holdings at one point of the ledger: the units by asset (`q`) and by category (`alloc`). The units of an asset in
+ * all categories add up to `q`.
+ */
 export interface LedgerState {
   q: Amounts;
   alloc: Allocation;
 }
 
 /**
- * Units of one asset that an operation moved: into the portfolio (`to` alone), out of it (`from` alone)
- * or from one category to another.
+ * Units of one asset that an operation moved: into the portfolio (only `to` is set), out of it (only `from` is set), or
+ * from one category to another.
  */
 export interface HoldingMove {
   id: string;
@@ -531,75 +640,86 @@ export interface HoldingMove {
   to: string | null;
 }
 
-/** What an operation did to the holdings, and the dollars that it brought in (below zero: took out). */
+/**
+ * What an operation did to the holdings, and its flow: the dollars that it brought in, negative if it took money out.
+ */
 export interface OperationMoves {
   flow: number;
   moves: HoldingMove[];
 }
 
-/** An operation of the walk and what it did. */
+/** An operation in the ledger and what it did. */
 export interface LedgerEntry extends OperationMoves {
   op: Operation;
 }
 
-/** A day with operations. The holdings at its end are `stateAt(walk, d)`. */
+/** A day of the ledger with its operations. `getLedgerStateAt` returns the holdings at its end. */
 export interface LedgerDay {
   d: Day;
+  /** Dollars brought in on this day, less those taken out. */
   flow: number;
   entries: LedgerEntry[];
 }
 
-/** What a walk was made of: the next one finds out by it how much still holds. */
+/** All data from which the ledger was replayed. The next replay compares them to find out what is still valid. */
 export interface ReplayInputs {
-  /** In their order, with those that are generated, and the day of each as it was then. */
+  /** The operations in their order, including generated ones, and the day that each had at that time. */
   ops: readonly Operation[];
   dates: readonly Day[];
+  /** The generated operations, and a text that identifies the data from which they were made. */
   generated: { said: string; ops: readonly Operation[] };
-  /** The very list of the index that the prices were asked of. */
+  /** The day records from which prices were read. */
   days: readonly DayRecord[];
-  /** What of each asset the ledger goes by. */
+  /** For each asset, a text with the properties that affect the ledger. */
   assets: readonly string[];
-  /** Ids of assets that were looked for in vain. */
+  /** The ids of assets that were looked up but don't exist. */
   unknown: Set<string>;
-  /** All else. */
+  /** A text with all other inputs. */
   ground: string;
 }
 
+/** The result of replaying all operations. */
 export interface LedgerReplay {
   source: ReplayInputs;
+  /** The holdings before the first step. */
   base: LedgerState;
+  /** The days that have operations. */
   steps: LedgerDay[];
+  /** The holdings after the last step. */
   final: LedgerState;
-  /** States on the way: any other is replayed from the nearest. */
+  /** Saved states between the steps. Any other state is replayed from the nearest one. */
   marks: LedgerState[];
-  /** The one that was asked for last. */
+  /** The last requested state. */
   lastRequested: { steps: number; state: LedgerState } | null;
-  /** What operations took the latest known price of: with the next close they count anew. */
+  /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
   open: ReadonlySet<string>;
-  /** The first day of an operation on something that no day knows a price of. */
+  /** The first day with an operation on an asset that has no price on any day. */
   firstUnpricedDay: Day;
-  /** The first day that is another one than in the walk that this one goes on from. */
+  /** The first day that differs from the earlier replay that this one continued. Empty if all days were replayed. */
   since: Day;
 }
 
+/** The units held of an asset, with their price and value. */
 export interface ValuedHolding {
   /** Units. */
   q: number;
   /** Dollars for a unit. */
   p: number;
-  /** Dollars: what they are worth. */
+  /** The value in dollars. */
   v: number;
 }
 
-/** A day in a currency of its own, not the dollar day converted. */
+/** The result of a day in a currency. It is computed in this currency, not converted from dollars. */
 export interface CurrencyDayResult {
-  /** In the currency's units. */
+  /** The income, in units of the currency. */
   pnl: number | null;
-  /** A fraction. */
+  /** The return, as a fraction. */
   ret: number;
 }
 
-/** What the engine derives for a day; never stored. Its rates are called as in `DayRecord`, whose days it stands for. */
+/**
+ * The figures of one day, which are computed and never stored. Exchange rates have the same names as in `DayRecord`.
+ */
 export interface DayView {
   d: Day;
   src: string;
@@ -608,35 +728,42 @@ export interface DayView {
   btcPx: number | null;
   fxs: Amounts | null;
   fxb?: Amounts;
-  /** A rate of `fxs` was copied from a later day; `fxGuessed` tells whose. */
+  /** Set if a rate in `fxs` was copied from a later day. `fxGuessed` lists the currencies. */
   fxGuess?: true;
   fxGuessed?: string[];
   ohlc: Ohlc | null;
-  /** What the portfolio was worth at its end, in dollars, roubles and bitcoin. */
+  /** The portfolio's value at the end of the day, in dollars, rubles and bitcoin. */
   usd: number;
   rub: number | null;
   btc: number | null;
-  /** Dollars by category. */
+  /** The value of each category in dollars. */
   cats: Amounts | null;
+  /** The holdings by asset id. */
   a?: Record<string, ValuedHolding>;
-  /** Dollars: the sum over `a`. */
+  /** The total value of `a` in dollars. */
   assetSum?: number;
-  /** Dollars brought in; below zero when more was taken out. */
+  /** Dollars brought in, less those taken out. */
   flow: number;
   /**
-   * Money that came or left as such, by currency: by so many units it is more than those dollars are at the day's rate. Who brings
-   * in a tenge before its rate changes hasn't earned the change, counted in tenge.
+   * For money that moved in its own currency: by how many units the amount differs from `flow` converted at the day's
+   * rate, by currency. Without this correction, a deposit in tenge would show a gain or loss in tenge when the exchange
+   * rate changes during the day.
    */
   flowOwn?: Amounts;
-  /** Dollars at work on a day when most of the money brought in left again; `flow` doesn't tell then. */
+  /**
+   * The invested capital in dollars on a day when most of the money brought in left again. `flow` alone would then be
+   * misleading.
+   */
   passed?: number;
-  /** Dollars: the day's income. */
+  /** The income of the day in dollars. */
   pnl: number | null;
-  /** Days since the report before it, when that is so long ago that the history only continues. */
+  /**
+   * The days since the previous report, if there are so many that the change between the two doesn't count as income.
+   */
   gap?: number;
-  /** The day's return, a fraction. */
+  /** The return of the day, as a fraction. */
   ret: number;
-  /** What the day before was worth. */
+  /** The portfolio's value on the previous day, in dollars. */
   prevUsd: number | null;
   /** Income and return by currency. */
   cur: Record<string, CurrencyDayResult>;
@@ -644,40 +771,51 @@ export interface DayView {
 }
 
 export interface LiveHolding extends ValuedHolding {
-  /** Its price at the last close. */
+  /** The price at the last close. */
   prevP: number | null;
-  /** The price came from the market just now. */
+  /** Whether the price is a current one from the market. */
   live: boolean;
-  /** The change within 24 hours, a fraction. */
+  /** The price change within 24 hours, as a fraction. */
   ch24?: number | null;
 }
 
-/** Today, computed on every tick from the final holdings and the live prices. */
+/** Today's figures. They are computed at every tick from the current holdings and the live prices. */
 export interface LiveView extends DayView {
   src: 'live';
   live: true;
   a: Record<string, LiveHolding>;
-  /** Dollars for a unit of what one category holds and another owes, so that nothing of it is in `a`. */
+  /**
+   * The dollar prices of assets that one category holds and another owes, so that the portfolio has none of them and
+   * they aren't in `a`.
+   */
   between?: Amounts;
   assetSum: number;
   cats: Amounts;
-  /** Dollars brought in since the last close; `flow` is 0 where the history begins or begins anew. */
+  /**
+   * Dollars brought in since the last close, less those taken out. Unlike `flow`, this isn't 0 when the history begins
+   * or starts anew.
+   */
   inflow: number;
   ohlc: Ohlc;
 }
 
-/** An entry of the shell's price table, by asset id; "__BTC" is the reference bitcoin quote. */
+/**
+ * A live price in the app's price table, which has asset ids as keys. The key "__BTC" contains the reference price of
+ * bitcoin.
+ */
 export interface PriceEntry {
   p: number;
   ch24?: number | null;
   ts?: EpochMilliseconds;
   src?: string;
-  /** In the instrument's own currency, `cur`. */
+  /** The price in the instrument's own currency, `cur`. */
   native?: number;
   cur?: string;
-  /** The exchanges that made an average. */
+  /** The exchanges whose prices make up an average. */
   venues?: readonly string[];
-  /** It hasn't come for hours: the asset is still valued with it, but it is no live price. */
+  /**
+   * Set if no new price was received for hours. The asset is still valued at this price, but it doesn't count as live.
+   */
   late?: true;
 }
 export type PriceTable = Record<string, PriceEntry | undefined>;

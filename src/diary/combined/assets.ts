@@ -1,3 +1,4 @@
+/** Merges the assets of the member portfolios for a combined portfolio. */
 import { isStablecoin, isTv } from '../document/assets';
 import type { MemberPortfolio } from './members';
 import type { Asset } from '../types';
@@ -7,13 +8,14 @@ interface Held {
   asset: Asset;
 }
 
-/** The assets of all members, the same one held in several made one. */
+/** The assets of all members. An asset that several members hold appears once. */
 export interface CombinedAssets {
   assets: Asset[];
+  /** Returns a function that turns an asset id of this member into the id in the combined portfolio. */
   idIn(member: MemberPortfolio): (id: string) => string;
 }
 
-/** Assets of one key are the same. */
+/** Returns a key that is equal for assets which are the same instrument. */
 function keyOf(asset: Asset): string {
   const ticker = (asset.ticker || asset.id).toUpperCase();
   if (asset.kind === 'cash' || isStablecoin(asset)) return `cash:${ticker}`;
@@ -33,7 +35,10 @@ function grouped(members: readonly MemberPortfolio[]): Held[][] {
   return [...groups.values()];
 }
 
-/** One that the person described says more than one that an exchange's account made. */
+/**
+ * Picks the asset whose name and settings the combined portfolio takes over: an active one that the user entered, if
+ * there is any.
+ */
 function bestOf(group: readonly Held[]): Held | undefined {
   const active = group.filter(({ asset }) => !asset.archived);
   return active.find(({ asset }) => !asset.api) ?? active[0] ?? group[0];
@@ -59,7 +64,8 @@ function copyAs(
     cat: catIn(member)(asset.cat),
     archived: group.every((one) => one.asset.archived),
     ...(apiPx && { apiPx }),
-    // One's own average price was set for the units of one portfolio.
+    // A manual average price was set for the units of one portfolio, so an asset that several members hold can't take
+    // it over.
     ...(entry && group.length === 1 && { entry }),
   };
 }

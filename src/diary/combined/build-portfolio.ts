@@ -1,4 +1,4 @@
-/** A portfolio that adds others up: one ordinary diary, put together from its members each time it opens. */
+/** A combined portfolio is an ordinary diary that is rebuilt from its member portfolios each time it opens. */
 import { mergeMemberAssets } from './assets';
 import { mergeMemberCategories } from './categories';
 import { markOldDaysForRecheck } from '../days/close-day';
@@ -15,7 +15,7 @@ import {
 import { describeMember, type PortfolioLoader, loadMembers, type MappedMember } from './members';
 import type { Diary } from '../types';
 
-/** The document to open. The given one isn't changed. */
+/** Builds the document of a combined portfolio from its members. The stored document `combined` isn't changed. */
 export function build(sum: Diary, load?: PortfolioLoader): Diary {
   const { members: found, missing, reported: start } = loadMembers(sum, load);
   const { categories, catAlias, nameIn } = mergeMemberCategories(found);
@@ -25,7 +25,8 @@ export function build(sum: Diary, load?: PortfolioLoader): Diary {
     names: { asset: idIn(member), cat: nameIn(member) },
   }));
 
-  // Else the sum would look up again and again what its members know worse.
+  // Members' figures from outdated closing rules are marked for a recheck. Otherwise they would win over better figures
+  // that the combined portfolio has found, and it would look these up again at every opening.
   for (const { doc } of members) markOldDaysForRecheck(doc);
   const own = sum.days.filter(({ d, m }) => d && !m);
   const shares = groupAssetsByCurrency({ assets });
@@ -57,7 +58,10 @@ export function build(sum: Diary, load?: PortfolioLoader): Diary {
   };
 }
 
-/** What opens in place of a stored document: a sum put together, any other as it is. */
+/**
+ * Returns the document to open for a stored one: a combined portfolio is rebuilt from its members, any other portfolio
+ * is returned as it is. If the rebuild fails, the stored document is returned.
+ */
 export function openable(doc: Diary, load?: PortfolioLoader): Diary {
   if (!isCombinedPortfolio(doc)) return doc;
   try {

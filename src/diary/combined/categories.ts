@@ -2,8 +2,12 @@ import { fundCat, fundName, FUND } from '../document/categories';
 import type { MemberPortfolio } from './members';
 import type { Category, Diary } from '../types';
 
-/** The categories of all members, those of one name made one; every member's fund becomes the sum's. */
+/**
+ * The categories of all members. Categories of the same name are joined, and every member's cash fund becomes the cash
+ * fund of the combined portfolio.
+ */
 export interface CombinedCategories extends Pick<Diary, 'categories' | 'catAlias'> {
+  /** Returns a function that turns a category name of this member into the name in the combined portfolio. */
   nameIn(member: MemberPortfolio): (name: string) => string;
 }
 

@@ -1,4 +1,4 @@
-/** The members' days, added up. */
+/** Adds up the days of the member portfolios for a combined portfolio. */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
 import { isReportedDay, isHistoryRestart } from '../days/day-views';
@@ -21,7 +21,7 @@ import { sum } from '../../foundation/lists';
 
 const RATES = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
 
-/** Each from the first that has it. */
+/** Takes each rate from the first view that has it. */
 function ratesOf(views: readonly DayView[]): Pick<DayRecord, (typeof RATES)[number]> {
   const known = RATES.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
   return Object.fromEntries(known.filter(([, value]) => value != null));
@@ -31,14 +31,14 @@ function lastView({ views }: MemberPortfolio, day: Day): DayView | null {
   return views[findLastIndexUpTo(views, day)] ?? null;
 }
 
-/** What the members had on one day; who has no view of it counts as on the last day before. */
+/** Adds up the members' values on one day. A member without a view of that day counts with its last earlier view. */
 function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
   const seen = members.flatMap((member) => {
     const view = lastView(member, d);
     return view ? [{ view, names: member.names }] : [];
   });
   const own = seen.find(({ view }) => view.d === d);
-  // Rates of the day itself come before older ones.
+  // Rates of the day itself take precedence over older ones.
   const upToOwn = own ? seen.slice(0, seen.indexOf(own)) : seen;
   const rates = ratesOf((own ? [own, ...upToOwn] : upToOwn).map(({ view }) => view));
 
@@ -56,7 +56,7 @@ function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
     ...rates,
     usd,
     ...convertToRublesAndBitcoin(usd, { ...rates, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }),
-    // Between two views of a member its change belongs to the later one.
+    // A member's income since its previous view counts on the day of its next view.
     pnl: sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
     cats,
     ...(seen.every(({ view }) => view.a) && { assets: heldOn(seen) }),
@@ -79,13 +79,16 @@ export function sumMemberDays(members: readonly MappedMember[], upTo: Day): DayR
   return [...dates].toSorted().map((d) => summedDay(d, members));
 }
 
-/** What came in after a member's last view is in none of the summed days: it counts with the first day after them. */
+/**
+ * The money that came into a member after its last view up to `day`. None of the summed days contains this money, so it
+ * becomes part of the baseline's flow.
+ */
 function flowLeft(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;
   return sumFlowsBetween(member, lastView(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0);
 }
 
-/** The holdings of all members on the day from which the sum's ledger starts. */
+/** Adds up what the members held on the day from which the ledger of the combined portfolio starts. */
 export function mergeMemberBaselines(members: readonly MappedMember[], d: Day): Baseline {
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
@@ -117,7 +120,10 @@ function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) =>
   return { assets, ...(awaits.length > 0 && { awaits }) };
 }
 
-/** A member's day in the sum. */
+/**
+ * Creates the combined portfolio's record of a day that a member closed. It contains the prices and exchange rates, but
+ * not the candle of the member's value.
+ */
 function summedOf(
   { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }: DayRecord,
   { assets, awaits }: Prices,
@@ -129,8 +135,10 @@ function summedOf(
 }
 
 /**
- * The days that a member or the sum itself closed after the baseline, each with the best that anybody knows. Who held an
- * asset is heard first: earlier versions carried the price of a sale on. The sum's own days only add what the members lack.
+ * Merges the days that a member or the combined portfolio itself closed after `afterDay`, each with the best known
+ * prices and rates.
+ * Prices from members that held the asset on that day are merged first, because earlier versions kept storing the price
+ * of a sale for an asset that was no longer held. The combined portfolio's own days only add what the members lack.
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],
@@ -155,7 +163,8 @@ export function mergeMemberClosedDays(
         sweep.moveTo(day.d);
         (sweep.holds(id) ? held : others).push(id);
       }
-      // The members were read for the sum alone: where all prices count, under the names that they have, their own list serves.
+      // The member's price record is used without a copy when all its prices count and all asset ids stay the same.
+      // This is safe because the members' documents were read for this merge alone.
       const isSame = !known && others.length === 0 && held.every((id) => names.asset(id) === id);
       if (known) hear(day, held, names);
       else days.set(day.d, summedOf(day, isSame ? day : renamed(day, held, names.asset)));
@@ -168,7 +177,8 @@ export function mergeMemberClosedDays(
     if (known) {
       const better = withBetterFigures(known, day, shares);
       const { m: _, ...ownDay } = better;
-      // What the sum alone knows stays its own. So does its candle; those of its members aren't the sum's.
+      // A day to which the combined portfolio adds figures or its own candle loses the mark `m`, so that it is stored
+      // in the combined portfolio's file. The candles of the members aren't used.
       days.set(day.d, better === known && !day.ohlc ? known : { ...ownDay, ...(day.ohlc && { ohlc: day.ohlc }) });
     } else if (day.d > after) days.set(day.d, day);
   }

@@ -9,17 +9,19 @@ import type { Day, DayView, Diary, LedgerReplay, MemberInfo } from '../types';
 import { computeDiary } from '../days/compute-diary';
 import { dayNow } from '../../foundation/time/days';
 
-/** A portfolio that the sum adds up, with what it has held. */
+/** A member of a combined portfolio, with its replayed ledger. */
 export interface MemberPortfolio {
   id: string;
   name: string;
   doc: Diary;
   walk: LedgerReplay;
-  /** Its days; none where only the operations are added up. */
+  /**
+   * The views of the member's days. Empty when no member has a baseline, because then only the operations are combined.
+   */
   views: readonly DayView[];
 }
 
-/** How a member's names read in the sum. */
+/** Functions that turn a member's asset ids and category names into those of the combined portfolio. */
 export interface MemberNameMapping {
   asset(id: string): string;
   cat(name: string): string;
@@ -29,13 +31,14 @@ export interface MappedMember extends MemberPortfolio {
   names: MemberNameMapping;
 }
 
+/** Reads a portfolio by its id, or returns null. */
 export type PortfolioLoader = (id: string) => Diary | null;
 
 export interface LoadedMembers {
   members: MemberPortfolio[];
-  /** Those that can't be used. */
+  /** Ids of members whose files are missing or can't be used. */
   missing: string[];
-  /** The latest day that reports of any of them settle; empty when there is none. */
+  /** The latest baseline day of any member, or an empty text when no member has a baseline. */
   reported: Day;
 }
 
@@ -62,7 +65,7 @@ function memberOf(id: string, doc: Diary, reported: Day): MemberPortfolio {
   return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk, views };
 }
 
-/** The members in the sum's order. */
+/** Loads the members in the order in which the combined portfolio lists them. */
 export function loadMembers(sum: Diary, load: PortfolioLoader = readPortfolio): LoadedMembers {
   const ids = sum.sum?.members ?? [];
   const found = ids.map((id) => ({ id, doc: id === sum.pfId ? null : attempt(id, () => usable(id, load)) }));
@@ -74,6 +77,7 @@ export function loadMembers(sum: Diary, load: PortfolioLoader = readPortfolio): 
   return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported };
 }
 
+/** What the combined portfolio stores about a member to show it in lists. */
 export function describeMember({ id, name, doc }: MemberPortfolio): MemberInfo {
   const api = doc.settings.pfKind === 'api' ? doc.api : undefined;
   return {

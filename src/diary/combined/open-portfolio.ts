@@ -8,11 +8,12 @@ import { openable } from './build-portfolio';
 import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import type { Diary } from '../types';
 
+/** The ids of the portfolios that a combined portfolio adds up. Empty for any other portfolio. */
 export function memberIds(doc: Diary | null = get()): string[] {
   return isCombinedPortfolio(doc) ? [...(doc?.sum?.members ?? [])] : [];
 }
 
-/** Puts the open sum together again. False when the open portfolio is none. */
+/** Rebuilds the open combined portfolio from its members. Returns false when another kind of portfolio is open. */
 export function refresh(quiet = false): boolean {
   const doc = get();
   if (!doc || !isCombinedPortfolio(doc)) return false;
@@ -21,13 +22,14 @@ export function refresh(quiet = false): boolean {
   return true;
 }
 
+/** Changes which portfolios a combined portfolio adds up. Returns whether the change was saved. */
 export function setMembers(id: string, ids: readonly string[]): boolean {
   const members = [...new Set(ids.filter(Boolean))];
   const open = id === current();
   const doc = open ? get() : readPortfolio(id);
   if (!doc || !isCombinedPortfolio(doc)) return false;
   doc.sum = { created: doc.createdAt, ...doc.sum, members };
-  // Among other members the same id may be another asset.
+  // With other members the same asset id may mean another asset, so the stored live prices are dropped.
   doc.live = null;
   return open ? refresh(true) && store.flush() : writePortfolio(id, doc);
 }

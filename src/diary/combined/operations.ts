@@ -1,11 +1,14 @@
-/** The members' operations, stakes and corrections, under names of the sum. The members were read for it alone. */
+/**
+ * Converts the members' operations, stakes and corrections to the asset ids and category names of the combined
+ * portfolio.
+ */
 import { createAmounts } from '../document/computed-diary';
 import { DiaryIndex } from '../document/diary-index';
 import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../document/operation-fields';
 import type { MappedMember, MemberNameMapping } from './members';
 import type { Amounts, Asset, Day, Diary, InflowEdits, HoldingMove, Operation, OperationMoves, Stake } from '../types';
 
-/** Two assets that became one: their units add up. */
+/** Renames the keys of a record. Values whose keys become equal are added up. */
 export function sumRenamedAmounts(
   units: Readonly<Amounts>,
   nameOf: (name: string) => string,
@@ -18,7 +21,7 @@ export function sumRenamedAmounts(
   return into;
 }
 
-/** Two that became one keep the first's. */
+/** Renames the keys of a record. When keys become equal, the first value is kept. */
 function firstOf(values: Readonly<Amounts>, nameOf: (name: string) => string): Amounts {
   const kept = createAmounts();
   for (const [name, value] of Object.entries(values)) kept[nameOf(name)] ??= value;
@@ -38,13 +41,15 @@ function movesIn({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMapp
 }
 
 /**
- * An operation that names an absolute amount ("hold 3 BTC") means those of its own portfolio, so every one
- * of them brings what it did there. Up to the baseline they only stand in the journal.
+ * Converts a member's operations.
+ * An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so each operation after `afterDay`
+ * carries the moves that it made there. Earlier operations are only shown in the journal.
  */
 export function convertMemberOperations({ id: member, doc, walk, names }: MappedMember, after: Day): Operation[] {
   const results = new Map<Operation, OperationMoves>();
   for (const { d, entries } of walk.steps) if (d > after) for (const entry of entries) results.set(entry.op, entry);
-  // What a deleted category handed to its heir is in no journal, and the sum can't work it out: it may still have that category.
+  // The transfer of a deleted category's leftover units is generated, not stored. The combined portfolio can't generate
+  // it, because another member may still have that category.
   const handedOver = [...results]
     .filter(([{ rest }]) => rest)
     .flatMap(([whole, { moves }]) =>
@@ -56,7 +61,7 @@ export function convertMemberOperations({ id: member, doc, walk, names }: Mapped
     );
   return [...doc.ops, ...handedOver].map((stored) => {
     const result = results.get(stored);
-    // What a copy adds stands first: behind the rest it would take ten times as long.
+    // The added fields come before the spread: adding them afterwards takes ten times as long.
     const op: Operation = {
       pf: member,
       ...(result && { did: movesIn(result, names) }),
@@ -72,7 +77,11 @@ export function convertMemberOperations({ id: member, doc, walk, names }: Mapped
   });
 }
 
-/** The sum makes rewards anew, and would put those of a deleted category into the heir, who got them already. */
+/**
+ * Finds, by day, the rewards that went into categories which have been deleted since. The combined portfolio generates
+ * the rewards again. Without this record they would go to the category that took over the leftover units, which
+ * contains them already.
+ */
 function formerPayees({ doc, walk, names }: MappedMember, stake: string): Stake['paidInto'] {
   const gone = new Set(doc.formerCats?.map(({ name }) => name));
   const payees: Record<Day, string> = {};
@@ -83,7 +92,10 @@ function formerPayees({ doc, walk, names }: MappedMember, stake: string): Stake[
   return payees;
 }
 
-/** `assets`: those of the sum. Each of them lies in one category there, whatever the other members call theirs. */
+/**
+ * Converts a member's stakes. `assets` are those of the combined portfolio, where an asset belongs to one category even
+ * if the members have it in different ones.
+ */
 export function convertMemberStakes(named: MappedMember, assets: readonly Asset[]): Stake[] {
   const { id: member, doc, names } = named;
   const index = new DiaryIndex(doc);
@@ -101,7 +113,7 @@ export function convertMemberStakes(named: MappedMember, assets: readonly Asset[
   });
 }
 
-/** Shares inside categories: those of the first member that has them. */
+/** The target shares of assets within categories. Where several members have one, the first member's counts. */
 export function mergeMemberSubPlans(members: readonly MappedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];
   for (const {
@@ -116,7 +128,10 @@ export function mergeMemberSubPlans(members: readonly MappedMember[]): Diary['su
   return plans;
 }
 
-/** Corrections of days and baselines belong to figures that the sum makes anew. */
+/**
+ * Takes over the members' corrections of operations and their additional inflow entries. Corrections of report days and
+ * baselines are left out, because the combined portfolio computes these figures itself.
+ */
 export function mergeMemberInflowEdits(members: readonly MappedMember[]): InflowEdits {
   const edits: InflowEdits = { items: {}, extra: [] };
   for (const {

@@ -1,4 +1,7 @@
-/** What the exchangers said on a day is the same in every portfolio, whichever device has closed it there. */
+/**
+ * Writes exchanger quotes into closed days. A day's quotes are the same in every portfolio, whichever device closed the
+ * day.
+ */
 import { updateDayRecords } from '../document/update-day-records';
 import { fiatCfg } from '../document/currencies';
 import { isAwaitingMidnightRate, mergeExchangerQuotes, MAX_QUOTE_DAYS } from '../rates/exchanger-history';
@@ -7,7 +10,10 @@ import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../
 import { isReportedDay } from './day-views';
 import { getKnownRate, type AssetsByCurrency, withRate } from './merge-day-records';
 
-/** Earlier versions kept it in the diary that was open, and in the days that it closed. */
+/**
+ * Copies exchanger quotes from closed days and the live record into the settings. Earlier versions stored them only
+ * there.
+ */
 export function collectQuotesFromDays({ days, live, settings }: Diary): void {
   const found: ExchangerQuotesByDay = {};
   const add = (day: string, code: string, rate: number | null | undefined, buy: number | null | undefined): void => {
@@ -27,7 +33,10 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
   delete live?.offered;
 }
 
-/** What was heard of a closed day that says otherwise, once it has come to the day's midnight. The person's own rate stays. */
+/**
+ * Exchanger quotes that differ from a closed day's rates and no longer wait for the market's rate at midnight. A rate
+ * that the user set manually stays.
+ */
 function untold(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];
   if (!rates || isReportedDay(day)) return [];
@@ -39,7 +48,7 @@ function untold(day: DayRecord, settings: Settings): [code: string, heard: Excha
   });
 }
 
-/** Answers how many days say something else now. The rebuild is the caller's. */
+/** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
 export function applyQuotesToDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
   quotedIn: AssetsByCurrency,

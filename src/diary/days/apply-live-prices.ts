@@ -1,6 +1,6 @@
 /**
- * What this device saw on a day waits until the day is closed, and is then offered to it: also to one that another device
- * has closed, which may have been asleep that day.
+ * Live prices that this device received on a day are stored until the day is closed, and then improve the closed day.
+ * This also applies to a day that another device has closed, since that device may have been offline during the day.
  */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
@@ -19,13 +19,17 @@ import {
 import { groupAssetsByCurrency, getExchangeRate, type DayExchangeRates } from '../document/asset-currency';
 import { adjustPriceForSplits } from './price-on-day';
 
-/** Among a day's last prices: the units of a currency for a dollar that what is quoted in it was counted at. */
+/**
+ * The key under which a day's live prices also contain an exchange rate: the units of a currency for one dollar at
+ * which prices in that currency were converted.
+ */
 export const getLiveRateKey = (code: string): string => `__${code}`;
-/** The price of bitcoin has a name of the same form. */
+/** Matches the keys of exchange rates. The key of bitcoin's price has the same form. */
 const RATE = /^__([A-Z]{3})$/;
 
 /**
- * What shares were seen at, in dollars of the day's own rates: in their own currency it is the same. Without a rate it waits.
+ * Converts live prices to dollars at the day's own exchange rates, so that a share keeps its price in its own currency.
+ * A price whose currency has no rate on that day is left out.
  */
 export function convertPricesToDayRates(
   seen: Readonly<Amounts>,
@@ -45,7 +49,10 @@ export function convertPricesToDayRates(
   return prices;
 }
 
-/** What was seen of one asset on one day. `p`: as the day's own rates have it. */
+/**
+ * A live price as a closed day compares it with its own, in the units that the asset had on that day. `price` is in
+ * dollars at the day's own exchange rates.
+ */
 export function toKnownPrice(
   book: ComputedDiary,
   { heardAt }: Pick<LiveRecord, 'heardAt'>,
@@ -56,7 +63,10 @@ export function toKnownPrice(
   return { p: adjustPriceForSplits(book, id, p, day), final: false, at: heardAt?.[day]?.[id] };
 }
 
-/** A split that was put in since tells in which units the share was seen around its day. Answers how many days have changed. */
+/**
+ * A split that was entered later shows in which units a share's live price was quoted. Converts such prices in closed
+ * days and returns how many days changed.
+ */
 function tellUnits(book: ComputedDiary): number {
   const counted = (day: DayRecord, id: string): DayRecord => {
     const known = getKnownPrice(day, id);
@@ -65,7 +75,10 @@ function tellUnits(book: ComputedDiary): number {
   return updateDayRecords(book.doc.days, (day) => (day.awaits ?? []).reduce(counted, day));
 }
 
-/** Answers whether any closed day knows more now. The rebuild is the caller's then. */
+/**
+ * Improves closed days with exchanger quotes and the live prices that this device received. Returns whether any day
+ * changed; the caller must rebuild the diary then.
+ */
 export function applyLivePricesToDays(book: ComputedDiary, today: Day): boolean {
   const { doc, viewByDate } = book;
   const { live } = doc;

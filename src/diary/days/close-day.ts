@@ -29,11 +29,11 @@ import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../t
 import { appendClosedDay, computeDiary } from './compute-diary';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 
-/** So many days are closed after a long absence. */
+/** The most days that are closed at once after a long absence. */
 const MOST_DAYS = 400;
 
 export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
-  /** Of bitcoin itself, for who holds none. */
+  /** Bitcoin's price, for a diary that holds none. */
   btcPx?: KnownPrice | number | null;
   fxs?: Amounts | null;
   fxb?: Amounts | null;
@@ -43,7 +43,7 @@ function daysUpTo(list: Day[], from: Day, end: Day): void {
   for (let day = from; day < end && list.length < MOST_DAYS; day = addDays(day, 1)) list.push(day);
 }
 
-/** The days between two that are closed: their prices couldn't be had when the later one was. */
+/** The days missing between closed days. Their prices weren't available when the later day was closed. */
 function passedOver(closed: readonly DayView[]): Day[] {
   const [first, last] = [closed[0], closed.at(-1)];
   const days: Day[] = [];
@@ -53,8 +53,8 @@ function passedOver(closed: readonly DayView[]): Day[] {
 }
 
 /**
- * The finished days that are still open, oldest first. A portfolio without reports also gets
- * the days from its first operation up to the first that was closed.
+ * The finished days that aren't closed yet, oldest first.
+ * A portfolio without imported reports also gets the days between its first operation and its first closed day.
  */
 export function missingDays(book: ComputedDiary, today: Day): Day[] {
   const { doc, views } = book;
@@ -62,7 +62,7 @@ export function missingDays(book: ComputedDiary, today: Day): Day[] {
   const since = addDays(today, -MOST_DAYS);
   const closed = views.slice(Math.max(views.findLastIndex(isReportedDay) + 1, countEntriesBefore(views, since)));
   const missing: Day[] = [];
-  // Coins that earn bring rewards also where no operation is left.
+  // Without stored operations the ledger may still start with staking rewards.
   const start = firstOpDay(book, today) ?? book.walk.steps[0]?.d;
   if (start && views[0] && !doc.baseline && !views.some(isReportedDay)) daysUpTo(missing, start, views[0].d);
   missing.push(...getOrCompute(book, `passed over ${since}`, () => passedOver(closed)));
@@ -71,13 +71,16 @@ export function missingDays(book: ComputedDiary, today: Day): Day[] {
   return missing;
 }
 
-/** By asset. A plain number is the market's close. */
+/** Closing prices by asset id. A plain number is the market's close. */
 export type ClosingPrices = Readonly<Record<string, KnownPrice | number | null | undefined>>;
 
 const knownOf = (told: ClosingPrices[string]): KnownPrice | null =>
   typeof told === 'number' ? { p: told, final: true } : (told ?? null);
 
-/** The prices of that very day alone: what nobody knows of it is worked out by whoever looks. */
+/**
+ * The price fields of a closed day. They contain only prices of the day itself; a missing price is estimated when it is
+ * needed.
+ */
 function closePrices(
   { doc, index }: ComputedDiary,
   closes: ClosingPrices,
@@ -97,8 +100,9 @@ function closePrices(
 }
 
 /**
- * Writes a closed day: the closes and the rates, never the holdings, which the ledger knows better.
- * Answers the diary's book with it, null when the day is there already.
+ * Stores a closed day: its closing prices and exchange rates. The holdings aren't stored, because the ledger provides
+ * them.
+ * Returns the diary's figures including that day, or null when the day is closed already.
  */
 export function closeDay(
   book: ComputedDiary,
@@ -110,7 +114,8 @@ export function closeDay(
 ): ComputedDiary | null {
   const { doc } = book;
   if (book.viewByDate.has(day)) return null;
-  // Null says that a rate isn't known: that of the moment belongs to another day.
+  // A null in `details` means that the rate of the day is unknown. It isn't replaced by the current rate, which belongs
+  // to another day.
   const {
     fx = fxNow(book, market),
     fxBuy = rateBuy(book, 'RUB'),
@@ -128,7 +133,8 @@ export function closeDay(
     ...(extra.fxAway && { fxAway: extra.fxAway }),
     ...(extra.ohlc && { ohlc: extra.ohlc }),
   });
-  // It was closed before: by a clock that ran ahead, further east, or before the first operation.
+  // The day may have been closed before: by a clock that ran ahead, in a time zone further east, or before the first
+  // operation.
   const earlier = doc.days.find((one) => one.d === day);
   if (!earlier) return appendClosedDay(book, record, market, today);
   doc.days = doc.days.map((one) =>
@@ -137,24 +143,28 @@ export function closeDay(
   return computeDiary(doc, market, today);
 }
 
+/** A closed day that lacks the market's close of an asset. */
 export interface MissingClose {
   d: Day;
   id: string;
-  /** The day has a price that was seen: only the market's close is better. */
+  /** The day has a live price, which only the market's close may replace. */
   seen?: true;
 }
 
-/** What was held on closed days without a price, and what was merely seen there: the market may tell its close. */
+/**
+ * Lists what lacks the market's close on closed days: holdings without any price, and assets that have only a live
+ * price.
+ */
 export function findMissingCloses(book: ComputedDiary): readonly MissingClose[] {
   return getOrCompute(book, 'missing closes', () => closesMissingIn(book));
 }
 
-/** Nobody tells a share's close better after so long. */
+/** After this many days no data source has a better close of a share. */
 const TOLD_FOR = 5 * 366;
 
 const oldestTold = ({ days }: Diary): Day => addDays(days.at(-1)?.d ?? dayNow(), -TOLD_FOR);
 
-/** Who counts in bitcoin needs its price also of days on which he held none. */
+/** A diary shown in bitcoin needs bitcoin's price also for days on which it held none. */
 function withoutBitcoin({ doc, unpricedHoldings: guessed, index, viewByDate }: ComputedDiary): MissingClose[] {
   if (!isShownInBitcoin(doc.settings)) return [];
   const held = new Set(guessed.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
@@ -180,7 +190,9 @@ function closesMissingIn(book: ComputedDiary): MissingClose[] {
   });
 }
 
-/** Answers how many days know better now. The rebuild is the caller's. */
+/**
+ * Writes better closing prices into closed days. Returns how many days changed; the caller must rebuild the diary then.
+ */
 export function applyBetterCloses({ doc }: ComputedDiary, closes: readonly KnownClose[]): number {
   const told = new Map<Day, KnownClose[]>();
   for (const close of closes) told.set(close.d, [...(told.get(close.d) ?? []), close]);
@@ -188,7 +200,7 @@ export function applyBetterCloses({ doc }: ComputedDiary, closes: readonly Known
   return updateDayRecords(doc.days, (day) => withBetterPrices(day, told.get(day.d) ?? [], shares));
 }
 
-/** Something shows that the stored closes may be wrong: the asset was another instrument until now, or had other units. */
+/** Marks stored closes that may be wrong, because the asset was linked to another instrument or had other units. */
 export function markClosesForRecheck({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
   updateDayRecords(days, (day) => {
     const wrong = isReportedDay(day) ? [] : Object.keys(day.assets ?? {}).filter((id) => isWrong(id, day.d));
@@ -196,7 +208,10 @@ export function markClosesForRecheck({ days }: Diary, isWrong: (id: string, day:
   });
 }
 
-/** Earlier versions took a listed fund with the ticker BTC for bitcoin itself, of which its share is but a small part. */
+/**
+ * Earlier versions mistook a listed fund with the ticker BTC for bitcoin and stored the price of the fund's share as
+ * bitcoin's. Deletes such prices of bitcoin.
+ */
 function doubtBitcoin(doc: Diary): number {
   if (groupAssetsByCurrency(doc)('BTC').length > 0) return 0;
   return updateDayRecords(doc.days, (day) => {
@@ -208,9 +223,11 @@ function doubtBitcoin(doc: Diary): number {
 const isOld = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentRules(day);
 
 /**
- * Days that were closed by the rules of an earlier version. The person's own rate stays. Answers how many there were.
- * `lookedThrough`: a page of that version which is still open somewhere brings them back by its own rules, and the two would correct
- * each other without end. What nobody has closed by any rules is looked through whenever it comes, as out of a backup.
+ * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. A manual
+ * exchange rate stays. Returns how many days changed.
+ * `recheckedDays` contains the days that were marked before. A page of an earlier version that is still open may
+ * restore its own figures, and the two pages would correct each other endlessly, so such a day isn't marked again. A
+ * day without any rules version, as from a backup, is always marked.
  */
 export function markOldDaysForRecheck(doc: Diary, lookedThrough = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);

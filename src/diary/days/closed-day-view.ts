@@ -10,7 +10,10 @@ import { getAssetPriceOnDay } from './price-on-day';
 import type { Amounts, CurrencyDayResult, DayRecord, DayView, ValuedHolding } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
 
-/** `close`: what the day itself says, 0 when nothing. `rates`: its own, else those of the day before. */
+/**
+ * The dollar price of an asset from the day's own data, or 0 when the day has none. `storedPrice` is the price in the
+ * day's record or 0, `rates` are the exchange rates of the day or else of the previous one.
+ */
 function ownPrice(close: number, rates: DayExchangeRates, cash = false, money: string | null = null): number {
   if (cash) return 1;
   if (!money) return close;
@@ -22,7 +25,7 @@ function guessPrice(book: ComputedDiary, { d }: DayRecord, id: string): number {
   return book.index.asset(id) ? getAssetPriceOnDay(book, id, d) : 0;
 }
 
-/** The day's prices by the places of the sweep. They hold until the next day's are asked for. */
+/** The day's prices, in the order of the cursor's asset list. The returned array is reused for the next day. */
 function pricesOn(
   book: ComputedDiary,
   day: DayRecord,
@@ -30,7 +33,7 @@ function pricesOn(
   { ids, places, units, cash, money, prices, cats }: HoldingsCursor,
 ): readonly number[] {
   prices.fill(0);
-  // Going through the record is quicker than looking for each asset in it, fifty times for every day.
+  // Iterating over the record is faster than looking up every asset in it on every day.
   const { assets } = day;
   for (const id in assets) {
     const place = places.get(id);
@@ -41,7 +44,7 @@ function pricesOn(
     prices[place] = own;
     if (own) continue;
     const id = ids[place] ?? '';
-    // What nobody holds any more needs no price.
+    // An asset that isn't held on that day needs no price.
     if (!units[place] && !cats.some((cat) => cat.units[place])) continue;
     book.unpricedHoldings.push({ d: day.d, id });
     prices[place] = guessPrice(book, day, id);
@@ -56,8 +59,9 @@ function worthOf(units: readonly number[], prices: readonly number[]): number {
 }
 
 /**
- * A day closed by the app: the ledger's holdings at the day's prices. The assets and categories behind its value
- * are written out when somebody looks, which for most days of a long history nobody does.
+ * The view of a day that the app closed: the ledger's holdings at the day's prices.
+ * The values by asset and by category are computed on first access, because most days of a long history are never shown
+ * in detail.
  */
 export class ClosedDayView implements DayView {
   readonly d: string;
@@ -91,7 +95,10 @@ export class ClosedDayView implements DayView {
   #assets?: Record<string, ValuedHolding>;
   #categories?: Amounts;
 
-  /** Properties of the view itself: a copy of it has them too. */
+  /**
+   * These getters are defined on each view itself and not on the prototype, so that a spread copy of a view has them
+   * too.
+   */
   static readonly #onDemand: Record<'a' | 'cats', PropertyDescriptor & ThisType<ClosedDayView>> = {
     a: {
       enumerable: true,
@@ -123,7 +130,8 @@ export class ClosedDayView implements DayView {
     this.d = day.d;
     this.src = day.src ?? '';
     this.usd = usd;
-    // Whoever holds bitcoin and counts in it has as many as he has.
+    // A diary that holds bitcoin uses the price of its holding, so that the holding's value in bitcoin equals its
+    // units.
     this.btcPx = (sweep.units[btc] && book.index.isBitcoin('BTC') && prices[btc]) || day.btcPx || prev?.btcPx || null;
     const { rub, btc: coins } = convertToRublesAndBitcoin(usd, { fx: this.fx, btcPx: this.btcPx });
     this.rub = rub;

@@ -15,7 +15,7 @@ import { HoldingsCursor } from '../ledger/holdings-cursor';
 import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
 import { dayNow } from '../../foundation/time/days';
 
-/** A view joins the others: its return and its currencies are counted against the one before it. */
+/** Adds a view to the others and computes its return and its results by currency against the previous view. */
 function addView(book: ComputedDiary, view: DayView, prev: DayView | null): void {
   const income = view.pnl ?? 0;
   view.ret = view.gap ? 0 : calculateDayReturn(income, prev ? prev.usd : view.usd - income, view.flow, view.passed);
@@ -24,32 +24,38 @@ function addView(book: ComputedDiary, view: DayView, prev: DayView | null): void
   book.viewByDate.set(view.d, view);
 }
 
-/** Without reports, days before the first operation have nothing to show (a purchase dated wrongly may have left them). */
+/**
+ * The first day to show. Without imported reports the days before the first operation are left out. Such days may exist
+ * because a purchase once had a wrong date.
+ */
 function firstDay({ doc, walk }: ComputedDiary): Day {
   return doc.baseline || doc.days.some(isReportedDay) ? '' : (walk.steps[0]?.d ?? '~');
 }
 
-/** A day that the app closed too early isn't over: the clock was ahead, or the device has travelled west. It will be closed anew. */
+/**
+ * Whether a day was closed before it was over, because the clock ran ahead or the device has travelled west. Such a day
+ * will be closed again.
+ */
 function isStillOpen({ d, src }: DayRecord, today: Day): boolean {
   return src === 'auto' && d >= today;
 }
 
-/** Whether a day counts as closed that isn't over by now. */
+/** Whether the last closed day isn't over yet. */
 export function isLastDayClosedEarly({ views }: ComputedDiary, today: Day = dayNow()): boolean {
   const last = views.at(-1);
   return last !== undefined && isStillOpen({ d: last.d, src: last.src }, today);
 }
 
 /**
- * An asset that the figures were made without changes them once it exists, so the walk remembers what was looked for in
- * vain. Whoever asks the book's index from now on leaves no trace there.
+ * Records which assets were looked up but don't exist. When such an asset is added later, the ledger has to be
+ * replayed. The diary then gets a new index, so that later lookups aren't recorded.
  */
 function noteUnknown(book: ComputedDiary): void {
   for (const id of book.index.unknown) book.walk.source.unknown.add(id);
   book.index = new DiaryIndex(book.doc, book.index);
 }
 
-/** The views of all days that are closed after the last one that is there. */
+/** Adds the views of all closed days after the last existing view. */
 function addViews(book: ComputedDiary, today: Day): void {
   const { doc, index, walk } = book;
   const first = firstDay(book);
@@ -85,14 +91,17 @@ function newBook(doc: Diary, index: DiaryIndex, walk: LedgerReplay, market: Mark
   return book;
 }
 
-/** Derives everything from a diary. Sorts its days; changes nothing else. */
+/** Computes all figures of a diary. Sorts the diary's days in place and changes nothing else. */
 export function computeDiary(doc: Diary, market: MarketSnapshot, today: Day = dayNow()): ComputedDiary {
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   const index = new DiaryIndex(doc);
   return newBook(doc, index, replayLedger(index, today), market, today);
 }
 
-/** Whether a currency that a view has no rate of gets its first one, now or with another day: the days before take it over. */
+/**
+ * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days take this
+ * rate over, so their figures change.
+ */
 function bringsFirstRate(book: ComputedDiary, last: DayView, market: MarketSnapshot, day?: DayRecord): boolean {
   return book.currencyCodes.some(
     (code) =>
@@ -101,8 +110,8 @@ function bringsFirstRate(book: ComputedDiary, last: DayView, market: MarketSnaps
 }
 
 /**
- * The figures after a change of the journal: those of a rebuild, to the last digit, but made from the first day on that
- * the change touches. When it fails, the book is as it was.
+ * Recomputes the figures after a change of operations, starting at the first affected day. The result equals that of a
+ * full rebuild to the last digit. When an error occurs, `computed` keeps its previous figures.
  */
 export function recomputeChangedDays(
   book: ComputedDiary,
@@ -119,7 +128,8 @@ export function recomputeChangedDays(
   const since = revalued && revalued < walk.since ? revalued : walk.since;
   const views = book.views.slice(0, countEntriesBefore(book.views, since));
   const last = views.at(-1);
-  // A day without the rate of a currency has taken over that of a later one, which the next day mustn't count with.
+  // A day without a currency's rate has borrowed that of a later day, and the next day must not be compared with a
+  // borrowed rate.
   if (
     !last ||
     last.fxGuess ||
@@ -147,7 +157,7 @@ export function recomputeChangedDays(
   return book;
 }
 
-/** Whether a day closed after all others leaves every figure before it as it is. */
+/** Whether a newly closed day, later than all others, leaves all earlier figures unchanged. */
 function standsAlone(book: ComputedDiary, day: DayRecord, market: MarketSnapshot, today: Day): boolean {
   const { doc, index, walk, views, currencyCodes: codes, stakeDay } = book;
   const prev = views.at(-1);
@@ -163,7 +173,7 @@ function standsAlone(book: ComputedDiary, day: DayRecord, market: MarketSnapshot
   );
 }
 
-/** Adds a closed day to a diary. The answer is what a rebuild would give, mostly without making one. */
+/** Adds a closed day to a diary. The result equals that of a full rebuild, which is rarely needed for it. */
 export function appendClosedDay(
   book: ComputedDiary,
   day: DayRecord,
@@ -176,7 +186,8 @@ export function appendClosedDay(
   book.index.addDay(day);
   book.index = new DiaryIndex(book.doc, book.index);
   const prev = book.views.at(-1) ?? null;
-  // From the very start: sums are added up in the order in which the assets came. After an absence many days join at once.
+  // The cursor starts at the first day, because the order in which assets appear decides how sums are rounded. It is
+  // cached, because after an absence many days are added in a row.
   const sweep = getOrCompute(book, 'sweep', () => new HoldingsCursor(book.index, book.walk.base, book.walk.steps));
   sweep.index = book.index;
   sweep.moveTo(day.d);

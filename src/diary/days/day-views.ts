@@ -4,33 +4,43 @@ import type { Amounts, DayRecord, DayView, Diary, ValuedHolding } from '../types
 import { sum } from '../../foundation/lists';
 import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
 
-/** A report so long after the one before it continues the history: what changed meanwhile is nobody's income. */
+/**
+ * When a report follows the previous one after more days than this, the change between them counts neither as income
+ * nor as flow.
+ */
 const GAP_DAYS = 45;
 
+/** Whether a day comes from an imported report and wasn't closed by the app. */
 export function isReportedDay(day: { src?: string }): boolean {
   return !day.src || day.src === 'excel';
 }
 
 /**
- * Own operations that follow a report history without quantities start anew: the ledger knows nothing
- * of what the reports held, so the step between them is neither income nor money brought in.
+ * Whether operations follow a report history without quantities. The ledger doesn't know what the reports held, so the
+ * change between them is neither income nor money brought in.
  */
 export function isHistoryRestart({ doc }: Pick<ComputedDiary, 'doc'>, prev: DayView | null): boolean {
   return (!doc.baseline || doc.baseline.gap === true) && prev?.src === 'excel';
 }
 
-/** The day's own rates over those of the view before it. */
+/** The day's own exchange rates, completed by those of the previous view. */
 function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
   return day.fxs ? createAmounts({ ...prev?.fxs, ...day.fxs }) : (prev?.fxs ?? null);
 }
 
-/** What a dollar cost when that was told last, if that was on this day: nearer to its end than the rate of the day before. */
+/**
+ * The latest exchange rate, if it was received on this day. It is nearer to the day's end than the rate of the previous
+ * day.
+ */
 function toldOn({ settings }: Diary, code: string, { d }: DayRecord): number | null {
   const { rate, at } = getLatestRate(settings, code);
   return rate && at >= dayStartMs(d) && at < dayEndMs(d) ? rate : null;
 }
 
-/** Of a day that closed without a line its rates come later. */
+/**
+ * The exchange rates of a day. A day that was closed without a network connection gets its own rates later; until then
+ * it uses the latest rate received on that day, or the previous day's.
+ */
 export function resolveDayRates(doc: Diary, day: DayRecord, prev: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
   const fx = day.fx || toldOn(doc, 'RUB', day) || prev?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
   let fxs = ratesOf(day, prev);
@@ -51,7 +61,10 @@ function reportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string
   return held;
 }
 
-/** A day of an imported report: its own totals hold, the money flow is what its income leaves of the change. */
+/**
+ * Creates the view of a day from an imported report. The report's totals count, and the part of the change that isn't
+ * income is the flow.
+ */
 export function createImportedDayView(day: DayRecord, prev: DayView | null): DayView {
   const usd = Number(day.usd) || 0;
   const change = prev ? usd - prev.usd : 0;

@@ -1,4 +1,4 @@
-/** On which exchanges an asset lies, and by which source it is quoted. */
+/** The units of an asset on one exchange. */
 import { UNIT_EPSILON, getUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
@@ -8,22 +8,22 @@ import { stakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
 export interface ExchangeHolding {
-  /** Null: nobody said where it lies. */
+  /** Null when no exchange is known. */
   ex: string | null;
   q: number;
 }
 
-/** Priced by an exchange. */
+/** Whether an asset is priced by a crypto exchange. */
 export function isExchangePriced(asset: Asset | null): asset is Asset {
   return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
 }
 
-/** The key under which an asset is quoted. It never depends on where its coins lie. */
+/** The key of an asset's market price in the quotes. It doesn't depend on where the coins are held. */
 export function mk(asset: Asset): string | null {
   return asset.sym ? marketKey(asset.source || 'mexc', asset.sym) : null;
 }
 
-/** The exchange that an asset lies on unless its operations say otherwise. */
+/** The exchange on which an asset is assumed to be held when its operations name none. */
 export function assetEx(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;
@@ -32,7 +32,10 @@ export function assetEx(asset: Asset | null): string | null {
   return isExchange(source) ? source : null;
 }
 
-/** What the operations that name an exchange brought there, less what they took away. */
+/**
+ * The net units of an asset that its operations brought to each exchange. Operations that name no exchange are left
+ * out.
+ */
 function broughtTo({ walk }: ComputedDiary, id: string): Map<string, number> {
   const brought = new Map<string, number>();
   for (const { entries } of walk.steps) {
@@ -44,7 +47,7 @@ function broughtTo({ walk }: ComputedDiary, id: string): Map<string, number> {
   return brought;
 }
 
-/** An asset's units by exchange, most first. They add up to what is held. */
+/** The units of an asset by exchange, largest first. Their sum equals the units held. */
 export function exHoldings(book: ComputedDiary, id: string, today: Day): ExchangeHolding[] {
   const asset = book.index.asset(id);
   if (!asset) return [];

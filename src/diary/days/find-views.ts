@@ -3,25 +3,30 @@ import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView } from '../types';
 import { addDays } from '../../foundation/time/days';
 
-/** Every day view in day order. Read only. */
+/** The views of all closed days in day order. The caller must not change the list. */
 export function views({ views: list }: ComputedDiary): DayView[] {
   return list;
 }
 
+/** The view of a closed day, or null. */
 export function view({ viewByDate }: ComputedDiary, day: Day): DayView | null {
   return viewByDate.get(day) ?? null;
 }
 
+/** The view of the last closed day, or null. */
 export function lastClosed({ views: list }: ComputedDiary): DayView | null {
   return list.at(-1) ?? null;
 }
 
-/** The day views, and today's at their end when that day isn't closed yet. */
+/** The views of all closed days, followed by today's live view if today isn't closed yet. */
 export function allViews(book: ComputedDiary, live?: LiveView | null): DayView[] {
   return rangeViews(book, null, null, live);
 }
 
-/** The views from one day up to another, both included; a missing bound is open. */
+/**
+ * The views between two days, both included. Without a bound the range is open on that side. The live view is included
+ * if it falls into the range.
+ */
 export function rangeViews(
   { views: list }: ComputedDiary,
   from?: Day | null,
@@ -35,7 +40,10 @@ export function rangeViews(
   return open ? [...range, live] : range;
 }
 
-/** The view that holds for a day: its own or the last before it; the first for earlier days, none after the last. */
+/**
+ * The view that applies to a day: its own, or the last one before it. Days before the first view get the first view;
+ * days after the last view get null.
+ */
 export function viewAt({ views: list }: ComputedDiary, day: Day | null | undefined): DayView | null {
   const last = list.at(-1);
   if (!day || !last || day > last.d) return null;

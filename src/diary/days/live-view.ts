@@ -24,7 +24,7 @@ import type {
 import { sum } from '../../foundation/lists';
 import { dayStartMs, diffDays } from '../../foundation/time/days';
 
-/** The live price; where there is none what is known last. */
+/** The current dollar price of an asset, or the last known price when there is no live one. */
 function priceNow(book: ComputedDiary, prices: PriceTable, id: string, day: Day, market: MarketSnapshot): number {
   const money = book.index.money(id);
   const units = money && rate(book, money, market);
@@ -32,7 +32,7 @@ function priceNow(book: ComputedDiary, prices: PriceTable, id: string, day: Day,
   return book.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(book, id, day);
 }
 
-/** What is held now. */
+/** The current holdings and their values. */
 function valueAssets(
   book: ComputedDiary,
   prices: PriceTable,
@@ -63,7 +63,10 @@ function valueAssets(
   return assets;
 }
 
-/** One category may owe all that another holds: such an asset isn't among those of the view, but has its price. */
+/**
+ * When one category owes as many units as another one holds, the portfolio holds none of the asset. The values of these
+ * categories still need its price.
+ */
 function pricesBetween(
   book: ComputedDiary,
   prices: PriceTable,
@@ -79,6 +82,10 @@ function pricesBetween(
   return Object.keys(between).length > 0 ? { between } : {};
 }
 
+/**
+ * The price of an asset for the value of a category, which may also hold or owe assets that the portfolio as a whole
+ * doesn't hold.
+ */
 export function getPriceInCategory(
   index: DiaryIndex,
   view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
@@ -87,11 +94,13 @@ export function getPriceInCategory(
   return view.a?.[id]?.p || view.between?.[id] || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
 }
 
-/** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
+/**
+ * The change of today's value over the last 24 hours. It serves as the income of a portfolio without any closed day.
+ */
 function firstDayIncome(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
   let income = 0;
   for (const id in assets) {
-    // Always worth a dollar here, whatever its market says.
+    // Cash always counts as exactly one dollar, whatever its market price.
     if (index.isCash(id)) continue;
     const { v, live, ch24 } = assets[id] ?? {};
     if (live && v && ch24 != null && Number.isFinite(ch24) && ch24 > -1) income += v - v / (1 + ch24);
@@ -99,7 +108,10 @@ function firstDayIncome(index: DiaryIndex, assets: Record<string, LiveHolding>):
   return income;
 }
 
-/** The midnight before a first day, for who counts in bitcoin: it is money of his own then, and has earned him nothing. */
+/**
+ * An estimated view of 24 hours ago, for a portfolio without any closed day. It has bitcoin's price of that time, so
+ * that holding bitcoin earns nothing when the figures are shown in bitcoin.
+ */
 function firstMidnight({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
   const { ch24 = null, live } = bitcoin ?? {};
   if (!live || !view.btcPx || ch24 === null || !(ch24 > -1)) return null;
@@ -142,8 +154,8 @@ function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc 
 }
 
 /**
- * Today's figures, from the final holdings and the live prices. Runs every few seconds:
- * it never replays operations, and its cost doesn't grow with the history.
+ * Today's figures, from the current holdings and live prices. This runs every few seconds, so it never replays
+ * operations and takes no longer for a long history.
  */
 export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, market: MarketSnapshot): LiveView {
   const { doc, index, walk, views } = book;
@@ -152,7 +164,8 @@ export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, mark
   const between = pricesBetween(book, prices, a, day, market);
   const cats = catValues(walk.final.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
-  // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
+  // The current holdings include operations dated after today, which exist after the device has travelled west. Their
+  // flows are therefore included too.
   const inflow = sumFlowsBetween(book, prev?.d ?? null, null);
   const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
 
@@ -183,13 +196,14 @@ export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, mark
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
-  // Dollars that went may have been worth the money that came: then there is no flow, and still money of its own.
+  // A deposit and a withdrawal may cancel out in dollars but not in their own currencies, so this also runs when the
+  // flow is zero.
   if (prev && !gap) Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOwnRates(book, prev.d, null)));
   curSteps(view, prev ?? firstMidnight(view, bitcoin), book.currencyCodes);
   return view;
 }
 
-/** A quoted asset that is held and has no price yet: the portfolio's value is a guess. */
+/** Whether a held asset with a market price has no price yet. The portfolio's value is incomplete then. */
 function lacksPrice({ index }: ComputedDiary, view: LiveView, prices: PriceTable): boolean {
   return Object.keys(view.a).some((id) => {
     const asset = prices[id]?.p || index.lastPrice(id) ? null : index.asset(id);
@@ -197,7 +211,7 @@ function lacksPrice({ index }: ComputedDiary, view: LiveView, prices: PriceTable
   });
 }
 
-/** What was seen on earlier days, as long as they wait for it (`seen.ts`). */
+/** The live prices of earlier days that haven't been applied to closed days yet (`apply-live-prices.ts`). */
 function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ended' | 'heardAt'>> {
   const days = Object.entries({ ...live?.ended, ...(live && { [live.d]: live.prices }) });
   const waiting = days.filter(([day]) => day < today);
@@ -208,7 +222,10 @@ function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ende
   return { ended: Object.fromEntries(waiting), heardAt: Object.fromEntries(moments) };
 }
 
-/** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
+/**
+ * Stores today's open, high and low and the latest prices in the diary. They survive a restart and are used when the
+ * day is closed.
+ */
 export function trackLive(book: ComputedDiary, view: LiveView, prices: PriceTable, now: EpochMilliseconds): void {
   const { doc } = book;
   const known = doc.live?.d === view.d ? doc.live : null;
@@ -217,7 +234,7 @@ export function trackLive(book: ComputedDiary, view: LiveView, prices: PriceTabl
   const midnight = dayStartMs(view.d);
   for (const id in prices) {
     const { p, ts } = prices[id] ?? {};
-    // What was heard before midnight is no price of this day.
+    // A price received before midnight doesn't belong to this day.
     if (!p || (ts ?? midnight) < midnight) continue;
     seen[id] = p;
     seenAt[id] = ts ?? now;

@@ -1,32 +1,38 @@
 /**
- * What is known of a closed day, and how it gets better: a price that the market closed at takes the place of one that
- * was merely seen that day, of two that were seen the one nearer to midnight stays, and any takes the place of none.
- * Nothing here ever gets worse, unless something shows that it was wrong.
+ * Updates the prices and exchange rates of closed days. A market close replaces a live price of that day, of two live
+ * prices the one nearer to midnight stays, and any price replaces a missing one. A figure is replaced by a worse one
+ * only if something shows that it was wrong.
  */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
 import { dayEndMs } from '../../foundation/time/days';
 import type { StoredPrices, Day, DayRecord, EpochMilliseconds } from '../types';
 
+/** A price of an asset on one day. */
 export interface KnownPrice {
   /** Dollars for a unit. */
   p: number;
-  /** The market's close. Otherwise a price that was seen on the day, perhaps long before its end. */
+  /**
+   * Whether the price is the market's close. Otherwise it is a live price of that day, perhaps from long before its
+   * end.
+   */
   final: boolean;
-  /** Of a price that was merely seen: the moment of which it is. Earlier versions didn't note it. */
+  /** The time of a live price. Earlier versions didn't store it. */
   at?: EpochMilliseconds | undefined;
 }
 
-/** Two prices that differ by less say the same: none is worth a new record. */
+/**
+ * Two prices count as equal when they differ by a smaller part than this. No record is rewritten for such a difference.
+ */
 const SAME = 1e-6;
 
-/** Whether one tells better than the other what something cost at the day's end. */
+/** Whether `price` tells the asset's price at the end of the day better than `other`. */
 export function isBetterPrice(one: KnownPrice, than: KnownPrice): boolean {
   if (one.final || than.final) return !than.final;
   return (one.at ?? 0) > (than.at ?? 0) && Math.abs(one.p / than.p - 1) > SAME;
 }
 
-/** The better of two answers; of equally good ones the first. */
+/** The better of two prices, or the first one if both are equally good. */
 export function pickBetterPrice(one: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
   return one && !(other && isBetterPrice(other, one)) ? one : other;
 }
@@ -36,10 +42,14 @@ export interface KnownClose extends KnownPrice {
   id: string;
 }
 
-/** Of bitcoin itself a day has a price whether or not any is held. Where it was merely seen, nothing that was seen takes its place. */
+/**
+ * The stored price of an asset, or of bitcoin itself, whose price a day has even if none is held. The infinite time
+ * keeps other live prices from replacing a live price of bitcoin.
+ */
 const closeOf = ({ assets, btcPx = null }: DayRecord, id: string): StoredPrices[string] | undefined =>
   id === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[id];
 
+/** The price that a day has of an asset, or null. */
 export function getKnownPrice(day: DayRecord, id: string): KnownPrice | null {
   const asset = closeOf(day, id);
   const p = asset ? Number(asset.p) || 0 : 0;
@@ -47,7 +57,7 @@ export function getKnownPrice(day: DayRecord, id: string): KnownPrice | null {
   return day.awaits?.includes(id) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
 }
 
-/** Nobody can tell its price of that day better. */
+/** Whether a day has the market's close of an asset, which no other price can improve. */
 export function hasFinalPrice(day: DayRecord, id: string): boolean {
   return Number(closeOf(day, id)?.p) > 0 && !day.awaits?.includes(id);
 }
@@ -59,19 +69,25 @@ function withAwaited(day: DayRecord, id: string, awaited: boolean): DayRecord {
   return ids.length > 0 ? { ...day, awaits: ids } : others;
 }
 
-/** As a day stores it: the market's close needs no moment. */
+/** A price in the form in which a day stores it. The market's close needs no time. */
 export function toStoredPrice({ p, final, at }: KnownPrice): StoredPrices[string] {
   return final || !at ? { p } : { p, at };
 }
 
-/** Whoever closed a day before it was over hadn't seen its midnight, whatever his clock said. */
+/**
+ * Removes the times of a day's live prices. A day that was closed too early can't have prices of its midnight, whatever
+ * the clock showed.
+ */
 export function withoutPriceTimes(day: DayRecord): DayRecord {
   const assets: StoredPrices = Object.create(null);
   for (const [id, { at: _, ...close }] of Object.entries(day.assets ?? {})) assets[id] = close;
   return { ...day, ...(day.assets && { assets }) };
 }
 
-/** With those of the prices that are better than its own. Of two equally good ones the one that is there stays. */
+/**
+ * Returns the day with those of the given prices that are better than its own. An equally good price doesn't replace
+ * the existing one.
+ */
 export function withBetterPrices(
   day: DayRecord,
   prices: readonly (KnownPrice & { id: string })[],
@@ -95,14 +111,14 @@ export function withBetterPrices(
   return better;
 }
 
-/** A price that was merely seen was one in other units. */
+/** Replaces a live price that turned out to be in the units of before or after a share split. */
 export function withAdjustedPrice(day: DayRecord, id: string, p: number): DayRecord {
   const close = day.assets?.[id];
   if (!close || close.p === p) return day;
   return { ...day, assets: Object.assign(Object.create(null) as StoredPrices, day.assets, { [id]: { ...close, p } }) };
 }
 
-/** Something shows that a close may be wrong: the next that the market tells takes its place, and nothing that was merely seen. */
+/** Marks a close as possibly wrong. The next close from the market replaces it, but a live price doesn't. */
 export function withPriceRecheck(day: DayRecord, id: string): DayRecord {
   if (!getKnownPrice(day, id)?.final) return day;
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
@@ -110,24 +126,32 @@ export function withPriceRecheck(day: DayRecord, id: string): DayRecord {
   return withAwaited({ ...day, assets }, id, true);
 }
 
+/** The exchange rate of a currency on one day. */
 export interface KnownRate {
   /** Units of the currency for one dollar. */
   rate: number;
-  /** What exchangers took for a dollar: then they were heard on the day itself. Otherwise the rate was reckoned. */
+  /** Units that exchangers charged for one dollar. Present only if they quoted it on the day itself. */
   buy?: number | null | undefined;
-  /** Reckoned by what they said so many days before or afterwards, or else `NEVER_HEARD` or `NOT_OVER`. */
+  /**
+   * For a rate estimated from an exchanger quote of another day: how many days away that quote is.
+   * `DAYS_AWAY_WITHOUT_QUOTE` and `DAYS_AWAY_OF_UNFINISHED_DAY` have special meanings.
+   */
   away?: number | undefined;
 }
 
-/** The assets that are quoted in a currency, or are that money: what a dollar costs in it decides their closes in dollars. */
+/**
+ * Lists the ids of the assets that are quoted in a currency or are that currency. Their dollar prices depend on the
+ * currency's exchange rate.
+ */
 export type AssetsByCurrency = (code: string) => readonly string[];
 
-/** In place of the days between, for what was reckoned without a word of the exchangers. */
+/** The value of `away` for a rate that was estimated without any exchanger quote. */
 export const NO_EXCHANGER_QUOTE = 100_000;
 
-/** In place of the days between, for a rate that was asked for before its day was over: it goes on changing till then. */
+/** The value of `away` for a rate that was requested before its day was over and may still change. */
 export const UNFINISHED_DAY_RATE = 0.5;
 
+/** The exchange rate that a day has of a currency, or null. */
 export function getKnownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, code: string): KnownRate | null {
   const [rate, buy] = code === 'RUB' ? [fx, fxBuy] : [fxs?.[code], fxb?.[code]];
   return rate && rate > 0 ? { rate, buy, away: fxAway?.[code] } : null;
@@ -144,7 +168,10 @@ function withAway(day: DayRecord, code: string, away: number | undefined): DayRe
   return rates.length > 0 ? { ...day, fxAway: createAmounts(Object.fromEntries(rates)) } : others;
 }
 
-/** Whatever the day said before. A share keeps its price in its own currency. */
+/**
+ * Sets an exchange rate of a day, whatever it was before. The dollar prices of assets in that currency are converted,
+ * so that their prices in their own currency stay the same.
+ */
 export function withRate(
   day: DayRecord,
   code: string,
@@ -168,8 +195,8 @@ export function withRate(
 }
 
 /**
- * The same for rates: what exchangers said replaces what was reckoned, and what they said nearer by replaces what was
- * reckoned from further away.
+ * Sets an exchange rate of a day if it is better than the existing one. A quote of the day itself replaces an estimate,
+ * and an estimate from a nearer quote replaces one from further away.
  */
 export function withBetterRate(day: DayRecord, code: string, better: KnownRate, quotedIn: AssetsByCurrency): DayRecord {
   const known = getKnownRate(day, code);
@@ -177,14 +204,14 @@ export function withBetterRate(day: DayRecord, code: string, better: KnownRate, 
 }
 
 /**
- * Counts the ways in which days were closed so far. Of a day that was closed in an earlier one, whoever brings it, what the app
- * had found by itself is looked up once more: shares had the price of the last look or the close of another session, and rates the
- * word of another day. Pages of 29 December 2026 and before correct every day that has another number than theirs: while such a page
- * may be open beside this one, a new number costs two uploads at each start.
+ * The version of the rules by which the app closes days. Figures that the app found for a day under an earlier version
+ * are looked up again.
+ * Raising this number has a cost: pages built on or before 29 December 2026 rewrite every day that has another number
+ * than theirs. While such a page may be open beside this one, the number causes two uploads at each start.
  */
 const RULES = 3;
 
-/** Also of a later version, which knows better. */
+/** Whether a day was closed by the current rules or by those of a later version. */
 export const hasCurrentRules = ({ rules = 0 }: DayRecord): boolean => rules >= RULES;
 
 export const withCurrentRules = (day: DayRecord): DayRecord => ({ ...day, rules: RULES });
@@ -194,22 +221,29 @@ export function withoutRulesVersion(day: DayRecord): DayRecord {
   return rules === undefined ? day : old;
 }
 
-/** Whoever joined it with what was closed in an earlier way knows it no better than that. */
+/**
+ * A day that was merged with a record of older rules gets the older version, so that its figures are looked up again.
+ */
 function asOldAs(other: DayRecord, day: DayRecord): DayRecord {
   const rules = Math.min(other.rules ?? 0, day.rules ?? 0);
   if (hasCurrentRules(other) || rules === day.rules) return day;
   return rules > 0 ? { ...day, rules } : withoutRulesVersion(day);
 }
 
-/** Any rate that its source tells takes the place of this one, unless exchangers said it on the day itself. */
+/**
+ * Marks an exchange rate as unreliable, so that any rate from its source replaces it. A quote that exchangers gave on
+ * the day itself stays.
+ */
 export function withRateRecheck(day: DayRecord, code: string): DayRecord {
   const known = getKnownRate(day, code);
   return known && !known.buy ? withAway(day, code, NO_EXCHANGER_QUOTE) : day;
 }
 
 /**
- * A day with whatever another record of it knows better. Of equally good figures the day's own stay.
- * `ids`: the other's assets whose prices count; `nameOf`: how they are called here.
+ * Returns the day with all prices and rates that another record of the same day knows better. Of equally good figures
+ * the day's own stay.
+ * `otherAssetIds` are the assets of the other record whose prices count, and `getAssetId` turns their ids into those of
+ * this diary.
  */
 export function withBetterFigures(
   day: DayRecord,
@@ -235,7 +269,7 @@ export function withBetterFigures(
   return asOldAs(other, withBetterPrices(better, prices, quotedIn));
 }
 
-/** One record of two that were made of the same day. Of equally good figures the first one's stay. */
+/** Merges two records of the same day into one. Of equally good figures those of the first record stay. */
 export function mergeDayRecords(first: DayRecord, other: DayRecord, quotedIn: AssetsByCurrency): DayRecord {
   const best = withBetterFigures(first, other, quotedIn);
   return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;

@@ -1,7 +1,7 @@
 /**
- * "What was a unit of this worth on that day?" Everybody who asks gets this answer: the day's close, else a price on the
- * way between those that are known. What operations paid is known too, but tells nothing to other operations: a change
- * of one would change what another one brought in.
+ * Finds the price of an asset on any day: the day's close, or else a price interpolated between the nearest known ones.
+ * Prices paid in operations help to value the holdings, but not other operations: editing one operation would otherwise
+ * change how much money another one brought in.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
@@ -12,7 +12,7 @@ import { hasFinalPrice, getKnownPrice } from './merge-day-records';
 import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OperationType, PriceTable } from '../types';
 
-/** Whether `price` says what the asset cost then. */
+/** Whether the `price` of an operation type is the market price of its asset at that time. */
 const PRICED: Record<OperationType, boolean> = {
   buy: true,
   sell: true,
@@ -28,7 +28,10 @@ const PRICED: Record<OperationType, boolean> = {
   note: false,
 };
 
-/** What came or went without a price was counted at some price, too. */
+/**
+ * The unit price of an operation. A deposit or withdrawal without a price was valued at a known one, which follows from
+ * its flow.
+ */
 function priceIn({ op, flow }: LedgerEntry): number {
   const counted = op.type === 'deposit' || op.type === 'withdraw' ? Math.abs(flow / Number(op.qty)) : 0;
   return Number(op.price) || counted;
@@ -65,28 +68,35 @@ function knownPrices(book: ComputedDiary, id: string): readonly DayPrice[] {
 const pricesOf = (book: ComputedDiary, id: string): readonly DayPrice[] =>
   getOrCompute(book, `prices of ${id}`, () => knownPrices(book, id));
 
-/** Dollars for a unit; 0 when nobody ever knew. */
+/** The price of one unit in dollars, or 0 when no price was ever known. */
 export function getAssetPriceOnDay(book: ComputedDiary, id: string, day: Day): number {
   const { index } = book;
   if (index.isCash(id)) return 1;
-  // The live value asks this after every entry, of all that has no quote: the newest close is enough, without the long lists.
+  // The live view calls this for every asset without a quote. If the newest close isn't after the day, the full list of
+  // closes isn't needed.
   const last = index.findLastClose(id);
   const closes = last && last.d <= day ? [last] : index.closes(id);
   return index.interpolatePriceOn(id, closes, day, paidFor(book, id)) || index.getLastLivePrice(id, day);
 }
 
 /**
- * Of a price in the units of before or after the splits around its day the one that is nearest to what was known before. What trading
- * alone may have done is left as it was told: a tenth more shares, as some pay in place of a dividend, is no more than a good day.
+ * Around a split, a quote may be in the units of before or after it. Returns the variant that is nearest to the
+ * previous price.
+ * A change that trading alone may explain is left as it is: a tenth more shares, as some companies pay in place of a
+ * dividend, changes the price no more than a good day does.
  */
 function likeBefore(p: number, before: number, times: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / before));
   if (distance(p) < Math.log(MIN_SPLIT_RATIO)) return p;
-  // Three of two and a fall by a fifth look like an old price that has risen: what isn't clearly one in other units is none.
+  // A 3-for-2 split together with a fall by a fifth looks like an old price that has risen. The price is therefore
+  // converted only if the other units fit clearly better.
   return [p / times, p * times].find((other) => distance(other) < distance(p) / 2) ?? p;
 }
 
-/** What it cost last where nobody doubts the units: as it was paid, as its market closed, or as it was seen long before a split. */
+/**
+ * The last price whose units are certain: a price that was paid, a market close, or a live price from a day without a
+ * split nearby.
+ */
 function certainPrice(book: ComputedDiary, id: string, day: Day): DayPrice | null {
   const { units } = book.index;
   const isCertain = (one: DayRecord): boolean =>
@@ -98,15 +108,16 @@ function certainPrice(book: ComputedDiary, id: string, day: Day): DayPrice | nul
   if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
   const { d } = closed;
   const p = getKnownPrice(closed, id)?.p ?? 0;
-  // Its market may have closed in new units before the day of the split.
+  // The market may have closed in new units a few days before the recorded day of the split.
   const times = units.getRatioBetween(id, d, addDays(d, SPLIT_TOLERANCE_DAYS));
   const before = times === 1 ? null : certainPrice(book, id, addDays(d, -1));
   return { d, p: before ? likeBefore(p, units.adjustPrice(id, before, d), times) : p };
 }
 
 /**
- * What was heard on a day, in the units in which the diary counts at a moment. Nobody says in which a quote does: its market may change
- * them hours before the day of a split, or after. So it does in those in which the share cost about as much before.
+ * A quote of `quoteDay`, in the units in which the diary counts on `day`.
+ * No data source says in which units it quotes, and a market may change them hours before or after the day of a split.
+ * The quote is therefore taken to be in the units that bring it nearest to the previous price.
  */
 export function adjustPriceForSplits(book: ComputedDiary, id: string, p: number, heard: Day, day: Day = heard): number {
   const { units } = book.index;
@@ -115,7 +126,10 @@ export function adjustPriceForSplits(book: ComputedDiary, id: string, p: number,
   return known ? likeBefore(p, units.adjustPrice(id, known, day), times) : p;
 }
 
-/** Until then what came without a price counts for nothing: a coin that was entered a moment ago. */
+/**
+ * Whether an asset has just received its first price ever, such as a coin that was entered a moment ago. Without a
+ * price it counted as worth nothing.
+ */
 export function hasNewlyPricedAsset(
   { doc, index, walk, unpricedHoldings: guessed }: ComputedDiary,
   prices: PriceTable,
@@ -126,7 +140,10 @@ export function hasNewlyPricedAsset(
   });
 }
 
-/** The first day that a change of the journal values by other prices. `before`: the book as it was. */
+/**
+ * The first day whose holdings are valued at other prices after a change of operations. `computedBefore` contains the
+ * figures from before the change.
+ */
 export function findFirstRevaluedDay(before: ComputedDiary, now: ComputedDiary): Day | undefined {
   const changed = new Map<string, Day>();
   for (const id of new Set(before.unpricedHoldings.map((one) => one.id))) {
@@ -138,7 +155,10 @@ export function findFirstRevaluedDay(before: ComputedDiary, now: ComputedDiary):
   return before.unpricedHoldings.find(({ d, id }) => d > (changed.get(id) ?? '~'))?.d;
 }
 
-/** Whether the prices of a day that joins the others tell what earlier ones were worth: until now nothing was known between. */
+/**
+ * Whether the prices of a newly closed day change estimated prices of earlier days, which are interpolated between
+ * known ones.
+ */
 export function canRevalueEarlierDays(book: ComputedDiary, day: DayRecord): boolean {
   return book.unpricedHoldings.some(({ d, id }) => {
     const known = pricesOf(book, id);

@@ -1,4 +1,7 @@
-/** The alerts' rules and their history, as the diary keeps them. They are the app's, and go along to every portfolio. */
+/**
+ * The alert rules and the alert history as the diary stores them. They belong to the app and are copied into every
+ * portfolio that is opened.
+ */
 import type { Asset, Day, EpochMilliseconds } from '../types';
 
 export type AlertType =
@@ -17,59 +20,65 @@ export type AlertType =
 
 export type JumpTarget = 'portfolio' | 'fx' | 'asset' | 'index';
 
-/** What a form decides. Each type reads only its own. */
+/** The fields of an alert rule that the form sets. Each alert type uses only some of them. */
 export interface AlertRuleFields {
   type: AlertType;
   repeat: 'once' | 'daily' | 'each';
   asset?: string;
   cond?: 'above' | 'below';
-  /** Dollars, per cent or percentage points. */
+  /** The threshold in dollars, per cent or percentage points, depending on the type. */
   value?: number;
-  /** "in" and "out" are of the funds' flows. */
+  /** The direction of the change. "in" and "out" are directions of the flows of exchange-traded funds. */
   dir?: 'any' | 'up' | 'down' | 'in' | 'out';
-  /** "HH:MM" of the summary. */
+  /** The time of the daily summary, "HH:MM". */
   time?: string;
 
   target?: JumpTarget;
   /** The TradingView ticker of an index. */
   quote?: string;
-  /** Minutes. */
+  /** The time span of a sharp price move, in minutes. */
   window?: number;
-  /** Per cent within an hour and within a day, for every asset held. */
+  /** The thresholds of a price move within one hour and within 24 hours, in per cent, for every held asset. */
   h1?: number;
   h24?: number;
 
-  /** The coin of liquidations, empty for any; of a rule on an asset, that asset's symbol. */
+  /** The coin whose liquidations are watched, empty for any coin. In a rule on an asset, the asset's symbol. */
   sym?: string | null;
-  /** Dollars of a liquidation, millions of a day's flows. */
+  /** The smallest liquidation in dollars, or the smallest daily fund flow in millions of dollars. */
   min?: number;
   side?: 'any' | 'long' | 'short';
   ex?: string;
 
-  /** The instrument, and the drawing on it. */
+  /** The key of the instrument, and the id of the drawing on its chart. */
   key?: string;
   draw?: string;
-  /** Of the chart and of the drawing's tool. */
+  /** The title of the chart, and the name of the drawing tool. */
   title?: string;
   name?: string;
 }
 
-/** A rule on an asset keeps how that is quoted: the portfolio opened next may lack it. */
+/**
+ * An alert rule as it is stored. A rule on an asset also stores how the asset is quoted, because the portfolio that is
+ * opened next may not contain it.
+ */
 export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 'ticker' | 'source' | 'tv' | 'cur'>> {
   id: string;
   enabled: boolean;
   lastFired?: EpochMilliseconds;
   firedDay?: Day | null;
-  /** The portfolio whose value it watches. */
+  /** The id of the portfolio whose value is watched. */
   pf?: string;
-  /** Since when a share's price is in its units, and how many of these were one when the person set it: a split has changed both. */
+  /**
+   * For a share's price level that was converted after a split: since when the level has been in its current units, and
+   * how many of these one unit was when the user set the level.
+   */
   setAt?: EpochMilliseconds;
   units?: number;
-  /** An earlier version kept the price itself as it was set. */
+  /** The level as the user set it, as an earlier version stored it. */
   asSet?: number;
-  /** Of "myMoves": when each rule that it stands for fired last. */
+  /** Only for type "myMoves": when each rule generated from this one was last triggered. */
   fired?: Record<string, EpochMilliseconds>;
-  /** Of such a rule, which is never stored. */
+  /** Only on a generated rule, which is never stored: the id of the "myMoves" rule from which it was generated. */
   parent?: string;
 }
 
@@ -81,16 +90,16 @@ export interface NotificationText {
 
 export interface AlertLogEntry extends NotificationText {
   id: string;
-  /** The rule. */
+  /** The id of the alert rule. */
   alert: string | null;
   t: EpochMilliseconds;
   read: boolean;
-  /** A sharp move: shown, but not counted on the bell. */
+  /** A sharp price move. It is listed but not counted on the bell icon. */
   vol?: boolean;
   type?: AlertType | null;
   asset?: string | null;
   key?: string | null;
   level?: { v: number; cond: StoredAlertRule['cond'] } | null;
-  /** Fired by the host's background job. */
+  /** Triggered by the background job of the native host. */
   bg?: true;
 }

@@ -1,11 +1,16 @@
-/** The money that assets are, or are quoted in: what a dollar costs in it decides their price in dollars. */
+/**
+ * The currencies in which assets are quoted. The dollar price of an asset depends on the exchange rate of its currency.
+ */
 import { isBitcoin, isTv } from './assets';
 import type { Amounts, Asset, Diary } from '../types';
 import { listShownFiatCodes, isFiat } from './currencies';
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
-/** Some markets quote in parts of their money, under codes of their own: London, Tel Aviv, Johannesburg, Kuwait, Chicago's grain. */
+/**
+ * Some markets quote in fractions of their currency, under separate codes: London, Tel Aviv, Johannesburg, Kuwait and
+ * Chicago's grain.
+ */
 const PARTS: Readonly<Record<string, readonly [whole: string, parts: number] | undefined>> = {
   GBX: ['GBP', 100],
   ILA: ['ILS', 100],
@@ -18,7 +23,7 @@ export function getQuoteCurrency({ cur }: { cur?: string | null | undefined }): 
   return (cur || 'USD').toUpperCase();
 }
 
-/** A price in a currency that has a rate; dollar coins and points count as dollars. */
+/** Converts a price to a currency that has an exchange rate. Dollar stablecoins and index points count as dollars. */
 export function toMajorCurrencyUnit(p: number, cur: string | null | undefined): { p: number; cur: string } {
   const code = getQuoteCurrency({ cur });
   const [whole, parts] = PARTS[code] ?? [];
@@ -28,37 +33,40 @@ export function toMajorCurrencyUnit(p: number, cur: string | null | undefined): 
 
 type Listed = Pick<Asset, 'source' | 'tv' | 'cur'>;
 
-/** Money that is held as such. A unit of it is one unit, whatever a market says: its price follows the dollar's rate. */
+/**
+ * The currency code of an asset that is itself a currency, for example euros held in cash. One unit is always one unit
+ * of the currency, so its dollar price follows the exchange rate and not a market quote.
+ */
 export function getHeldFiatCode(asset: Listed | null | undefined): string | null {
   return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
 const moneyOf = (asset: Listed): string => getHeldFiatCode(asset) ?? toMajorCurrencyUnit(1, asset.cur).cur;
 
-/** The assets of a diary that are quoted in a currency, or are that money. */
+/** Returns a function that lists the assets that are quoted in a currency or are that currency. */
 export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (code: string) => readonly string[] {
   const quoted = new Map<string, string[]>();
   for (const asset of assets.filter(isTv)) {
     const money = moneyOf(asset);
     quoted.set(money, [...(quoted.get(money) ?? []), asset.id]);
   }
-  // Bitcoin is money, too. Days tell its price also before there is such an asset.
+  // Bitcoin counts as a currency, too. Days store its price even if the diary has no such asset.
   quoted.set('BTC', assets.every((one) => one.id !== 'BTC' || isBitcoin(one)) ? ['BTC'] : []);
   return (code) => quoted.get(code) ?? [];
 }
 
-/** All money whose rates a diary needs: that which it is shown in, and that of its assets. */
+/** All currencies whose exchange rates a diary needs: those in which it is shown, and those of its assets. */
 export function listFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
   return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(moneyOf).filter(isFiat)])];
 }
 
-/** Of a day: roubles for a dollar, and units of other money. */
+/** A day's exchange rates: rubles for one dollar (`fx`), and units of other currencies for one dollar (`fxs`). */
 export interface DayExchangeRates {
   fx?: number | null;
   fxs?: Amounts | null;
 }
 
-/** Units of a currency for one dollar, as the day itself knows it; 0 when it doesn't. */
+/** Units of a currency for one dollar, or 0 when the day has no rate of it. */
 export function getExchangeRate({ fx, fxs }: DayExchangeRates, code: string): number {
   return Math.max(0, Number(code === 'RUB' ? fx : fxs?.[code]) || 0);
 }

@@ -34,26 +34,31 @@ export const STABLECOINS = [
 ] as const;
 const STABLECOIN_TICKERS = new Set<string>(STABLECOINS);
 
-/** What `addAsset` is told of an instrument: a ticker or an id at least. */
+/** The fields that `addAsset` accepts. A ticker or an id is required. */
 export type NewAsset = Partial<Omit<Asset, 'createdAt' | 'archived'>>;
 
+/** Whether an asset counts as dollars: cash or one of the main dollar stablecoins. */
 export function isStable(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> | null | undefined): boolean {
   return asset != null && (asset.kind === 'cash' || STABLE.has(asset.ticker || asset.id));
 }
 
-/** Priced by TradingView. */
+/** Whether an asset is priced by TradingView. */
 export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
   return asset?.source === 'tv' && Boolean(asset.tv);
 }
 
-/** What bitcoin itself costs, whoever holds it: its name among prices that go by asset. */
+/** The key of bitcoin's own price in records of prices by asset id. The price is known even if no bitcoin is held. */
 export const BITCOIN_PRICE_KEY = '__BTC';
 
-/** A listed fund may have its ticker, and so its id. What somebody typed by hand is bitcoin: "BITSTAMP:BTCUSD", or the future "CME:BTC1!". */
+/**
+ * Whether an asset is bitcoin itself. A listed fund may have the same ticker and therefore the same id. Symbols that a
+ * user entered, such as "BITSTAMP:BTCUSD" or the future "CME:BTC1!", count as bitcoin.
+ */
 export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
   return asset.id === 'BTC' && (!isTv(asset) || /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? ''));
 }
 
+/** Whether an asset has the ticker of any known stablecoin, also of one in euros. */
 export function isStablecoin(asset: Asset | null | undefined): boolean {
   return asset != null && STABLECOIN_TICKERS.has((asset.ticker || asset.id).toUpperCase());
 }
@@ -66,12 +71,12 @@ export function activeAssets(doc: Diary): Asset[] {
   return doc.assets.filter((one) => !one.archived);
 }
 
-/** An archived asset that is held again is active again. One that was archived with its units stays where it was put. */
+/** Archived assets that are held again become active. An asset that was archived while it was held stays archived. */
 export function unarchiveHeldAssets(doc: Diary, before: Readonly<Amounts>, now: Readonly<Amounts>): void {
   for (const one of doc.assets) if (one.archived && !before[one.id] && now[one.id]) one.archived = false;
 }
 
-/** "BTC" is bitcoin's, also when a listed fund with that ticker comes first: it has its exchange beside it. */
+/** The id "BTC" is reserved for bitcoin. A listed fund with this ticker gets the name of its exchange in its id. */
 function wantedId({ id, ticker, source, tv }: NewAsset): string {
   const wanted = id || ticker || '';
   return wanted === 'BTC' && !isBitcoin({ id: wanted, source, tv }) ? `${wanted}-${tv?.split(':')[0]}` : wanted;
@@ -83,13 +88,13 @@ function freeId(doc: Diary, wanted: string): string {
   return id;
 }
 
-/** The first that no asset has. Orange is Bitcoin's, whoever else comes first. */
+/** The first color of the palette that no asset has. Orange is reserved for bitcoin. */
 export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string {
   const taken = new Set([BITCOIN_ORANGE, ...assets.map(({ color }) => color)]);
   return PALETTE.find((color) => !taken.has(color)) ?? getPaletteColor(assets.length);
 }
 
-/** The caller follows with an operation or a rebuild. */
+/** Adds an asset to the diary. The caller must then add an operation or rebuild the diary. */
 export function addAsset(doc: Diary, def: NewAsset): Asset {
   const id = freeId(doc, wantedId(def));
   const made: Asset = {
@@ -115,12 +120,13 @@ export function addAsset(doc: Diary, def: NewAsset): Asset {
   return made;
 }
 
+/** The built-in stablecoins that aren't among the active assets. */
 export function missingBuiltins(doc: Diary): (typeof BUILTIN)[number][] {
   const held = new Set(activeAssets(doc).flatMap((one) => [one.id, one.ticker]));
   return BUILTIN.filter((one) => !held.has(one.id));
 }
 
-/** The asset of a built-in stablecoin, brought back from the archive or made on the spot. */
+/** The asset of a built-in stablecoin. It is restored from the archive or created if necessary. */
 export function ensureBuiltin(doc: Diary, id: string): Asset | null {
   const builtin = BUILTIN.find((one) => one.id === id);
   if (!builtin) return asset(doc, id);

@@ -6,10 +6,10 @@ import { CATEGORY_FIELDS } from './operation-fields';
 
 /** The default name of the cash fund. */
 export const FUND = 'Валютный фонд';
-/** Where an asset without a category goes. */
+/** The category of an asset for which none was chosen. */
 const OTHER = 'Прочее';
 const MOST_RENAMES = 10;
-/** What sums of fractions leave behind is nothing that lies there. */
+/** Fewer units than this are a rounding remainder, so the category holds nothing. */
 const CRUMBS = 1e-9;
 
 export const BITCOIN_ORANGE = '#F7931A';
@@ -49,12 +49,13 @@ export function getPaletteColor(place: number): string {
   return PALETTE[place % PALETTE.length] ?? PALETTE[0];
 }
 
-/** Of one that joins these: two of one colour can't be told apart in the ring. */
+/** A color for a new category that no other category has, because equal colors can't be told apart in the chart. */
 export function pickCategoryColor(others: readonly Pick<Category, 'color'>[]): string {
   const free = PALETTE.map((_, step) => getPaletteColor(others.length + step));
   return free.find((one) => others.every(({ color }) => color !== one)) ?? getPaletteColor(others.length);
 }
 
+/** Creates the cash fund of a new diary. */
 export function fundCat(): Category {
   return { name: FUND, plan: 0, color: '#26A17B', fund: true };
 }
@@ -63,7 +64,7 @@ export function category(doc: Diary, name: string | null | undefined): Category 
   return doc.categories.find((one) => one.name === name) ?? null;
 }
 
-/** The current name of a category that may have been renamed. */
+/** Returns the current name of a category that may have been renamed. */
 export function catAlias(doc: Diary, name: string): string {
   let current = name;
   for (let step = 0; step < MOST_RENAMES && !category(doc, current); step++) {
@@ -80,13 +81,19 @@ function makeCategory(doc: Diary, name: string): Category {
   return made;
 }
 
-/** For old reports, the account of a link and the defaults of assets: they may say a former name. */
+/**
+ * Finds a category by its current or a former name, or creates it. Used for names from old reports, linked accounts and
+ * default assets.
+ */
 export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
   const current = catAlias(doc, name || OTHER);
   return category(doc, current) ?? makeCategory(doc, current);
 }
 
-/** For a person's word, which means the category that is called so now, or a new one: never one that was called so once. */
+/**
+ * Finds a category by its current name, or creates it. Used for names that the user enters: a name that another
+ * category had before makes a new category.
+ */
 export function findOrCreateCategory(doc: Diary, name: string): Category {
   const known = category(doc, name);
   if (known) return known;
@@ -95,8 +102,9 @@ export function findOrCreateCategory(doc: Diary, name: string): Category {
 }
 
 /**
- * Units in a category that no list has can't be sold. Earlier versions left some so, and a page that still runs one may.
- * It isn't valued by hand, whatever its name: the figures stay as they were without it.
+ * Adds categories that hold units but are missing in the list, because their units couldn't be sold otherwise. Earlier
+ * versions may have left such categories.
+ * The added categories are never marked as valued manually, so that the diary's figures stay the same.
  */
 export function addMissingCategories(doc: Diary, held: Allocation): void {
   for (const [name, { a }] of Object.entries(held)) {
@@ -105,6 +113,7 @@ export function addMissingCategories(doc: Diary, held: Allocation): void {
   }
 }
 
+/** The color of a category, also of one that only old reports contain. */
 export function catColor(doc: Diary, name: string): string {
   const known = category(doc, name);
   if (known) return known.color;
@@ -113,12 +122,13 @@ export function catColor(doc: Diary, name: string): string {
   return REPORT_PALETTE[Math.abs(hash) % REPORT_PALETTE.length] ?? REPORT_PALETTE[0];
 }
 
-/** The category that pays for purchases. */
+/** The name of the cash fund, the category that pays for purchases. */
 export function fundName(doc: Diary): string {
   const fund = doc.categories.find((one) => one.fund);
   return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || FUND);
 }
 
+/** Whether the user enters the value of a category manually. */
 export function isManualCat(doc: Diary, name: string): boolean {
   return Boolean(category(doc, name)?.manual);
 }
@@ -127,12 +137,12 @@ export function manualCats(doc: Diary): string[] {
   return doc.categories.filter((one) => one.manual).map((one) => one.name);
 }
 
-/** A trading bot's account, told by its name. */
+/** Whether the name of a category suggests that it is a trading bot's account. */
 export function isBotName(name: unknown): boolean {
   return typeof name === 'string' && /бот|bot/i.test(name);
 }
 
-/** Gives a record's entry another key in its place; an entry that stands under that key already joins it. */
+/** Renames a key of a record and keeps its position. If the new key exists already, `join` merges the two values. */
 function renameKey<V>(
   record: Record<string, V>,
   from: string,
@@ -159,7 +169,7 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
   return sum;
 }
 
-/** In all that names it but the category itself. */
+/** Renames a category wherever the history refers to it, but not the category itself. */
 function renameInHistory(doc: Diary, from: string, to: string): void {
   updateDayRecords(doc.days, (day) => {
     const cats = day.cats && renameKey(day.cats, from, to, add);
@@ -180,11 +190,14 @@ function renameInHistory(doc: Diary, from: string, to: string): void {
   }
 }
 
-/** A deleted category gives up its name and keeps its past: joined with another's, old valuations would count other money. */
+/**
+ * If a deleted category had this name, the deleted one is renamed in the history. Otherwise the histories of two
+ * categories would be mixed, and old valuations would include the money of the new one.
+ */
 function freeName(doc: Diary, name: string): void {
   const gone = doc.formerCats?.findLast((one) => one.name === name);
   if (!gone) return;
-  // As a note, it is written in the language of this moment: it stands wherever the past is told.
+  // The new name is stored in the current language, because it appears wherever the history mentions the category.
   const readable = `${T(name)} · ${T('до {d}', { d: fmtDate(gone.d, 'numfull') })}`;
   let aside = readable;
   for (let n = 2; category(doc, aside) || doc.formerCats?.some((one) => one.name === aside); n++)
@@ -192,22 +205,22 @@ function freeName(doc: Diary, name: string): void {
   renameInHistory(doc, name, aside);
 }
 
-/** Whoever still says `from`, or a name before it, means `to`. */
+/** Makes a former name, and all names before it, refer to the new name. */
 function followName({ catAlias }: Diary, from: string, to: string): void {
   delete catAlias[to];
   for (const [former, name] of Object.entries(catAlias)) if (name === from) catAlias[former] = to;
   catAlias[from] = to;
 }
 
-/** Of a category that is in no list: all that was ever told of it is told of another one. */
+/** Moves the whole history of a category that is no longer in the list to another category. */
 export function reassignCategoryHistory(doc: Diary, from: string, to: string): void {
   renameInHistory(doc, from, to);
   followName(doc, from, to);
 }
 
 /**
- * Renames a category wherever the diary names it; the former name stays as an alias for old reports.
- * The rebuild is the caller's.
+ * Renames a category wherever the diary refers to it. The former name stays as an alias for old reports. The caller
+ * must rebuild the diary afterwards.
  */
 export function renameCategory(doc: Diary, from: string, wanted: string): boolean {
   const to = wanted.trim();

@@ -1,22 +1,26 @@
 import type { Day, Diary, DeletedCategory, EpochMilliseconds, Operation } from '../types';
 
-/** What an operation leaves unsaid about categories. Deleting one changes it from that moment on, never for the past. */
+/**
+ * Which categories an operation uses when it names none. Deleting a category changes this for later operations, but
+ * never for earlier ones.
+ */
 export interface CategoryRoles {
-  /** The category that pays for purchases. */
+  /** The name of the cash fund, the category that pays for purchases. */
   readonly fund: string;
-  /** The category that an asset belongs to by itself. */
+  /** The category to which an asset belongs. */
   home(id: string): string;
+  /** Whether the user enters the category's value manually. */
   isManual(cat: string): boolean;
 }
 
 type Moment = Pick<Operation, 'd' | 't'>;
 
-/** Whether a category was still there. */
+/** Whether a moment isn't later than the deletion of a category. */
 export function isBeforeDeletion(gone: Moment, { d, t }: Moment): boolean {
   return d === gone.d ? (t || 0) <= gone.t : d < gone.d;
 }
 
-/** The categories that there were at a moment: those of now, then those that were deleted since. */
+/** The names of the categories that existed at a moment: the current ones, then those that were deleted since. */
 export function listCategoriesAt({ categories, formerCats = [] }: Diary, moment: Moment): string[] {
   const since = formerCats.filter((gone) => isBeforeDeletion(gone, moment));
   return [...new Set([...categories, ...since].map(({ name }) => name))];
@@ -30,7 +34,10 @@ function withCategory({ name, fund, assets, manual }: DeletedCategory, after: Ca
   };
 }
 
-/** Nothing stays behind in a deleted category: not a reward that came late, nor what a changed operation leaves there. */
+/**
+ * Generates, for each deleted category, a transfer of everything left in it to the category that replaces it. Late
+ * rewards or edited operations may otherwise leave units there.
+ */
 export function createLeftoverTransfers(former: readonly DeletedCategory[]): Operation[] {
   return former.map(({ name, heir, d, t }, place) => ({
     id: `rest-${place}`,
@@ -45,7 +52,7 @@ export function createLeftoverTransfers(former: readonly DeletedCategory[]): Ope
   }));
 }
 
-/** The roles up to the moment of each deletion, the earliest first. */
+/** The category roles that applied up to each deletion, the earliest deletion first. */
 export function listFormerRoles(
   former: readonly DeletedCategory[],
   now: CategoryRoles,

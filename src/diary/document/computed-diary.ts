@@ -2,33 +2,37 @@ import type { DiaryIndex } from './diary-index';
 import type { Allocation, Amounts, Day, DayView, Diary, LedgerState, LedgerReplay } from '../types';
 
 /**
- * A diary with everything derived from it. Calculations take a book and return a result,
- * so any document can be looked into; the engine keeps the one that is open.
+ * A diary with everything that is computed from it. Calculations take this record as an argument, so they work for any
+ * document. The engine stores the one of the open diary.
  */
 export interface ComputedDiary {
   doc: Diary;
-  /** Its assets and day prices, found by id. */
+  /** Finds the diary's assets and day prices by id. */
   index: DiaryIndex;
+  /** The result of replaying all operations. */
   walk: LedgerReplay;
-  /** One per closed or imported day, in day order. */
+  /** One view for each closed or imported day, in day order. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
-  /** What was held on closed days that have no price of it. */
+  /** Assets that were held on closed days which have no price of them. */
   unpricedHoldings: { d: Day; id: string }[];
-  /** The currencies whose days are counted on their own. */
+  /** The currencies in which daily results are computed separately. */
   currencyCodes: string[];
-  /** The calendar day of the last rebuild: a new one may bring staking rewards. */
+  /** The calendar day of the last rebuild. A later day may bring new staking rewards. */
   stakeDay: Day;
-  /** Figures made on first use and dropped with the book's next rebuild, by the module that keeps them. */
+  /** Cached results of calculations by name, see `getOrCompute`. A rebuild deletes them. */
   memo: Map<string, unknown>;
-  /** The same before the journal's last change, and the first day that it touched: earlier ones are as they were. */
+  /**
+   * The cached results from before the last change of the operations, and the first day that the change affected.
+   * Results for earlier days are still valid.
+   */
   previousFigures: { memo: ReadonlyMap<string, unknown>; since: Day } | null;
 }
 
-/** A record for names that people type: "constructor" is a name like any other. */
+/** Creates a record without a prototype, because users may choose names such as "constructor". */
 export function createAmounts(from?: Readonly<Amounts> | null): Amounts {
   const copy = Object.create(null) as Amounts;
-  // `Object.assign` takes three times as long, and a rebuild copies hundreds of them.
+  // `Object.assign` takes three times as long, and a rebuild copies hundreds of records.
   for (const name in from) copy[name] = from[name] as number;
   return copy;
 }

@@ -7,8 +7,10 @@ const THREE_CAPITALS = /^[A-Z]{3}$/;
 /** The ruble's bank until the user picks another one. */
 const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
 
+/** Where the exchange rate of a currency comes from: the central bank, exchangers listed on BestChange, or the user. */
 export type RateSource = 'cbr' | 'bestchange' | 'manual';
 
+/** The rate source of a currency, the bank whose exchangers are used, and the user's manual rate. */
 export interface CurrencyConfig {
   src: RateSource;
   bank: number | null;
@@ -20,7 +22,7 @@ export function isCode(code: unknown): code is string {
   return typeof code === 'string' && (OTHERS.includes(code) || THREE_CAPITALS.test(code));
 }
 
-/** A country's money: counted by an official rate, a bank's or the user's own. */
+/** Whether a code is that of a national currency other than the dollar. */
 export function isFiat(code: unknown): code is string {
   return isCode(code) && !OTHERS.includes(code);
 }
@@ -31,7 +33,7 @@ export function curList(settings: Settings): string[] {
   return Array.isArray(list) && list.length > 0 ? list : ['USD'];
 }
 
-/** The portfolio is shown in bitcoin, held or not. */
+/** Whether the portfolio is shown in bitcoin, or can be switched to it. */
 export function isShownInBitcoin(settings: Settings): boolean {
   return settings.displayCur === 'BTC' || curList(settings).includes('BTC');
 }
@@ -40,17 +42,20 @@ export function listShownFiatCodes(settings: Settings): string[] {
   return [...new Set(['RUB', ...curList(settings).filter(isFiat)])];
 }
 
-/** Every currency whose day is counted on its own: the ruble, bitcoin, then those of the user's list. */
+/**
+ * The currencies in which daily results are computed separately: the ruble, bitcoin and the others that the user has
+ * chosen.
+ */
 export function curCodes(settings: Settings): string[] {
   return [...new Set(['RUB', 'BTC', ...curList(settings).filter((code) => !isDollarCode(code))])];
 }
 
-/** USDT counts as exactly one dollar. */
+/** Whether a code means dollars. USDT counts as exactly one dollar. */
 export function isDollarCode(code: string | null | undefined): boolean {
   return !code || code === 'USD' || code === 'USDT';
 }
 
-/** Whether a currency has days of its own; the others are shown with the dollar figures. */
+/** Whether daily results are computed in a currency. Other currencies show the results in dollars. */
 export function ownCur(settings: Settings, code: string | null | undefined): code is string {
   return !isDollarCode(code) && curCodes(settings).includes(code ?? '');
 }
@@ -60,7 +65,7 @@ function number(value: unknown): number | null {
   return Number.isFinite(read) ? read : null;
 }
 
-/** Every new diary has this number in place of the user's own rate of the ruble. */
+/** The manual ruble rate that every new diary contains. It doesn't count as chosen by the user. */
 const NOBODYS_RATE = 90;
 
 function ownRuble({ fxMode, fxManual }: Settings): number | null {
@@ -68,7 +73,10 @@ function ownRuble({ fxMode, fxManual }: Settings): number | null {
   return own === NOBODYS_RATE && fxMode !== 'manual' ? null : own;
 }
 
-/** The ruble keeps its source and own rate in keys older than the other currencies. */
+/**
+ * The rate source and the manual rate of a currency. Those of the ruble are stored in older settings than those of
+ * other currencies.
+ */
 export function fiatCfg(settings: Settings, code: string): CurrencyConfig {
   const own = settings.fiats?.[code] ?? {};
   if (code === 'RUB') {
@@ -87,7 +95,10 @@ function bankId(rate: BankRate | null | undefined): number | null {
   return (typeof bank === 'object' ? bank?.id : bank) ?? null;
 }
 
-/** Changes how a currency is counted. Another bank has its own rate, so the stored one goes. */
+/**
+ * Changes the rate settings of a currency. When another bank is chosen, the stored rate of the previous bank is
+ * deleted.
+ */
 export function setFiatCfg(settings: Settings, code: string, patch: FiatConfig): void {
   settings.fiats ??= {};
   const own = Object.assign((settings.fiats[code] ??= {}), patch);
@@ -104,7 +115,7 @@ export function setFiatCfg(settings: Settings, code: string, patch: FiatConfig):
   if (patch.bank && live?.best && patch.bank !== bankId(live.best)) delete live.best;
 }
 
-/** The current rates of a currency: the stored records themselves. */
+/** The stored current rates of a currency: the official one (`cb`) and that of the exchangers (`best`). */
 export function fxLive(settings: Settings, code: string): { cb: OfficialRate | null; best: BankRate | null } {
   if (code === 'RUB') return { cb: settings.fxCbr ?? null, best: settings.fxBest ?? null };
   const live = settings.fxLive?.[code];
@@ -114,10 +125,12 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
 export const getRateTimestamp = (rate: BankRate | OfficialRate | null): number =>
   (rate as BankRate | null)?.at ?? rate?.ts ?? 0;
 
-/** So old may a word of the exchangers be: they are asked again sooner. */
+/**
+ * The greatest age at which an exchanger quote still counts as current. New quotes are requested more often than this.
+ */
 export const QUOTE_MAX_AGE = 30 * MINUTE;
 
-/** What a dollar cost when that was told last, and who told it. */
+/** The latest exchange rate of a currency, with its source and its time. */
 export interface LatestRate {
   by: RateSource;
   rate?: number | null | undefined;
@@ -126,8 +139,9 @@ export interface LatestRate {
 }
 
 /**
- * The chosen source's. While the exchangers are silent the market goes on, and they with it, as far beside it as they stood last:
- * the official rate counts only for whom nobody has heard them yet.
+ * The latest rate from the source that the user has chosen.
+ * While the exchangers are unreachable, their rate is estimated from the official rate and the last difference between
+ * the two. The official rate itself is used only if no exchanger quote was ever received.
  */
 export function getLatestRate(settings: Settings, code: string): LatestRate {
   const { src, manual } = fiatCfg(settings, code);
@@ -135,15 +149,16 @@ export function getLatestRate(settings: Settings, code: string): LatestRate {
   const { cb, best } = fxLive(settings, code);
   const official: LatestRate = { by: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
   if (src === 'cbr') return official;
-  // Who was asked in case they are silent may have answered a moment after them.
+  // The official rate is requested in case the exchangers are unreachable, and it may arrive just after their quote.
   if (best?.sell?.rate && getRateTimestamp(best) + QUOTE_MAX_AGE >= official.at)
     return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: getRateTimestamp(best) };
   return cb?.beside ? { by: src, rate: cb.beside, at: official.at } : official;
 }
 
-/** Who tells the rate now. */
+/** The source of the current rate. */
 export const fxSrc = (settings: Settings, code: string): RateSource => getLatestRate(settings, code).by;
 
+/** Stores a current rate of a currency: the official one ("cb") or that of the exchangers ("best"). */
 export function setFxLive(
   settings: Settings,
   code: string,
@@ -154,10 +169,13 @@ export function setFxLive(
   else Object.assign(((settings.fxLive ??= {})[code] ??= {}), { [kind]: rate });
 }
 
-/** The currencies whose rates were ever heard: those that are shown, and those that assets are quoted in. */
+/** The ruble and all other currencies for which a current rate was ever received. */
 export const listCurrenciesWithRates = ({ fxLive: live = {} }: Settings): string[] => ['RUB', ...Object.keys(live)];
 
-/** A copy takes a diary's place: the rates that were heard last go on, of the banks that the copy has chosen. */
+/**
+ * When a copy replaces a diary, newer current rates are taken over from the replaced diary. Exchanger rates are taken
+ * over only if the copy uses the same bank.
+ */
 export function copyLatestRates(from: Settings, to: Settings): void {
   for (const code of listCurrenciesWithRates(from)) {
     const [here, there] = [fxLive(from, code), fxLive(to, code)];

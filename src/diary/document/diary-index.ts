@@ -7,29 +7,34 @@ import { ShareSplits } from './share-splits';
 import type { Asset, Day, DayRecord, Diary, Operation } from '../types';
 import { areArraysShallowEqual } from '../../foundation/lists';
 
-/** Later than any day. */
+/** A text that sorts after every day. */
 export const AFTER_ALL_DAYS = '~';
 
-/** A diary's assets and day prices, found by id. Made anew for every replay; a price series when it is first asked for. */
+/**
+ * Finds a diary's assets and day prices by id. A new index is created for every replay; the price list of an asset is
+ * built when it is first needed.
+ */
 export class DiaryIndex implements CategoryRoles {
   readonly doc: Diary;
-  /** The category that pays for purchases. */
+  /** The name of the cash fund, the category that pays for purchases. */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
   private readonly former: ReturnType<typeof listFormerRoles>;
-  /** Those that the prices are of. */
+  /** The day records from which the prices are read. */
   readonly days: DayRecord[];
   private readonly series: Map<string, DayPrice[]>;
   private readonly newest: Map<string, DayPrice | null>;
-  /** What operations took the latest known price of: the next close tells what it was worth meanwhile. */
+  /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
   readonly open = new Set<string>();
-  /** The first day of an operation on something that no day knows a price of: it takes that of the moment. */
+  /**
+   * The first day with an operation on an asset that has no price on any day. Such an operation uses the live price.
+   */
   unpriced: Day = AFTER_ALL_DAYS;
-  /** What was looked for in vain. */
+  /** Ids that were looked up although no such asset exists. */
   readonly unknown = new Set<string>();
   private ownUnits: ShareSplits | null = null;
 
-  /** `earlier`: one that may have been over the very same days; then its prices serve both. */
+  /** `earlier`: an index whose price lists are reused if it was built from the same days. */
   constructor(doc: Diary, earlier?: DiaryIndex) {
     this.doc = doc;
     const known = earlier && areArraysShallowEqual(earlier.days, doc.days) ? earlier : null;
@@ -47,7 +52,7 @@ export class DiaryIndex implements CategoryRoles {
     return known ?? null;
   }
 
-  /** The category that an asset belongs to by itself. */
+  /** The category to which an asset belongs. */
   home(id: string): string {
     return this.asset(id)?.cat || this.fund;
   }
@@ -56,44 +61,44 @@ export class DiaryIndex implements CategoryRoles {
     return isManualCat(this.doc, cat);
   }
 
-  /** In what units prices count. */
+  /** The share splits that the user has entered. Prices are stored in the units of their own day. */
   get units(): ShareSplits {
     return (this.ownUnits ??= new ShareSplits(this.doc.ops));
   }
 
-  /** As they were at an operation's moment. */
+  /** The category roles that applied at an operation's moment. */
   getRolesAt(moment: Pick<Operation, 'd' | 't'>): CategoryRoles {
     for (const gone of this.former) if (isBeforeDeletion(gone, moment)) return gone.roles;
     return this;
   }
 
-  /** Always worth one dollar. */
+  /** Whether an asset is always worth exactly one dollar. */
   isCash(id: string): boolean {
     return id === 'USDT' || this.asset(id)?.kind === 'cash';
   }
 
-  /** Worth one dollar as long as nobody says otherwise. */
+  /** Whether an asset is worth one dollar unless an operation states another price. */
   isStable(id: string): boolean {
     return id === 'USDT' || isStable(this.asset(id));
   }
 
-  /** The money that is held as this asset. */
+  /** The currency code of an asset that is itself a currency, otherwise null. */
   money(id: string): string | null {
     return getHeldFiatCode(this.asset(id));
   }
 
-  /** Also before there is such an asset. */
+  /** Whether an id stands for bitcoin itself. The diary needn't have such an asset. */
   isBitcoin(id: string): boolean {
     return isBitcoin(this.asset(id) ?? { id });
   }
 
-  /** What a table by asset has of bitcoin itself. */
+  /** Bitcoin's own entry in a record by asset id. A listed fund with the id "BTC" doesn't count. */
   getBitcoinEntry<Entry>(table: Readonly<Record<string, Entry>>): Entry | undefined {
     const held = table['BTC'];
     return held && this.isBitcoin('BTC') ? held : undefined;
   }
 
-  /** Tells what the days themselves know; 0 where they don't. */
+  /** Returns a function that reads the price of an asset from a day's own data, or 0 when the day has none. */
   private priceIn(id: string): (day: DayRecord) => number {
     const money = this.money(id);
     if (!money) {
@@ -106,16 +111,17 @@ export class DiaryIndex implements CategoryRoles {
     };
   }
 
-  /** Whether a day itself knows what it was worth: of money by its rate. */
+  /** Whether a day itself has a price of an asset. For a currency held as an asset, this is its exchange rate. */
   hasPriceOn(id: string, day: DayRecord): boolean {
     return this.priceIn(id)(day) > 0;
   }
 
-  /** The newest price over all days. */
+  /** The price of an asset on the last day that has one. */
   findLastClose(id: string): DayPrice | null {
     let close = this.newest.get(id);
     if (close === undefined) {
-      // From the end: a start asks this of every asset, and needs none of their series.
+      // The search starts at the end, because this runs for every asset when the app starts, and the full price lists
+      // aren't needed then.
       const priceIn = this.priceIn(id);
       const day = this.doc.days.findLast((one) => priceIn(one) > 0);
       close = day ? { d: day.d, p: priceIn(day) } : null;
@@ -124,13 +130,13 @@ export class DiaryIndex implements CategoryRoles {
     return close;
   }
 
-  /** For what is held now; 0 when there is none. */
+  /** The newest close in current units, or 0 when there is none. */
   lastPrice(id: string): number {
     const last = this.findLastClose(id);
     return last ? this.units.adjustPrice(id, last, AFTER_ALL_DAYS) : 0;
   }
 
-  /** By prices of other days, each in the units of its own. */
+  /** Interpolates a price between prices of other days, each of which is in the units of its own day. */
   interpolatePriceOn(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
     const { units } = this;
     return interpolatePrice(
@@ -141,7 +147,9 @@ export class DiaryIndex implements CategoryRoles {
     );
   }
 
-  /** What an operation takes for an asset when it names no price itself: what closed days tell of its day. */
+  /**
+   * The price of an asset in an operation that states none: taken from the closed days, or else the last live price.
+   */
   getDefaultPrice(id: string, day: Day): number {
     const closes = this.closes(id);
     if ((closes.at(-1)?.d ?? '') < day) this.open.add(id);
@@ -150,14 +158,14 @@ export class DiaryIndex implements CategoryRoles {
     return price || this.getLastLivePrice(id, day);
   }
 
-  /** As it was heard last, in the units of a day; 0 when it never was. */
+  /** The last live price in the units of a day, or 0 when there is none. */
   getLastLivePrice(id: string, day: Day = AFTER_ALL_DAYS): number {
     const { live } = this.doc;
     const p = Math.max(0, Number(live?.prices[id]) || 0);
     return live && p ? this.units.adjustPrice(id, { d: live.d, p }, day) : 0;
   }
 
-  /** A day joined the others at their end. */
+  /** Adds a day that was closed after all others. */
   addDay(day: DayRecord): void {
     this.days.push(day);
     for (const [id, prices] of this.series) {
@@ -167,7 +175,7 @@ export class DiaryIndex implements CategoryRoles {
     this.newest.clear();
   }
 
-  /** In day order. */
+  /** The prices of an asset on all days that have one, in day order. */
   closes(id: string): readonly DayPrice[] {
     let prices = this.series.get(id);
     if (!prices) {

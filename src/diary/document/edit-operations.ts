@@ -2,7 +2,10 @@ import { createAmounts, type ComputedDiary } from './computed-diary';
 import type { Day, Diary, NewOperation, Operation, PriceTable } from '../types';
 import { uid } from '../../foundation/helpers';
 
-/** A conversion made today keeps the prices of its moment: later closes of the day don't change what was given and received. */
+/**
+ * Stores the current prices in a conversion that is made today, so that later closes of the day don't change what was
+ * given and received.
+ */
 function keepPrices({ index, doc }: ComputedDiary, op: Operation | NewOperation, prices: PriceTable, today: Day): void {
   if (op.type !== 'transfer' || op.d !== today) return;
   const kept = createAmounts(op.prices);
@@ -14,7 +17,10 @@ function keepPrices({ index, doc }: ComputedDiary, op: Operation | NewOperation,
   if (Object.keys(kept).length > 0) op.prices = kept;
 }
 
-/** Stores the operation itself, with an id and a moment. The rebuild is the caller's, as for the others here. */
+/**
+ * Stores an operation and gives it an id and a time. The caller must rebuild the diary afterwards, as for the other
+ * functions of this file.
+ */
 export function insertOperation(book: ComputedDiary, op: NewOperation, prices: PriceTable, today: Day): Operation {
   const stored: Operation = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
   keepPrices(book, stored, prices, today);

@@ -2,18 +2,20 @@ import { diffDays } from '../../foundation/time/days';
 import type { Day } from '../types';
 import { findLastIndexUpTo } from './search-by-day';
 
+/** The price of an asset on one day. */
 export interface DayPrice {
   d: Day;
   p: number;
 }
 
-/** What a price of another day comes to on the one that is asked about. */
+/** Converts a price of another day to the units of the requested day. */
 export type PriceAdjustment = (price: DayPrice) => number;
 
 /**
- * What something was worth on a day. Between two days with a known price it went its way evenly, so that no single day has
- * the gain of a year; before them all it was worth the first, and after them the last. 0 when none is known.
- * `others` tell of days that `known` lacks.
+ * The price of an asset on a day. Between two known prices it changes by the same percentage every day, so that no
+ * single day has the gain of a year. Before the first known price the first one counts, after the last known price the
+ * last one. Returns 0 when no price is known.
+ * `otherPrices` are used for days that `prices` lacks.
  */
 export function interpolatePrice(
   known: readonly DayPrice[],
@@ -23,7 +25,7 @@ export function interpolatePrice(
 ): number {
   const place = findLastIndexUpTo(known, day);
   let [before, after] = [known[place], known[place + 1]];
-  // Of most days the price is known.
+  // Most days have a known price, so this is checked first.
   if (before?.d === day) return before.p;
   const other = findLastIndexUpTo(others, day);
   const [otherBefore, otherAfter] = [others[other], others[other + 1]];

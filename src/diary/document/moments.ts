@@ -19,14 +19,14 @@ export function momentOf(day: Day, time?: string | null): EpochMilliseconds {
   return date.getTime();
 }
 
-/** Sorts what has happened. */
+/** Compares two records by their day, then by their time. */
 export function compareByTime(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' | 't'>): number {
   return a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1;
 }
 
 /**
- * What orders an operation among those of its day. Rewards come first wherever one is: they stand at the device's
- * midnight, and what was typed elsewhere may lie before it.
+ * The sort key of an operation within its day. Staking rewards always come first: they are dated at the device's
+ * midnight, and an operation that was entered in another time zone may have an earlier time.
  */
 export function getSortKeyWithinDay({ t, type, gen }: Partial<Operation>): EpochMilliseconds {
   return gen && type === 'income' ? -1 : t || 0;
@@ -36,7 +36,7 @@ function ownMoment(op: Operation): EpochMilliseconds | null {
   return !op.imported && Number.isFinite(op.t) && op.t > 0 ? op.t : null;
 }
 
-/** The time shown for an operation. */
+/** The time of day that is shown for an operation, "HH:MM", or null when none is known. */
 export function opTime(op: Operation | null | undefined): string | null {
   if (!op) return null;
   if (CLOCK.test(op.time ?? '')) return String(op.time).padStart(5, '0');
@@ -44,7 +44,10 @@ export function opTime(op: Operation | null | undefined): string | null {
   return moment === null ? null : hhmm(moment);
 }
 
-/** Where a chart places an operation: one written later than its day keeps its time of day. */
+/**
+ * The moment at which a chart shows an operation. If the operation was entered on another day, only its time of day is
+ * used.
+ */
 export function opMoment(op: Operation | null | undefined): EpochMilliseconds | null {
   if (!op?.d) return null;
   const moment = ownMoment(op);

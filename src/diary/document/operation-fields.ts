@@ -1,13 +1,16 @@
 /**
- * What the fields of an operation hold. Whoever renames, deletes or joins assets and categories asks here what names them,
- * and an edit what it replaces.
+ * Describes what each field of an operation contains. Code that renames, deletes or merges assets and categories finds
+ * the references here, and the form finds the fields that it replaces.
  */
 import type { Operation } from '../types';
 
-/** `units` and `prices` stand by asset. */
+/** References to assets and categories. "units" and "prices" are records by asset id. */
 type Named = 'asset' | 'category' | 'units' | 'prices';
 
-/** Any other field is the form's, which also clears it, or the app's, and stays whatever a person edits. */
+/**
+ * All other fields belong to the form, which may also clear them, or to the app, which keeps them when the user edits
+ * the operation.
+ */
 type Held = Named | 'form' | 'app';
 
 const HELD = {
@@ -35,7 +38,7 @@ const HELD = {
   pf: 'app',
   api: 'app',
   run: 'app',
-  // Made in the names of the sum that alone has it.
+  // `did` exists only in a combined portfolio and already contains its asset ids and category names.
   did: 'app',
   qty: 'form',
   price: 'form',
@@ -71,10 +74,10 @@ function holding<K extends Held>(...kinds: K[]): readonly Holding<K>[] {
   );
 }
 
-/** `fund` may also say "ext": money from outside. */
+/** The fields that contain an asset id. `fund` may also be "ext", which means money from outside the portfolio. */
 export const ASSET_FIELDS = holding('asset');
 export const CATEGORY_FIELDS = holding('category');
 export const UNIT_FIELDS = holding('units');
 export const PRICE_FIELDS = holding('prices');
-/** All that a form writes or clears. */
+/** All fields that the form writes or clears. */
 export const FORM_FIELDS = holding('asset', 'category', 'units', 'prices', 'form');

@@ -1,24 +1,31 @@
 /**
- * A share's split changes what one unit is. Each price in the diary counts in the units of its own day, as each quantity does: whoever
- * takes one for another day asks here.
+ * Converts prices and quantities of shares between days. They are stored in the units of their own day, and a share
+ * split changes what one unit is.
  */
 import { addDays } from '../../foundation/time/days';
 import type { Day, Operation, Stake } from '../types';
 import type { DayPrice } from './interpolate-price';
 
-/** A market may change its units as much before the day of a split, or after: weekends and holidays lie between. */
+/**
+ * A market may start to quote in new units up to this many days before or after the recorded day of a split, because
+ * weekends and holidays may lie between.
+ */
 export const SPLIT_TOLERANCE_DAYS = 4;
 
-/** The smallest split makes five shares of four: from a price to one so many times as high no trading leads in a few days. */
+/**
+ * The smallest price ratio that can come from a split, since the smallest split makes five shares of four. Trading
+ * alone is assumed not to change a price by this ratio within a few days.
+ */
 export const MIN_SPLIT_RATIO = 1.2;
 
+/** A share split that the user has entered. */
 export interface EnteredSplit {
   d: Day;
-  /** So many units has each become. */
+  /** How many new units each old unit has become. */
   times: number;
 }
 
-/** The splits that the person has put in, by asset. */
+/** The share splits that the user has entered, by asset id. */
 export class ShareSplits {
   private readonly splits = new Map<string, EnteredSplit[]>();
   private readonly ops: readonly Operation[];
@@ -31,7 +38,7 @@ export class ShareSplits {
   private add(id: string, d: Day, times: number): void {
     const known = this.splits.get(id);
     if (!known) this.splits.set(id, [{ d, times }]);
-    // In a sum several portfolios tell of the same one.
+    // Several members of a combined portfolio may contain the same split.
     else if (known.every((one) => one.d !== d)) known.push({ d, times });
   }
 
@@ -43,7 +50,7 @@ export class ShareSplits {
     return this.splits.get(id) ?? [];
   }
 
-  /** How many units of the second day one of the first is. */
+  /** How many units of day `to` one unit of day `from` is. */
   getRatioBetween(id: string, from: Day, to: Day): number {
     let units = 1;
     for (const { d, times } of this.getSplits(id)) {
@@ -53,25 +60,28 @@ export class ShareSplits {
     return units;
   }
 
-  /** In how many units of after the splits around a day one of before them has become. */
+  /** How many units one unit becomes through the splits within a few days of a day. */
   getRatioAround(id: string, day: Day): number {
     return this.hasSplit(id)
       ? this.getRatioBetween(id, addDays(day, -SPLIT_TOLERANCE_DAYS), addDays(day, SPLIT_TOLERANCE_DAYS))
       : 1;
   }
 
-  /** What a price of one day is in the units of another. */
+  /** Converts a price of one day to the units of another day. */
   adjustPrice(id: string, { d, p }: DayPrice, day: Day): number {
     return p / this.getRatioBetween(id, d, day);
   }
 
-  /** So many has each unit of a stake become since a day. In a sum each portfolio puts a split in for itself, or hasn't yet. */
+  /**
+   * How many units each unit of a stake has become since a day. In a combined portfolio only the splits entered in the
+   * stake's own portfolio count.
+   */
   getStakeRatioSince({ asset, pf }: Pick<Stake, 'asset' | 'pf'>, day: Day): number {
     const since = this.ops.filter((op) => op.asset === asset && op.pf === pf && op.d > day);
     return since.reduce((units, { times }) => units * Number(times), 1);
   }
 
-  /** All that tells one journal's units from another's. */
+  /** The JSON of two objects is compared to see whether splits have changed. */
   toJSON(): unknown {
     return [...this.splits];
   }

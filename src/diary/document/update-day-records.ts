@@ -1,8 +1,9 @@
 import type { DayRecord } from '../types';
 
 /**
- * What a sum has found out about a day that its members closed is its own: it keeps that, or it would look for it at every
- * opening. Reports are theirs alone.
+ * When a combined portfolio improves a day that its members closed, the improved record becomes its own and is stored
+ * in its file. Otherwise it would look up the same figures at every opening. Days of imported reports always belong to
+ * the members.
  */
 function known(day: DayRecord): DayRecord {
   if (!day.m || day.src === 'excel') return day;
@@ -11,8 +12,9 @@ function known(day: DayRecord): DayRecord {
 }
 
 /**
- * The one way to change closed days. `change` answers a new record, or the same one where nothing is to be changed.
- * Answers how many days are new. The rebuild is the caller's.
+ * Changes closed days; no other code may do so. `updateDay` returns a new record, or the same one if nothing is to be
+ * changed.
+ * Returns how many days changed; the caller must rebuild the diary then.
  */
 export function updateDayRecords(days: DayRecord[], change: (day: DayRecord) => DayRecord): number {
   let changed = 0;

@@ -1,4 +1,7 @@
-/** What every asset has earned since the last close. Together they are the income of the day. */
+/**
+ * Splits the money that moved during a day by asset. From this follows what each asset has earned since the last close;
+ * together these earnings are the income of the day.
+ */
 import { UNIT_EPSILON, forEachUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
@@ -13,36 +16,38 @@ import { sum } from '../../foundation/lists';
 
 interface Change {
   id: string;
-  /** Dollars, by the prices of the operation. */
+  /** Dollars at the prices of the operation. */
   worth: number;
 }
 
-/** What an asset's day counts from, in dollars. */
+/** The capital that was invested in an asset during a day, in dollars. */
 export interface AssetDayCapital {
-  /** Its worth at the last close. */
+  /** The asset's value at the last close. */
   before: number;
-  /** Spent on it since, less what it brought. */
+  /** Money spent on the asset since then, less money received from it. */
   money: number;
-  /** The most that was in it at once beside that worth. */
+  /** The highest amount that was invested at once since then, in addition to the value at the last close. */
   joined: number;
 }
 
 /**
- * The dollars that an operation put into each asset, below zero where it took them out: together its flow.
- * What units bring or cost without any money is the asset's own result.
+ * The dollars that an operation put into each asset, negative where it took them out. Their sum is the operation's
+ * flow.
+ * Units that come or go without money are the asset's own result.
  */
 function moneyInto(
   { index }: ComputedDiary,
   view: LiveView,
   { op, flow, moves }: LedgerEntry,
 ): [id: string, dollars: number][] {
-  // A day that isn't closed has no prices of its own yet.
+  // Today has no stored prices yet, so its operations use live prices unless they contain their own.
   const now = (id: string): number => (op.d === view.d && !op.prices?.[id] && view.a[id]?.p) || 0;
   const came: Change[] = [];
   const left: Change[] = [];
   forEachUnitChange(moves, (id, units) => {
     const worth = Math.abs(units) * (now(id) || opPrice(index, op, id));
-    // A fee may eat more than a sale brings: its money leaves too, and is still that of the asset.
+    // In a sale the sold asset always counts as outgoing. A fee may exceed the proceeds, so that the money received is
+    // negative.
     const leaves = op.type === 'sell' ? id === op.asset : units < 0;
     if (Math.abs(units) > UNIT_EPSILON) (leaves ? left : came).push({ id, worth });
   });
@@ -51,7 +56,7 @@ function moneyInto(
     return changes.map(({ id, worth }) => [id, dollars * (whole > 0 ? worth / whole : 1 / changes.length)]);
   };
   const moved = [...came, ...left];
-  // A fee alone moves nothing, and still was paid for something.
+  // An operation may consist of a fee alone. It moves no units, but its cost belongs to an asset.
   if (moved.length === 0) return op.asset ? [[op.asset, flow]] : [];
   if (came.length === 0 || left.length === 0) return shared(moved, flow);
 
@@ -65,14 +70,17 @@ function moneyInto(
   return [...shared(left, -paid), ...shared(came, paid + flow)];
 }
 
-/** The currency that a day is counted in, with its price in dollars now and at the last close. */
+/** The currency in which the day's results are shown, with its price in dollars now and at the last close. */
 export interface DisplayCurrencyRates {
   code: string | null;
   now: number;
   before: number;
 }
 
-/** The same in dollars of now: what the operation moved of the money that one counts in was so many units of it. */
+/**
+ * The same in dollars at the current exchange rate. Units that an operation moved in the displayed currency count as
+ * exactly these units.
+ */
 function moneyNow(
   book: ComputedDiary,
   view: LiveView,
@@ -84,7 +92,10 @@ function moneyNow(
   return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
 }
 
-/** By asset; null when no close tells what was held: then the day begins without one. */
+/**
+ * Returns a function that gives the capital of an asset. Null if there is no close that tells what was held, because
+ * then there is no previous value.
+ */
 export function createDayCapitalLookup(
   book: ComputedDiary,
   view: LiveView,
@@ -103,7 +114,8 @@ export function createDayCapitalLookup(
   return (id) => {
     const before = held[id]?.v ?? 0;
     const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
-    // Half of what was bought today may be sold again. Dollars only pass through on their way to something else.
+    // Half of what was bought today may be sold again, so the highest amount invested counts. Cash that only passes
+    // through to other assets counts with what remains.
     const passes = book.index.isCash(id) && getPassThroughCapital(before, money, most) === undefined;
     return { before, money, joined: passes ? Math.max(0, money) : most };
   };

@@ -8,34 +8,45 @@ import { lastClosed } from '../days/find-views';
 import { getRateOfDay } from '../rates/day-in-currency';
 import type { Asset, Day, LiveHolding, LiveView } from '../types';
 
-/** A row of the asset tables. Sums are dollars at today's rate, fractions those of the chosen currency. */
+/**
+ * A row of the asset tables. Amounts are dollars at today's exchange rate; fractions are results in the displayed
+ * currency.
+ */
 export interface AssetRow {
   id: string;
   asset: Asset;
+  /** The units held, the price of one unit, and the value. */
   q: number;
   p: number;
   v: number;
   share: number;
-  /** Its worth at the last close, at today's rate. */
+  /** The value at the last close, at today's exchange rate. */
   before: number;
-  /** What the asset earned since then. */
+  /** What the asset has earned since the last close, as a fraction and in dollars. */
   dayPct: number | null;
   dayAbs: number | null;
-  /** How its price moved meanwhile: what was bought or sold on the way has no part in that. */
+  /** How the price has changed since the last close. Purchases and sales have no influence on it. */
   pricePct: number | null;
   live: boolean;
   cat: string;
+  /** What the held units cost, and the unrealized gain. */
   cost: number | null;
   gain: number | null;
   gainPct: number | null;
+  /** The average cost of one unit. */
   avg: number | null;
+  /** The first day of the current holding. */
   since: Day | null;
+  /** Whether the average is based on one that the user set. */
   ownAvg: boolean;
 }
 
 const DOLLARS: DisplayCurrencyRates = { code: null, now: 1, before: 1 };
 
-/** Units for a dollar at the last close. Without one bitcoin counts from a day ago, as all that is held then does. */
+/**
+ * Units of the displayed currency for one dollar at the last close. If there is no closed day, bitcoin has its rate of
+ * 24 hours ago, because all other changes are then measured over 24 hours, too.
+ */
 function unitsBefore(book: ComputedDiary, view: LiveView, cur: string | null | undefined): number | null {
   const closed = lastClosed(book);
   if (closed) return closed.d < view.d ? getRateOfDay(closed, cur, true) : null;
@@ -54,7 +65,7 @@ type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 
 const UNKNOWN = { dayPct: null, dayAbs: null, pricePct: null };
 
-/** Without a close to count from: what the last 24 hours made of today's worth. */
+/** The change of a holding over the last 24 hours. Used when there is no last close. */
 function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveHolding, money: DisplayCurrencyRates): DayChange {
   const isQuoted = kind === 'market';
   const change = isQuoted ? ch24 : 0;
@@ -64,20 +75,21 @@ function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveHolding, money: Disp
   return { before, dayPct: own, dayAbs: v - before, pricePct: own };
 }
 
-/** What the asset earned since the last close, and how much that is of what was at work in it. */
+/** What a holding has earned since the last close, and its return on the capital invested in it. */
 function sinceClose(
   { p, v, prevP, ch24, live }: LiveHolding,
   base: AssetDayCapital,
   money: DisplayCurrencyRates,
 ): DayChange {
-  // The worth of then counts at the rate of then.
+  // The value at the last close is converted at the exchange rate of that time.
   const rise = money.now / money.before;
   const before = base.before * rise;
   const earned = snapToZero(v - before - base.money);
-  // Counted at its last close for want of a quote: nobody knows that it stood still.
+  // Without a live price the holding is valued at its last close. A change of zero then means that the change is
+  // unknown.
   if (!live && !earned) return { before, ...UNKNOWN };
   if (!base.money && !base.joined) {
-    // Also after a split, when the price alone would tell of a loss.
+    // This is also right after a split, when the price alone would show a loss.
     const dayPct = before ? earned / before : null;
     return { before, dayPct, dayAbs: earned, pricePct: dayPct };
   }
@@ -89,13 +101,17 @@ function sinceClose(
   };
 }
 
-/** The cost of the units held, in dollars; in another currency what was paid in it, at today's rate. */
+/**
+ * The cost of the held units in dollars. If another currency is displayed: what was paid in this currency, at today's
+ * exchange rate.
+ */
 function costOf(entry: AssetCostBasis | undefined, q: number, money: DisplayCurrencyRates): number | null {
   if (!entry || entry.q <= UNIT_EPSILON) return null;
   const cost = money.code ? (entry.cc[money.code] ?? 0) * money.now + (entry.pc[money.code] ?? 0) : entry.cost;
   return (cost * q) / entry.q;
 }
 
+/** A row for each held asset, with its results in the given currency. */
 export function assetRows(book: ComputedDiary, view: LiveView, cur?: string | null): AssetRow[] {
   const money = moneyOf(book, view, cur);
   const basis = costBasis(book);
@@ -143,7 +159,7 @@ const NOTHING_LEFT = {
   ownAvg: false,
 };
 
-/** What was sold out since the last close: nothing is left of it, and it is still part of the day. */
+/** Rows of assets that were sold completely since the last close. They are still part of the day's result. */
 export function createSoldAssetRows(book: ComputedDiary, view: LiveView, cur?: string | null): AssetRow[] {
   const money = moneyOf(book, view, cur);
   const baseOf = createDayCapitalLookup(book, view, money);
@@ -172,7 +188,7 @@ function compare<Value extends number | string>(a: Value, b: Value): number {
   return a === b ? 0 : a < b ? -1 : 1;
 }
 
-/** A sorted copy; rows without the figure stand lowest. */
+/** Returns a sorted copy. Rows without the figure count as the lowest. */
 export function sortRows(rows: readonly AssetRow[], key: string, dir: string): AssetRow[] {
   const sign = dir === 'asc' ? 1 : -1;
   const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();

@@ -15,27 +15,28 @@ import { getRateOfDay } from '../rates/day-in-currency';
 import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
-/** Fewer units than this are the rest of a division: nothing is held. */
+/** Fewer units than this are a rounding remainder, so nothing is held. */
 const SOLD_OUT = 1e-10;
 
-/** What the held units of an asset cost, by the average cost method. */
+/** The cost of the held units of an asset, by the average cost method. */
 export interface AssetCostBasis {
+  /** The units held, and their cost in dollars. */
   q: number;
   cost: number;
-  /** The cost in each currency, at the rates of the purchase days. */
+  /** The cost in each currency, at the exchange rates of the purchase days. */
   cc: Amounts;
-  /** Dollars of purchases on days without a rate: today, before it is closed. */
+  /** By currency, the dollars spent on days without an exchange rate. Today has none until it is closed. */
   pc: Amounts;
-  /** Since when there is any. */
+  /** The first day of the current holding. */
   since: Day | null;
-  /** The user's own average price was applied. */
+  /** Whether an average price that the user set was applied. */
   own: boolean;
 }
 
-/** What a sale brought against the average cost before it. */
+/** The result of a sale, compared with the average cost before it. */
 export interface TradeResult {
   avg: number | null;
-  /** Units that left, a fee in units included. */
+  /** The units sold, including a fee paid in units. */
   qty: number;
   proceeds: number;
   cost: number | null;
@@ -57,7 +58,7 @@ interface OwnPrice {
 
 type UnitCost = (op: Operation, id: string, units: number, index: DiaryIndex) => number | null;
 
-/** What a unit of an asset cost that an operation brought in; null: the price of its moment. */
+/** What one incoming unit cost, by operation type. Null means the asset's price at that time. */
 const UNIT_COST: Record<OperationType, UnitCost | null> = {
   buy: (op, id, units) => (id === op.asset ? calculateTradeTotal(op) / units : null),
   sell: ({ fund, fundPrice }, id) => (id === fund && toNonNegativeNumber(fundPrice)) || null,
@@ -81,7 +82,7 @@ function ownPricesOf({ assets }: Diary): OwnPrice[] {
     .toSorted(compareByTime);
 }
 
-/** What a sale of so many units brought against their average price before it. */
+/** The result of selling the given units, which had the given average price before the sale. */
 export function calculateSaleResult(op: Operation, units: number, avg: number | null): TradeResult {
   const proceeds = calculateTradeTotal(op);
   const cost = avg === null ? null : avg * units;
@@ -89,7 +90,7 @@ export function calculateSaleResult(op: Operation, units: number, avg: number | 
   return { avg, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
 }
 
-/** What assets have cost after so many steps of the ledger, and how much was left and done by then. */
+/** The saved state of a calculation after a number of ledger steps. A later calculation can continue from here. */
 interface Mark {
   steps: number;
   entries: Costs['entries'];
@@ -105,20 +106,20 @@ function copied(entries: Costs['entries']): Costs['entries'] {
   return copy;
 }
 
-/** Mostly the last days change: so many steps before the end the costs are remembered. */
+/** Mostly recent days change. Checkpoints are saved this many steps before the end of the ledger. */
 const MARKS = [2048, 1024, 256, 64, 16, 4] as const;
 
-/** Goes through the history once and keeps what every asset has cost so far. */
+/** Goes through the history once and tracks the cost of every asset. */
 class CostWalk implements Costs {
   entries: Costs['entries'] = Object.create(null);
   sales = new Map<string, TradeResult>();
   private marks: Mark[] = [];
-  /** Its own, which tells what these costs looked for. */
+  /** An index of its own, which records which assets this calculation looked up. */
   private readonly index: DiaryIndex;
   private readonly allOwnPrices: string;
   private rates: { day: Day | null; list: [code: string, rate: number | null][] } = { day: null, list: [] };
 
-  /** `ownPrices`: those whose moment hasn't come yet, the earliest first. */
+  /** `pendingManualPrices`: average prices that the user set and that haven't been applied yet, the earliest first. */
   constructor(
     private readonly book: ComputedDiary,
     private ownPrices: OwnPrice[],
@@ -131,7 +132,10 @@ class CostWalk implements Costs {
     return (this.entries[id] ??= { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null, own: false });
   }
 
-  /** Dollars spent on a day, in each currency at the operation's own rate, else at the day's. */
+  /**
+   * Adds dollars spent on a day to the cost. In each currency they count at the operation's own exchange rate, or else
+   * at the day's.
+   */
   private spend(entry: AssetCostBasis, dollars: number, day: Day, own?: Readonly<Amounts> | null): void {
     entry.cost += dollars;
     for (const [code, ofDay] of this.ratesOn(day)) {
@@ -141,7 +145,9 @@ class CostWalk implements Costs {
     }
   }
 
-  /** Mostly asked for the same day again. */
+  /**
+   * The exchange rates of a day, by currency. They are cached, because consecutive calls are mostly for the same day.
+   */
   private ratesOn(day: Day): CostWalk['rates']['list'] {
     if (this.rates.day !== day) {
       const view = getRatesOnDay(this.book, day) ?? viewAt(this.book, day);
@@ -158,7 +164,9 @@ class CostWalk implements Costs {
     entry.since ??= day;
   }
 
-  /** Units leave with their share of the cost, or without it: then what stays carries the whole. */
+  /**
+   * Removes units together with their part of the cost. Without `withCost` the remaining units carry the whole cost.
+   */
   private takeOut(id: string, units: number, withCost: boolean): void {
     const entry = this.entry(id);
     if (withCost) {
@@ -171,7 +179,7 @@ class CostWalk implements Costs {
       Object.assign(entry, { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null });
   }
 
-  /** Applies the own average prices that were set before a moment. */
+  /** Applies the average prices that the user set before a moment. */
   private applyOwnPrices(day: Day, t: EpochMilliseconds): void {
     for (
       let next = this.ownPrices[0];
@@ -187,7 +195,10 @@ class CostWalk implements Costs {
     }
   }
 
-  /** Reports tell quantities only: more than in the one before was bought at the report's price. */
+  /**
+   * Imported reports contain only quantities. An increase since the previous report counts as a purchase at the
+   * report's price.
+   */
   private walkReports(): void {
     const { index } = this;
     const { doc } = this.book;
@@ -212,7 +223,8 @@ class CostWalk implements Costs {
 
   private sell(op: Operation, units: number): void {
     const { q, cost } = this.entry(op.asset ?? '');
-    // Of two with one id the later counts: then no earlier place tells any more what was known there.
+    // If two operations have the same id, the later one counts. Earlier checkpoints are useless then, because they
+    // identify the sales by their number.
     if (this.sales.has(op.id)) this.marks = [];
     this.sales.set(op.id, calculateSaleResult(op, units, q > UNIT_EPSILON ? cost / q : null));
   }
@@ -231,7 +243,10 @@ class CostWalk implements Costs {
     });
   }
 
-  /** Takes on what stays of the costs before the journal's last change; answers after how many steps it goes on. */
+  /**
+   * Continues from the latest checkpoint that is still valid after the last change of the operations. Returns how many
+   * steps are done already.
+   */
   private goOn(): number {
     const { previousFigures: former, doc, walk } = this.book;
     const earlier = former?.memo.get('costs');
@@ -272,12 +287,15 @@ function costs(book: ComputedDiary): Costs {
   return getOrCompute(book, 'costs', () => new CostWalk(book, ownPricesOf(book.doc)).run());
 }
 
-/** What every asset that ever had units has cost. */
+/** The cost basis of every asset that ever had units, by asset id. */
 export function costBasis(book: ComputedDiary): Record<string, AssetCostBasis> {
   return costs(book).entries;
 }
 
-/** The result of a sale; null for any other operation, and for those that a report has overtaken. */
+/**
+ * The result of a sale. Null for any other operation, and for sales up to the baseline, which aren't part of the
+ * ledger.
+ */
 export function tradeResult(book: ComputedDiary, opId: string): TradeResult | null {
   return costs(book).sales.get(opId) ?? null;
 }
@@ -286,11 +304,12 @@ function average(entry: AssetCostBasis | undefined): number | null {
   return entry && entry.q > UNIT_EPSILON && entry.cost > 0 ? entry.cost / entry.q : null;
 }
 
+/** The average cost of one held unit in dollars, or null. */
 export function avgPrice(book: ComputedDiary, id: string): number | null {
   return average(costBasis(book)[id]);
 }
 
-/** The average price of an operation's asset once the operation has joined the history, as its latest. */
+/** The average price of an operation's asset after the operation, as if it were the latest one. */
 export function calculateAveragePriceAfter(book: ComputedDiary, op: DraftOperation): number | null {
   const id = op.asset ?? '';
   const walk = new CostWalk(book, []);
@@ -300,7 +319,7 @@ export function calculateAveragePriceAfter(book: ComputedDiary, op: DraftOperati
   return average(walk.entries[id]);
 }
 
-/** The user's own average price holds from now on; none takes it back. */
+/** Stores an average price that the user set. It applies from now on. Without a price, the stored one is deleted. */
 export function setEntryPrice(
   book: ComputedDiary,
   id: string,

@@ -1,6 +1,6 @@
 /**
- * What earns stays among the holdings. Once it has left them there is nothing to earn on, but only the person knows whether
- * the stake is over: it may go on outside the portfolio.
+ * Staked units remain part of the holdings. If an operation removes them, the stake can't earn any more, but only the
+ * user knows whether it has ended: it may continue outside the portfolio.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';
@@ -8,7 +8,7 @@ import { getUnitChange } from '../ledger/allocation';
 import { qtyAt } from '../ledger/ledger';
 import type { Day, LedgerEntry, Operation, Stake } from '../types';
 
-/** So small a part of the deposit is a rest of its rewards, or was forgotten. */
+/** A remainder up to this part of the deposit counts as nothing. It may come from rewards or have been forgotten. */
 const REST = 0.01;
 
 function lastOp(book: ComputedDiary, stake: Stake): Operation | null {
@@ -21,8 +21,11 @@ function lastOp(book: ComputedDiary, stake: Stake): Operation | null {
   return last.op;
 }
 
-/** The operation that left nothing of a stake in the portfolio; null while it is there, and when it never was. */
+/**
+ * The operation that removed a stake's units from the portfolio. Null while the units are there, and if they never
+ * were.
+ */
 export function findEmptyingOperation(book: ComputedDiary, stake: Stake): Operation | null {
-  // Asked with every tick, and the last operation on a coin may be years ago.
+  // This is called at every tick, and the last operation on an asset may be years old.
   return getOrCompute(book, `what took ${stake.id} away`, () => lastOp(book, stake));
 }

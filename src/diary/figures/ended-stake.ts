@@ -1,6 +1,7 @@
 /**
- * What a stake earns on may be written off, and the stake ends with it. Its end bears the moment of that withdrawal: whoever takes the
- * withdrawal back has the stake back, too. One that the person has ended stays so, whatever becomes of what took its coins.
+ * A stake may end because its units were withdrawn. Its end then has the time of the withdrawal, so that deleting the
+ * withdrawal resumes the stake. A stake that the user has ended stays ended, whatever happens to the operation that
+ * removed its units.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { DiaryIndex } from '../document/diary-index';
@@ -8,10 +9,13 @@ import { getUnitChange } from '../ledger/allocation';
 import { replayLedger } from '../ledger/ledger';
 import type { Day, Operation, Stake } from '../types';
 
-/** Sums of fractions differ by less. */
+/** A stake resumes when this part of its units is back. The value is slightly less than 1 because of rounding. */
 const ALL = 1 - 1e-9;
 
-/** What took a stake's coins away as it ended: units by operation, of which there are several when they lay in several categories. */
+/**
+ * The units that withdrawals removed when a stake ended, by operation id. There are several withdrawals if the units
+ * were in several categories.
+ */
 function takenFrom({ asset, endedAt }: Stake, { walk }: ComputedDiary): Map<string, number> {
   const taken = walk.steps
     .flatMap(({ entries }) => entries.filter(({ op }) => op.type === 'withdraw' && op.t === endedAt))
@@ -19,13 +23,15 @@ function takenFrom({ asset, endedAt }: Stake, { walk }: ComputedDiary): Map<stri
   return new Map(taken.filter(([, units]) => units > 0));
 }
 
+/** Whether a stake ended together with this withdrawal. */
 export function isStakeEndedBy(book: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
   return Boolean(stake.ended) && stake.endedAt === t && takenFrom(stake, book).has(id);
 }
 
 /**
- * The stakes once an operation has become another one, or is gone (null). One that had ended with it goes on when all that was taken is
- * there again; else its end follows the operation's moment. Its day stays: the rewards up to then were written off, too.
+ * The stakes after an operation was edited, or deleted if `editedOperation` is null. A stake that had ended with the
+ * operation resumes when all its withdrawn units are back. Otherwise its end takes on the operation's new time, but
+ * keeps its day, because the rewards up to that day were withdrawn, too.
  */
 export function getStakesAfterEdit(book: ComputedDiary, id: string, now: Operation | null, today: Day): Stake[] {
   const { doc, index, walk } = book;

@@ -8,39 +8,42 @@ import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
 
-/** Answers of `stats` that are kept until the next rebuild. */
+/** The most results of `stats` that are cached until the next rebuild. */
 const MOST_KEPT = 60;
 
 export interface MoneyWeightedReturn {
-  /** The income on the average capital at work, a fraction; null where that says nothing. */
+  /** The income divided by the average invested capital, as a fraction. Null if that would be misleading. */
   mwr: number | null;
+  /** The average invested capital. */
   base: number | null;
 }
 
+/** The return of a day as a fraction, and its income. */
 export interface DayResult {
   d: Day;
   ret: number;
   pnl: number;
 }
 
-/** How a period went, in one currency. */
+/** The results of a period in one currency. */
 export interface PeriodStats extends MoneyWeightedReturn {
   cur: string;
   from: Day;
   to: Day;
   days: number;
-  /** The chained daily returns, a fraction. */
+  /** The time-weighted return: the daily returns compounded, as a fraction. */
   twr: number;
   pnl: number;
-  /** Money brought in less money taken out. */
+  /** Money brought in, less money taken out. */
   flows: number;
   best: DayResult;
   worst: DayResult;
-  /** The deepest fall of the chained returns below their peak, 0 or less. */
+  /** The maximum drawdown: the deepest fall of the compounded returns below their previous peak, 0 or less. */
   maxDd: number;
+  /** The number of days with a profit, and of days with a loss. */
   pos: number;
   neg: number;
-  /** The spread of the daily returns; not a yearly figure. */
+  /** The standard deviation of the daily returns. It isn't annualized. */
   vol: number;
 }
 
@@ -51,12 +54,15 @@ function stdev(values: readonly number[]): number {
   return Math.sqrt(sum(values, (value) => (value - mean) ** 2) / (values.length - 1));
 }
 
-/** The currency of the figures: one without days of its own is shown with the dollar's. */
+/** The currency of the results. A currency without daily results of its own is shown with those in dollars. */
 function figuresIn({ doc }: ComputedDiary, cur: string | null | undefined): string {
   return ownCur(doc.settings, cur) ? cur : 'USD';
 }
 
-/** What comes works from the start of its day, what is taken out until the end of its day. */
+/**
+ * The average invested capital. Money brought in counts from the start of its day, money taken out until the end of its
+ * day.
+ */
 function averageCapital(vs: readonly DayView[], first: DayView, code: string): number {
   const last = vs.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
@@ -70,8 +76,8 @@ function averageCapital(vs: readonly DayView[], first: DayView, code: string): n
 }
 
 /**
- * The return on the money (Modified Dietz): the income on the average capital at work.
- * Much money that comes just before a fall makes it a loss of more than everything: then there is none.
+ * The money-weighted return by the Modified Dietz method: the income divided by the average invested capital.
+ * If much money came in just before a fall, the result would be a loss of more than 100 %. There is no return then.
  */
 export function mwr(book: ComputedDiary, views: readonly DayView[], cur?: string | null): MoneyWeightedReturn {
   const code = figuresIn(book, cur);
@@ -120,7 +126,10 @@ function count(book: ComputedDiary, vs: readonly DayView[], first: DayView, code
   };
 }
 
-/** Live figures that differ less than this show the same: to a cent, a dollar of bitcoin, a small part of a rate. */
+/**
+ * The part of a cache key that depends on the live view. The figures are rounded, so that differences too small to be
+ * seen don't change the key.
+ */
 function liveKey(live: LiveView | null | undefined, code: string): string {
   if (!live) return '';
   const figures = [
@@ -133,7 +142,7 @@ function liveKey(live: LiveView | null | undefined, code: string): string {
   return [live.d, ...figures.map(Math.round)].join();
 }
 
-/** How a period went; null when it holds no day that has the currency's rate. */
+/** The results of a period. Null if no day in it has the currency's exchange rate. */
 export function stats(
   book: ComputedDiary,
   from?: Day | null,

@@ -1,4 +1,4 @@
-/** What later operations would lack, had the journal other operations before them. */
+/** Finds the units that later operations would lack after a change of earlier ones. */
 import { applyMove, getUnitsInCategory } from '../ledger/allocation';
 import { copyLedgerState } from '../document/computed-diary';
 import { stateAt } from '../ledger/ledger';
@@ -6,22 +6,22 @@ import { countEntriesBefore } from '../document/search-by-day';
 import type { Day, LedgerState, LedgerDay, LedgerReplay, HoldingMove } from '../types';
 import { addDays } from '../../foundation/time/days';
 
-/** Smaller differences of units come from their fractions. */
+/** Smaller differences of units are rounding errors. */
 export const UNIT_TOLERANCE = 1e-8;
 
-/** Days on which something is owed that was there before. */
+/** A period in which units of an asset are missing because of a change of operations. */
 export interface Shortfall {
-  /** Null: in the whole portfolio. */
+  /** Null means the whole portfolio. */
   cat: string | null;
   id: string;
   from: Day;
-  /** Null: till now. */
+  /** Null means until now. */
   to: Day | null;
-  /** The most that is missing. */
+  /** The largest number of units missing at once. */
   units: number;
 }
 
-/** Goes through the days of one walk. */
+/** Goes through the days of one ledger and tracks the holdings. */
 class Course {
   readonly state: LedgerState;
   private readonly steps: readonly LedgerDay[];
@@ -37,7 +37,7 @@ class Course {
     return this.steps[this.next]?.d ?? null;
   }
 
-  /** What moved on the day; nothing when that is another day. */
+  /** Applies a day's moves and returns them. Returns an empty list if the ledger has no operations on that day. */
   goTo(day: Day): HoldingMove[] {
     if (this.day !== day) return [];
     const moves = this.steps[this.next++]?.entries.flatMap((entry) => entry.moves) ?? [];
@@ -51,12 +51,15 @@ const unitsAt = ({ q, alloc }: LedgerState, cat: string | null, id: string): num
 
 const earlier = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
 
-/** `after` went on from `before`: what that left as it was lacks nothing. */
+/**
+ * Compares the ledgers before and after a change. `ledgerAfter` must have been replayed from `ledgerBefore`, so that
+ * the unchanged days before the change can be skipped.
+ */
 export function findNewShortfalls(before: LedgerReplay, after: LedgerReplay, byCategory: boolean): Shortfall[] {
   const [was, is] = [new Course(before, after.since), new Course(after, after.since)];
   const found = new Map<string, Shortfall>();
   for (let day = earlier(was.day, is.day); day !== null; day = earlier(was.day, is.day)) {
-    // What stands still on a day is short or not, as it was on the day before.
+    // An asset that doesn't move on a day has the same shortfall as on the day before.
     for (const { id, from, to } of [...was.goTo(day), ...is.goTo(day)]) {
       for (const cat of byCategory ? [from, to] : [null]) {
         if (byCategory && cat === null) continue;

@@ -6,21 +6,23 @@ import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
-/** Categories worth less don't show, unless they have a plan. */
+/** Categories worth less than this many dollars aren't shown unless they have a target share. */
 const LEAST_SHOWN = 0.004;
 
-/** A category against its plan. */
+/** A category compared with its target share. */
 export interface AllocationRow {
   name: string;
   value: number;
   share: number;
+  /** The target share, 0 to 1. */
   plan: number;
   color: string;
   manual?: boolean;
   fund?: boolean;
+  /** The actual share less the target share. */
   dev: number;
   planValue: number;
-  /** Above zero: so much is missing. */
+  /** How many dollars are missing to the target value. Negative if there are too many. */
   devValue: number;
 }
 
@@ -32,19 +34,25 @@ export interface CompositionItem {
   v: number;
 }
 
-/** Shares that a person typed may miss the whole by a rounding. */
+/** Whether shares add up to 100 %. A small difference is allowed, because shares that a user typed may be rounded. */
 export function isHundredPercent(shares: number): boolean {
   return Math.abs(shares - 1) <= 0.001 + 1e-12;
 }
 
-/** A sum has the shares of several portfolios, and nobody can change them there: only where they make a whole is it a plan. */
+/**
+ * Whether target shares are to be used. In a combined portfolio they come from several members and can't be edited, so
+ * they are used only if they add up to 100 %.
+ */
 export function isValidPlan(doc: Diary, shares: readonly number[]): boolean {
   return !isCombinedPortfolio(doc) || isHundredPercent(sum(shares));
 }
 
 const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;
 
-/** The categories of a view against the plan: those of the diary, then those that only old reports know. One in debt is below zero. */
+/**
+ * The categories of a view compared with their target shares: those of the diary, then those that only old reports
+ * contain. A category that owes more than it holds has a negative value.
+ */
 export function allocation({ doc }: ComputedDiary, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const worth = new Map(Object.entries(view?.cats ?? {}));
   const total = sum([...worth.values()]);
@@ -77,7 +85,7 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
   return { total, rows: [...own, ...others] };
 }
 
-/** The assets of every category now, the largest first. */
+/** The current assets of each category, the largest first. */
 export function composition(
   { index, walk }: ComputedDiary,
   view?: DayView | LiveView | null,

@@ -5,7 +5,10 @@ import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView, EpochMilliseconds, Ohlc } from '../types';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
-/** A day of the portfolio's value; `o` to `c` in the asked currency, the income and the flow in dollars. */
+/**
+ * A daily candle of the portfolio's value. Open, high, low and close are in the requested currency, income and flow in
+ * dollars.
+ */
 export interface ValueCandle extends Ohlc {
   d: Day;
   t: EpochMilliseconds;
@@ -17,8 +20,9 @@ export interface ValueCandle extends Ohlc {
 }
 
 /**
- * A day without its own open begins at the close before it, moved by the money of the day: the candle's body then
- * shows the income alone. So does a day with money, whose own open and extremes were seen before and after it came.
+ * A day without a stored open starts at the previous close plus the day's flow, so that the candle's body shows only
+ * the income. The same applies to a day with a flow, because its stored open, high and low mix values from before and
+ * after the money moved.
  */
 function candle(view: DayView, prev: DayView | undefined, cur: string | null | undefined): ValueCandle {
   const value = (usd: number): number => inCur(view, usd, cur) ?? 0;
@@ -42,7 +46,7 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
   };
 }
 
-/** Daily candles of the portfolio's value. A day without the currency's rate has none. */
+/** Daily candles of the portfolio's value. Days without the currency's exchange rate are left out. */
 export function candles(
   book: ComputedDiary,
   from?: Day | null,

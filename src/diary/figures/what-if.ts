@@ -1,4 +1,7 @@
-/** What holdings and average prices would be, had the journal other operations. Nothing is undone: all is replayed. */
+/**
+ * Calculates the holdings and average prices that would result from other operations. The changed history is replayed
+ * for this.
+ */
 import type { ComputedDiary } from '../document/computed-diary';
 import { avgPrice } from './cost-basis';
 import { DiaryIndex } from '../document/diary-index';
@@ -29,7 +32,7 @@ function unitsOf(amounts: Amounts, cat: string | null): Held[] {
 
 const keyOf = ({ cat, id }: Place): string => JSON.stringify([cat, id]);
 
-/** Where the holdings differ. */
+/** The units that differ between two allocations, by category and asset. */
 function changed(from: Allocation, to: Allocation): RemovalPreview['units'] {
   const places = new Map([...placesOf(from), ...placesOf(to)].map((held) => [keyOf(held), held]));
   return [...places.values()]
@@ -42,12 +45,12 @@ function changed(from: Allocation, to: Allocation): RemovalPreview['units'] {
     .filter(({ now, after }) => Math.abs(now - after) > UNIT_TOLERANCE);
 }
 
-/** The book as it would be. What was derived before the difference is taken over. */
+/** The figures that result from changed parts of the document. Those from before the first difference are reused. */
 function bookWith(book: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
   return recomputeChangedDays({ ...book, doc: { ...book.doc, ...entries } }, EMPTY_MARKET_SNAPSHOT, today);
 }
 
-/** What later operations would lack after an operation was added or changed. */
+/** What later operations would lack after an operation was added or edited. */
 export function findShortfallsAfterEdit(
   book: ComputedDiary,
   op: Operation,
@@ -60,21 +63,25 @@ export function findShortfallsAfterEdit(
   return findNewShortfalls(walk, replayLedger(new DiaryIndex({ ...doc, ops }, book.index), today, walk), byCategory);
 }
 
+/** What would change if an operation were deleted. */
 export interface RemovalPreview {
-  /** Where the holdings of today change. */
+  /** The current holdings that would change. */
   units: { cat: string; id: string; now: number; after: number }[];
-  /** Dollars. */
+  /** The average prices that would change, in dollars. */
   averages: { id: string; now: number; after: number }[];
-  /** Dollars: so much less came into the portfolio, or went out of it. A later correction may make up for the operation's own. */
+  /**
+   * By how many dollars the money brought in would decrease. This may differ from the operation's own flow, because a
+   * later correction may compensate for it.
+   */
   flow: number;
-  /** All is as before the operation: nothing that came later depended on it. */
+  /** Whether everything would be as before the operation, because no later operation depended on it. */
   undone: boolean;
   short: Shortfall[];
 }
 
 const inflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
 
-/** Whether nothing that came later depended on the operation. `book`: with the stakes that go on without it. */
+/** Whether no later operation depended on this one. `computed` must include the stakes that resume without it. */
 function isUndone(book: ComputedDiary, op: Operation, after: Allocation): boolean {
   const effects = opEffects(book, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
   const units = changed(book.walk.final.alloc, after);

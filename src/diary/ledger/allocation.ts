@@ -3,12 +3,12 @@ import type { DiaryIndex } from '../document/diary-index';
 import type { CategoryRoles } from '../document/category-roles';
 import type { Allocation, Amounts, LedgerState, HoldingMove } from '../types';
 
-/** Fewer units than this are none. */
+/** Fewer units than this count as none. */
 export const UNIT_EPSILON = 1e-12;
-/** Fewer dollars than this are none. */
+/** Fewer dollars than this count as none. */
 export const MONEY_EPSILON = 1e-9;
 
-/** Dollars without the crumbs that sums of fractions leave. */
+/** Returns 0 for an amount that is only a rounding error. */
 export function snapToZero(amount: number): number {
   return Math.abs(amount) < MONEY_EPSILON ? 0 : amount;
 }
@@ -19,7 +19,7 @@ export function getUnitsInCategory(alloc: Allocation, cat: string, id: string): 
   return alloc[cat]?.a[id] ?? 0;
 }
 
-/** Units that come into a category from outside the portfolio, or leave it when they are below zero. */
+/** A move of units from outside the portfolio into a category, or out of the portfolio if `units` is negative. */
 export function createExternalMove(cat: string, id: string, units: number): HoldingMove {
   return units < 0 ? { id, units: -units, from: cat, to: null } : { id, units, from: null, to: cat };
 }
@@ -42,13 +42,13 @@ export function applyMoveToUnits(q: Amounts, { id, units, from, to }: HoldingMov
   q[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
-/** Every change of holdings goes through here. */
+/** Applies a move to the holdings. Every change of a ledger state uses this function. */
 export function applyMove(state: LedgerState, move: HoldingMove): void {
   applyMoveToAllocation(state.alloc, move);
   applyMoveToUnits(state.q, move);
 }
 
-/** How many units moves of one asset take along. */
+/** The total units of several moves of the same asset. */
 export function sumMovedUnits(moves: readonly HoldingMove[]): number {
   return moves.reduce((sum, { units }) => sum + units, 0);
 }
@@ -57,7 +57,7 @@ function changesHoldings({ from, to }: HoldingMove): boolean {
   return from === null || to === null;
 }
 
-/** What the moves did to the holdings of an asset; moves between categories are left out. */
+/** By how many units the moves changed what the portfolio holds of an asset. Moves between categories don't count. */
 export function getUnitChange(moves: readonly HoldingMove[], id: string): number {
   let change = 0;
   for (const move of moves) {
@@ -66,7 +66,7 @@ export function getUnitChange(moves: readonly HoldingMove[], id: string): number
   return change;
 }
 
-/** Tells that for every asset, in the order in which they first came or went. */
+/** Calls `visit` for every asset whose units in the portfolio changed, in the order in which the assets first moved. */
 export function forEachUnitChange(moves: readonly HoldingMove[], hear: (id: string, change: number) => void): void {
   for (let at = 0; at < moves.length; at++) {
     const move = moves[at];
@@ -77,6 +77,7 @@ export function forEachUnitChange(moves: readonly HoldingMove[], hear: (id: stri
   }
 }
 
+/** The value of a category in dollars. */
 export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceLookup): number {
   let worth = 0;
   if (entry) for (const id in entry.a) worth += (entry.a[id] ?? 0) * (priceOf(id) || 0);
@@ -89,7 +90,7 @@ export function catValues(alloc: Allocation, priceOf: PriceLookup): Amounts {
   return values;
 }
 
-/** Takes units out of categories, one after the other, as far as they hold any; answers how many are still missing. */
+/** Takes units out of categories in the given order, as far as they hold any. Returns how many are still missing. */
 function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units: number, moves: HoldingMove[]): number {
   let missing = units;
   for (const cat of cats) {
@@ -104,8 +105,8 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
 }
 
 /**
- * Takes units wherever they lie: from the given category, the asset's own, the fund, then from the others,
- * those valued by hand last. No category goes below zero.
+ * Takes units wherever they are: first from the given category, the asset's own one and the cash fund, then from the
+ * others, those with a manual value last. No category becomes negative.
  */
 export function createOutgoingMoves(
   roles: CategoryRoles,
@@ -130,8 +131,9 @@ export function createOutgoingMoves(
 }
 
 /**
- * Units that come into the portfolio or leave it through a category (the asset's own when none is named).
- * What the category lacks is taken from others; what nobody holds leaves it below zero.
+ * Moves that bring units into the portfolio or take them out through a category; without `category`, through the
+ * asset's own. If the category has too few units, others provide them. What no category holds makes the given one
+ * negative.
  */
 export function createCategoryMoves(
   roles: CategoryRoles,
@@ -150,7 +152,10 @@ export function createCategoryMoves(
   return missing > UNIT_EPSILON ? [...moves, createExternalMove(first, id, -missing)] : moves;
 }
 
-/** Moves a dollar amount between categories: stablecoins first, then the largest holdings; the rest as a debt in USDT. */
+/**
+ * Moves a dollar amount between categories: first USDT, then other stablecoins, then the largest holdings. What is
+ * missing becomes a debt in USDT.
+ */
 export function createValueTransferMoves(
   index: DiaryIndex,
   alloc: Allocation,

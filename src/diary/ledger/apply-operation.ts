@@ -29,7 +29,7 @@ import type {
 
 const number = (value: unknown): number => Number(value) || 0;
 
-/** An operation at work on a state: what it moves is done at once and kept. */
+/** An operation while it is being applied to a ledger state. Each move changes the state at once and is recorded. */
 class Work {
   readonly moves: HoldingMove[] = [];
   readonly index: DiaryIndex;
@@ -72,12 +72,12 @@ class Work {
     this.moves.push(move);
   }
 
-  /** Units in or out through a category: what it lacks comes from others. */
+  /** Moves units in or out through a category. If the category has too few, others provide them. */
   through(cat: string | undefined, units: number): void {
     for (const move of createCategoryMoves(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
   }
 
-  /** Units in or out of exactly this category, which may go below zero. */
+  /** Moves units in or out of exactly this category, which may become negative. */
   exactly(cat: string, id: string, units: number): void {
     if (units) this.move(createExternalMove(cat, id, units));
   }
@@ -86,13 +86,19 @@ class Work {
     return this.op.cat || tradeCat(this.roles, this.state.alloc, this.asset, this.qty, true);
   }
 
-  /** The fund gives dollars in its stablecoins, USDT first, and owes the rest in USDT; it receives them in USDT. */
+  /**
+   * The cash fund pays dollars out of its stablecoins, USDT first, and owes the rest in USDT. It receives a negative
+   * amount in USDT.
+   */
   fundPays(dollars: number): void {
     const left = dollars > 0 ? this.fundGives(dollars, 'USDT') : dollars;
     if (Math.abs(left) > UNIT_EPSILON) this.exactly(this.roles.fund, 'USDT', -left);
   }
 
-  /** The fund gives what it holds of one asset, then of its stablecoins but the one just bought; the answer is what is still missing. */
+  /**
+   * Takes dollars from the cash fund: first out of one asset, then out of its stablecoins except the one just bought.
+   * Returns how many dollars are still missing.
+   */
   private fundGives(dollars: number, first: string, bought: string | null = null): number {
     let left = this.fundGivesOne(dollars, first);
     if (left <= UNIT_EPSILON) return left;
@@ -117,15 +123,15 @@ class Work {
   }
 
   /**
-   * A purchase is paid from its category, then from the fund, and the category owes the rest. One that names no
-   * category goes on to the other categories, and the fund owes.
+   * Pays for a purchase from its category, then from the cash fund; the category owes the rest. If the operation names
+   * no category, the other categories pay as well, and the cash fund owes the rest.
    */
   payFrom(cat: string, id: string, units: number, named: boolean): void {
     const { fund } = this.roles;
     const own = Math.min(Math.max(0, this.holds(cat, id)), units);
     this.exactly(cat, id, -own);
     let left = units - own;
-    // The fund's dollars stand in for other dollars, but not for a coin that is there to pay with.
+    // The cash fund's stablecoins may replace another stablecoin, but not a coin that some category still has.
     if (!named && !this.index.isStable(id)) left = this.takeAnywhere(cat, id, left);
     const price = left > UNIT_EPSILON && (cat !== fund || !named) ? this.unitPrice(id) : 0;
     if (price > 0) left = this.fundGives(left * price, id, cat === fund ? this.asset : null) / price;
@@ -133,7 +139,7 @@ class Work {
     if (left > UNIT_EPSILON) this.exactly(named ? cat : fund, id, -left);
   }
 
-  /** Answers the units that nobody holds. */
+  /** Takes units from any category. Returns how many units are still missing. */
   private takeAnywhere(first: string, id: string, units: number): number {
     if (units <= UNIT_EPSILON) return units;
     const moves = createOutgoingMoves(this.roles, this.state.alloc, id, units, first);
@@ -141,12 +147,15 @@ class Work {
     return units - sumMovedUnits(moves);
   }
 
-  /** The units that pay for a trade; null when the money comes from outside, or goes there. */
+  /**
+   * The units that pay for a trade or are received for it. Null if the money comes from outside the portfolio or goes
+   * there.
+   */
   paidUnits(dollars: number): number | null {
     const { fund, fundPrice } = this.op;
     if (!fund || fund === 'ext') return null;
     const price = this.givenPrice(fundPrice, fund);
-    // Nobody can tell how much of something without a price was paid: the money counts as brought in.
+    // Without a price the number of units is unknown, so the money counts as brought in or taken out.
     return price > 0 ? dollars / price : null;
   }
 }
@@ -190,7 +199,7 @@ function transfer(work: Work): number {
   const cat = work.sellingCat();
   work.through(cat, -qty);
   const typed = op.toQty != null && String(op.toQty) !== '';
-  // An account's coins each keep to a category of their own.
+  // In the portfolio of a linked account each coin has a category of its own.
   work.exactly((op.api && op.toCat) || cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
   return 0;
 }
@@ -205,7 +214,10 @@ function loss(work: Work): number {
   return 0;
 }
 
-/** Whoever enters an older purchase later has more units that were split. */
+/**
+ * Multiplies the units of every category. Unlike a fixed quantity, this remains right when an older purchase is entered
+ * later.
+ */
 function split(work: Work, times: number): number {
   const { asset, state } = work;
   for (const cat of Object.keys(state.alloc)) work.exactly(cat, asset, work.holds(cat, asset) * (times - 1));
@@ -222,7 +234,10 @@ function adjust(work: Work): number {
   return op.asFlow ? difference * (toNonNegativeNumber(op.price) || work.priceOf(asset)) : 0;
 }
 
-/** A category got more or less worth. Who gave it: its own result, the outside, or the fund. */
+/**
+ * Settles a change of a category's value, which is either its own result, money from outside, or paid by the cash fund.
+ * Returns the money from outside.
+ */
 function settle(work: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
   if (Math.abs(dollars) < MONEY_EPSILON || giver === 'income') return 0;
   if (giver === 'ext' || cat === work.roles.fund) return dollars;
@@ -239,7 +254,7 @@ function valuation(work: Work): number {
   return settle(work, op.cat, difference, op.income ? 'income' : 'fund');
 }
 
-/** The units that a category shall hold, with the USDT that keeps its worth. */
+/** The units that the category is to hold. With `keepValue`, USDT makes up the difference in value. */
 function composition(work: Work, old: Amounts): Amounts {
   const parts = createAmounts();
   for (const [id, units] of Object.entries(work.op.parts ?? {})) if (number(units)) parts[id] = number(units);
@@ -285,7 +300,10 @@ function realloc(work: Work): number {
 
 type Effect = (work: Work) => number;
 
-/** Each changes the state and answers the dollars that came from outside. A type that this version doesn't know has none. */
+/**
+ * Each function changes the ledger state and returns the dollars that came from outside. An unknown operation type has
+ * no effect.
+ */
 const EFFECTS = new Map<string, Effect>(
   Object.entries({
     buy,
@@ -304,8 +322,8 @@ const EFFECTS = new Map<string, Effect>(
 );
 
 /**
- * What came or went without a price counts for what the sum's days say, since they value the holdings too: its own portfolio
- * may have had another midnight, or no price at all.
+ * The flow of an operation in a combined portfolio. If the operation has no price, it is valued at the combined
+ * portfolio's own price, as the holdings are. The member may have another price or none.
  */
 function flowInSum(index: DiaryIndex, op: Operation, { flow, moves }: OperationMoves): number {
   const { type, asset = '', price, asFlow } = op;
@@ -315,8 +333,8 @@ function flowInSum(index: DiaryIndex, op: Operation, { flow, moves }: OperationM
 }
 
 /**
- * Applies an operation to a state, which it changes. The flow is the money brought in from outside,
- * or taken out when it is below zero.
+ * Applies an operation to a ledger state, which is changed. The resulting flow is the money brought in from outside, or
+ * negative if money was taken out.
  */
 export function applyOp(index: DiaryIndex, op: Operation, state: LedgerState): LedgerEntry {
   if (op.did) {
@@ -325,6 +343,6 @@ export function applyOp(index: DiaryIndex, op: Operation, state: LedgerState): L
   }
   const work = new Work(index, op, state);
   const flow = EFFECTS.get(op.type)?.(work) || 0;
-  // A copy takes the room that it needs: the walk keeps thousands of them.
+  // A copied array takes only the memory that it needs, and the ledger stores thousands of them.
   return { op, flow, moves: work.moves.slice() };
 }

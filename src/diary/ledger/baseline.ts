@@ -17,8 +17,8 @@ function pricesOf(index: DiaryIndex, day: DayRecord): PriceLookup {
 }
 
 /**
- * Which category holds what on a report day. A sub-account that the report gives only as a value
- * becomes a category valued by hand and gets that much of the fund.
+ * Distributes the holdings of an imported report to categories. A sub-account for which the report gives only a value
+ * becomes a category with a manual value, and gets this value out of the cash fund.
  */
 export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   const index = new DiaryIndex(doc);
@@ -38,7 +38,7 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   return alloc;
 }
 
-/** The holdings of the last report with quantities, from which the ledger starts. */
+/** Creates the baseline, the holdings from which the ledger starts, from the last report with quantities. */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);
   const worth = sum(Object.values(catValues(alloc, pricesOf(new DiaryIndex(doc), day))));

@@ -3,9 +3,9 @@ import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day } from '../types';
 
 /**
- * A return as a fraction of what was at work: the value before and the money brought in,
- * which counts from the start of the day; money taken out worked until its end.
- * Nothing at work has no return. `passed` holds instead when most of the money left again.
+ * The return as a fraction of the invested capital, which is the previous value plus the money brought in. Money
+ * brought in counts from the start of the day, money taken out until its end. Without capital the return is 0.
+ * `passThroughCapital` replaces this capital on days when most of the money left again.
  */
 export function calculateDayReturn(income: number, before: number, flow: number, passed?: number | null): number {
   const capital = passed ?? before + Math.max(0, flow);
@@ -13,16 +13,18 @@ export function calculateDayReturn(income: number, before: number, flow: number,
 }
 
 /**
- * Money from outside may only pass through: 1000 buy a coin that is sold again for 998 the same day. What stayed (2)
- * would make that a loss of 100 %, which no later day could mend. Then the most that was in at once was at work.
- * One's own coins, written down as brought in and taken out, make about twice the capital: that is an ordinary day.
+ * Money may leave again on the same day: a coin is bought with 1000 from outside and sold again for 998. Measured by
+ * the remaining 2, this would be a loss of 100 %, which no later day could make up for. The capital is then the highest
+ * amount that was invested at once.
+ * Returns undefined on ordinary days. These include days on which own coins were entered as a deposit and a withdrawal,
+ * which makes about twice the capital.
  */
 export function getPassThroughCapital(before: number, flow: number, most: number): number | undefined {
   const stayed = before + Math.max(0, flow);
   return 3 * stayed < before + most ? before + most : undefined;
 }
 
-/** The same for the whole portfolio, from one close to another. */
+/** The same for the whole portfolio, between two closes. */
 export function getPortfolioPassThroughCapital(
   { walk }: Pick<ComputedDiary, 'walk'>,
   before: number,

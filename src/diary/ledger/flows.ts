@@ -5,15 +5,16 @@ import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, EpochMilliseconds, 
 import { addDays } from '../../foundation/time/days';
 import { isRecord } from '../../foundation/type-guards';
 
+/** An entry of the money flow: an operation, the baseline, an imported report, or an amount that the user added. */
 export interface FlowItem {
   key: string;
   d: Day;
   t: EpochMilliseconds;
-  /** Dollars counted, and those before a correction by hand. */
+  /** The dollars that count, and the dollars before the user's correction. */
   flow: number;
   orig: number;
   edited?: true;
-  /** The operation's own rates, if it has any. */
+  /** The operation's own exchange rates, if it moved a currency held as an asset. */
   rates?: Readonly<Amounts> | null;
   kind: 'op' | 'baseline' | 'excel' | 'manual';
   op?: Operation;
@@ -21,7 +22,7 @@ export interface FlowItem {
   note?: string;
 }
 
-/** The corrections of the inflow made by hand. Made on first use. */
+/** The user's corrections of the inflow. The record is created when it is first needed. */
 export function inflowEdits(doc: Diary): InflowEdits {
   const edits = isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
   if (!isRecord(edits.items)) edits.items = {};
@@ -29,12 +30,12 @@ export function inflowEdits(doc: Diary): InflowEdits {
   return edits;
 }
 
-/** A correction of units is no money, unless the user said so. */
+/** Whether an operation counts as a money flow. A correction of units does only if the user said so. */
 function movesMoney({ op }: LedgerEntry): boolean {
   return op.type !== 'adjust' || op.asFlow === true;
 }
 
-/** What the money flow of a period is made of, newest first. A null bound is open. */
+/** The entries that make up the money flow of a period, newest first. Null means no limit. */
 export function flowItems(book: ComputedDiary, from: Day | null, to: Day | null): FlowItem[] {
   const { items, extra } = inflowEdits(book.doc);
   const { baseline } = book.doc;
@@ -76,7 +77,7 @@ export function flowItems(book: ComputedDiary, from: Day | null, to: Day | null)
   return found.toSorted((a, b) => (a.d === b.d ? b.t - a.t : a.d < b.d ? 1 : -1));
 }
 
-/** By how much the corrections change the inflow of each day. */
+/** By how much the user's corrections change the inflow of each day. */
 export function inflowAdj(book: ComputedDiary): Amounts {
   const { items, extra } = inflowEdits(book.doc);
   const { baseline } = book.doc;
@@ -87,7 +88,7 @@ export function inflowAdj(book: ComputedDiary): Amounts {
   const corrected = (key: string, flow: number): number =>
     Object.hasOwn(items, key) ? (Number(items[key]) || 0) - flow : 0;
 
-  // Most diaries have no corrections, and the keys of ten years take long to make.
+  // Most diaries have no corrections, and creating the keys for ten years of operations takes long.
   if (Object.keys(items).length > 0) {
     for (const { d, entries } of book.walk.steps) {
       for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));

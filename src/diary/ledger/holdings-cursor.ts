@@ -8,21 +8,21 @@ function add(units: number[], place: number, change: number): void {
 }
 
 /**
- * The holdings on their way through the days, in lists instead of records: each asset has a place in all of them.
- * Ten years of days go by in the time that it takes to copy a state for some of them.
+ * Goes through the ledger's days and tracks the holdings in arrays, in which each asset has a fixed index. This is much
+ * faster than copying a ledger state for every day.
  */
 export class HoldingsCursor {
   readonly ids: string[] = [];
   readonly places = new Map<string, number>();
   readonly units: number[] = [];
-  /** Whether each is always worth a dollar. */
+  /** Whether each asset is always worth one dollar. */
   readonly cash: boolean[] = [];
-  /** The money that each is, if it is any. */
+  /** The currency of each asset that is itself a currency, otherwise null. */
   readonly money: (string | null)[] = [];
-  /** Room for the prices of the day that the sweep has reached: one list serves all days. */
+  /** An array for the prices of the current day, reused for all days. */
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
-  /** It also notes which assets were looked for in vain. */
+  /** Finds the assets, and records which ones don't exist. */
   index: DiaryIndex;
   private readonly steps: readonly LedgerDay[];
   private done = 0;
@@ -37,7 +37,7 @@ export class HoldingsCursor {
     }
   }
 
-  /** Brings the holdings to the end of a day. Days come in their order. */
+  /** Advances to the end of a day. Days must be requested in ascending order. */
   moveTo(day: Day): void {
     for (let step = this.steps[this.done]; step && step.d <= day; step = this.steps[++this.done]) {
       for (const { moves } of step.entries) for (const move of moves) this.apply(move);

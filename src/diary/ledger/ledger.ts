@@ -1,3 +1,7 @@
+/**
+ * The ledger: replays all operations and tells what the portfolio held at any time, and which money came in or went
+ * out.
+ */
 import { UNIT_EPSILON, createExternalMove, applyMoveToUnits, applyMove, getUnitChange } from './allocation';
 import { applyOp } from './apply-operation';
 import { createAmounts, copyAllocation, copyLedgerState, type ComputedDiary } from '../document/computed-diary';
@@ -24,12 +28,15 @@ import type {
 import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { binarySearch, sum } from '../../foundation/lists';
 
-/** How far back a history that nobody closed is looked into. */
+/** An older first operation counts as made this many days ago, which limits how many days the app has to close. */
 const FIRST_OP_LIMIT = 400;
-/** A state that is asked for is made from one kept every so many steps. */
+/** A ledger state is saved after every so many steps. Any other state is replayed from the nearest saved one. */
 const STEPS_PER_MARK = 64;
 
-/** Operations up to the day of the last report with quantities are shown, but its quantities hold. */
+/**
+ * Whether an operation changes the holdings. Operations up to the day of the baseline are only shown, because the
+ * baseline's quantities count.
+ */
 export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean {
   return !doc.baseline || op.d > doc.baseline.d;
 }
@@ -49,7 +56,7 @@ function baseState({ baseline }: Diary): LedgerState {
     : { q: createAmounts(), alloc: copyAllocation({}) };
 }
 
-/** The operations that make the ledger, with the staking rewards due by today, in their order. */
+/** The operations of the ledger in order, including generated ones such as staking rewards. */
 function ledgerOps(doc: Diary, generated: readonly Operation[]): Operation[] {
   return doc.ops
     .concat(generated)
@@ -57,12 +64,12 @@ function ledgerOps(doc: Diary, generated: readonly Operation[]): Operation[] {
     .toSorted(byMoment);
 }
 
-/** Mostly a deleted category has nothing left to hand over. */
+/** Whether an operation changed anything. The generated transfer out of a deleted category mostly moves nothing. */
 function didHappen({ op, moves }: LedgerEntry): boolean {
   return !op.rest || moves.length > 0;
 }
 
-/** The beginning of a walk: all that an earlier one has before the first day that is another one now. */
+/** Starts a replay. Everything before the first changed day is taken over from the earlier replay. */
 function beginning({ doc }: DiaryIndex, source: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
   const since = earlier ? findFirstChangedDay(earlier, source, doc) : '';
   if (!earlier || since === '') {
@@ -94,8 +101,9 @@ function beginning({ doc }: DiaryIndex, source: ReplayInputs, earlier?: LedgerRe
 }
 
 /**
- * A sum adds up its members' units in another order than they came in there, and large numbers are rounded each time: of a hundred
- * million coins that have all been sold, or moved on, a crumb would stay.
+ * A combined portfolio adds up its members' units in another order than the members did, and every addition of large
+ * numbers is rounded. A tiny remainder may therefore stay of a large holding that was sold or moved completely. This
+ * function removes such remainders.
  */
 function dropCrumbs({ base, steps, final }: LedgerReplay): void {
   const held = createAmounts(base.q);
@@ -113,7 +121,9 @@ function dropCrumbs({ base, steps, final }: LedgerReplay): void {
   for (const { a } of Object.values(final.alloc)) for (const id in a) if (isCrumb(id, a[id])) delete a[id];
 }
 
-/** Replays the operations from the baseline on. What still holds of an earlier walk through this diary isn't replayed again. */
+/**
+ * Replays the operations from the baseline on. Whatever is still valid of an earlier replay of this diary is reused.
+ */
 export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerReplay): LedgerReplay {
   const source = sourceOf(index, today, ledgerOps, earlier?.source);
   const walk = beginning(index, source, earlier);
@@ -128,7 +138,7 @@ export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerRepl
     do to++;
     while (dates[to] === d);
     const made = ops.slice(from, to).map((op) => applyOp(index, op, final));
-    // A filtered list takes room to grow in, and the walk keeps thousands of them.
+    // A filtered array reserves memory to grow, and the ledger stores thousands of them.
     const entries = made.every(didHappen) ? made : made.filter(didHappen);
     if (entries.length === 0) continue;
     steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
@@ -140,7 +150,7 @@ export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerRepl
   return walk;
 }
 
-/** Where a walk would end, for whoever needs none of its steps. */
+/** The holdings after all operations, for callers that don't need the steps in between. */
 export function computeFinalState(index: DiaryIndex, today: Day): LedgerState {
   const { doc } = index;
   const state = baseState(doc);
@@ -153,12 +163,12 @@ function replay(steps: readonly LedgerDay[], state: LedgerState): void {
   for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) applyMove(state, move);
 }
 
-/** The state after so many steps. Read only: it may be the walk's own. */
+/** The ledger state after a number of steps. The caller must not change it, because it may be the ledger's own. */
 function stateAfter(walk: LedgerReplay, count: number): LedgerState {
   if (count === walk.steps.length) return walk.final;
   const marks = Math.floor(count / STEPS_PER_MARK);
   let known = { steps: marks * STEPS_PER_MARK, state: walk.marks[marks - 1] ?? walk.base };
-  // Whoever goes through the days asks for one after the other.
+  // Callers often request one day after the other, so the search also considers the last requested state.
   if (walk.lastRequested && walk.lastRequested.steps > known.steps && walk.lastRequested.steps <= count)
     known = walk.lastRequested;
   if (known.steps === count) return known.state;
@@ -168,12 +178,15 @@ function stateAfter(walk: LedgerReplay, count: number): LedgerState {
   return state;
 }
 
-/** The holdings at the end of a day. Read only: it may be the walk's own state. */
+/** The holdings at the end of a day. The caller must not change them, because they may be the ledger's own. */
 export function stateAt(walk: LedgerReplay, day: Day): LedgerState {
   return stateAfter(walk, findLastIndexUpTo(walk.steps, day) + 1);
 }
 
-/** The units of `stateAt`, for whoever goes through many days: the categories are most of a state to copy. Read only. */
+/**
+ * The units held at the end of a day, without the categories. This is faster than `getLedgerStateAt` for callers that
+ * go through many days. The caller must not change the result.
+ */
 export function getUnitsHeldAt(walk: LedgerReplay, day: Day): Amounts {
   const count = findLastIndexUpTo(walk.steps, day) + 1;
   if (count === walk.steps.length) return walk.final.q;
@@ -189,7 +202,10 @@ function isWithin(day: Day, after: Day | null, upTo: Day | null): boolean {
   return (!after || day > after) && (!upTo || day <= upTo);
 }
 
-/** The money brought in or taken out after one day (null: from the start) and up to another (null: to the end). */
+/**
+ * The money brought in after `afterDay` (null: from the start) and up to `upToDay` (null: to the end), less the money
+ * taken out.
+ */
 export function sumFlowsBetween(
   { walk, doc: { baseline } }: Pick<ComputedDiary, 'walk' | 'doc'>,
   after: Day | null,
@@ -204,7 +220,7 @@ export function sumFlowsBetween(
   return flow;
 }
 
-/** The flows between two days that have rates of their own. */
+/** The flows between two days that have exchange rates of their own. */
 export function listFlowsWithOwnRates(
   { walk, index }: ComputedDiary,
   after: Day | null,
@@ -222,41 +238,50 @@ export function listFlowsWithOwnRates(
   return came;
 }
 
+/** The money brought in on a day, less the money taken out, in dollars. */
 export function flowOn(book: ComputedDiary, day: Day): number {
   return sumFlowsBetween(book, addDays(day, -1), day);
 }
 
+/** The units held now, by asset id. */
 export function qtyNow({ walk }: ComputedDiary): Amounts {
   return walk.final.q;
 }
 
+/** The units held now, by category. */
 export function allocNow({ walk }: ComputedDiary): Allocation {
   return walk.final.alloc;
 }
 
+/** How many units of an asset a category has now. */
 export function catQty({ walk }: ComputedDiary, cat: string, id: string): number {
   return walk.final.alloc[cat]?.a[id] ?? 0;
 }
 
-/** The assets that lie in any category, also those that one owes to another, so that the portfolio has none. */
+/**
+ * The ids of all assets in any category. They include assets that one category owes to another, of which the portfolio
+ * as a whole has none.
+ */
 export function listAllocatedAssetIds({ walk }: ComputedDiary): Set<string> {
   return new Set(Object.values(walk.final.alloc).flatMap(({ a }) => Object.keys(a)));
 }
 
+/** The units held at the end of a day, by asset id. */
 export function qtyAt({ walk }: ComputedDiary, day: Day): Amounts {
   return getUnitsHeldAt(walk, day);
 }
 
+/** The units held at the end of a day, by category. */
 export function allocAt({ walk }: ComputedDiary, day: Day): Allocation {
   return stateAt(walk, day).alloc;
 }
 
-/** The assets that the portfolio has held since its first day, also those that came and went within one. */
+/** The ids of all assets that the portfolio has ever held, including those bought and sold on the same day. */
 export function listAssetsEverHeld(book: ComputedDiary, today = dayNow()): Set<string> {
   const { walk, views } = book;
   const first = firstAssetDay(book, today) ?? '';
   const units = createAmounts(first ? getUnitsHeldAt(walk, addDays(first, -1)) : walk.base.q);
-  // Any other day would write out what it holds.
+  // Only imported days are read, because reading the holdings of any other view would compute them.
   const reported = views.flatMap((view) => (view.src === 'excel' ? Object.keys(view.a ?? {}) : []));
   const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
   for (const { entries } of walk.steps.slice(countEntriesBefore(walk.steps, first))) {
@@ -268,7 +293,10 @@ export function listAssetsEverHeld(book: ComputedDiary, today = dayNow()): Set<s
   return held;
 }
 
-/** Tells which operations of the walk come before one that may be stored already, perhaps at another moment. */
+/**
+ * Returns a function that tells which operations of the ledger come before the requested one. That one may be stored
+ * already, perhaps with another time.
+ */
 function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: EpochMilliseconds }): (op: Operation) => boolean {
   const place = asked.id ? ops.findIndex((op) => op.id === asked.id) : -1;
   return (op) => {
@@ -279,17 +307,17 @@ function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: EpochMillisec
   };
 }
 
-/** An operation asked about: it may not be saved yet. */
+/** An operation that may not be saved yet. */
 export type DraftOperation = Partial<Operation> & Pick<Operation, 'type'>;
 
-/** What a stake has paid since a split would be other units without it. */
+/** The diary without a share split. Staking rewards after the split are then in other units. */
 function withoutSplit(book: ComputedDiary, split: Operation): ComputedDiary {
   const doc = { ...book.doc, ops: book.doc.ops.filter((op) => op !== split) };
   const index = new DiaryIndex(doc, book.index);
   return { ...book, doc, index, walk: replayLedger(index, book.stakeDay, book.walk) };
 }
 
-/** The holdings just before an operation, without it. Read only. */
+/** The holdings just before an operation, without the operation itself. The caller must not change them. */
 export function stateBefore(book: ComputedDiary, op: Partial<Operation>): LedgerState {
   const { doc, walk, index } = book;
   const asked = { id: op.id, d: op.d || dayNow(), t: getSortKeyWithinDay(op) || Date.now() };
@@ -299,7 +327,7 @@ export function stateBefore(book: ComputedDiary, op: Partial<Operation>): Ledger
   const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
   if (!stored && (!newest || before(newest))) return walk.final;
 
-  // Whatever lies before both its stored and its asked day stands as it was replayed.
+  // Operations before both the stored day and the requested day are unaffected, so their result is reused.
   const changed = stored && stored.d < asked.d ? stored.d : asked.d;
   const state = copyLedgerState(stateAt(walk, addDays(changed, -1)));
   for (let i = findLastIndexUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
@@ -310,18 +338,19 @@ export function stateBefore(book: ComputedDiary, op: Partial<Operation>): Ledger
   return state;
 }
 
+/** The units that an operation changes by category and asset, and its flow in dollars. */
 export interface OperationEffects {
   list: { cat: string; id: string; dq: number }[];
   flow: number;
 }
 
-/** What an operation does at its moment, or would do. */
+/** What an operation does at its time, or would do if it were saved. */
 export function simulateOperation(book: ComputedDiary, op: DraftOperation): LedgerEntry {
   const dated: Operation = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
   return applyOp(book.index, dated, copyLedgerState(stateBefore(book, op)));
 }
 
-/** The units that an operation changes in each category: removing it undoes exactly these. */
+/** The units that an operation changes in each category. Deleting the operation reverses exactly these changes. */
 export function opEffects(book: ComputedDiary, op: DraftOperation): OperationEffects {
   const { flow, moves } = simulateOperation(book, op);
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
@@ -338,11 +367,12 @@ export function opEffects(book: ComputedDiary, op: DraftOperation): OperationEff
   return { list: [...changes.values()].filter(({ dq }) => Math.abs(dq) > UNIT_EPSILON), flow };
 }
 
-/** Whether the ledger knows the holdings of a day; before it, only an imported report does. */
+/** Whether the ledger knows the holdings of a day. Holdings of earlier days are known only from imported reports. */
 function keepsDay({ doc, views }: ComputedDiary, day: Day): boolean {
   return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
 }
 
+/** The units held on a day, from the ledger or an imported report. Null if they are unknown. */
 export function qtyForDay(book: ComputedDiary, day: Day): Amounts | null {
   const view = book.viewByDate.get(day);
   if (view?.src === 'excel' && view.a) {
@@ -355,7 +385,7 @@ export function qtyForDay(book: ComputedDiary, day: Day): Amounts | null {
 
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
 
-/** What was held from a moment on, and the money that came with it. */
+/** The holdings from a moment on, and the money that came in at that moment. */
 export interface IntradayHoldings {
   t: EpochMilliseconds;
   q: Amounts;
@@ -364,9 +394,10 @@ export interface IntradayHoldings {
 }
 
 /**
- * The holdings through a day, and the money that came: before it, then after each of its operations. One whose moment lies on another day
- * was written down later: it counts from the start of its day. A share is split overnight, so before that day's first
- * operation it is held in its new units: all its prices of the day are in these.
+ * The holdings in the course of a day: those before its first operation, then those after each one. Null if they are
+ * unknown.
+ * An operation that was entered on another day counts from the start of its day. A share is split overnight, so the
+ * first holdings are in the new units already, as are all prices of that day.
  */
 export function intraday(book: ComputedDiary, day: Day): IntradayHoldings[] | null {
   const view = book.viewByDate.get(day);
@@ -393,26 +424,26 @@ function entriesOn({ walk }: Pick<ComputedDiary, 'walk'>, day: Day): readonly Le
   return step?.d === day ? step.entries : [];
 }
 
-/** The units of its own asset that a stored operation has brought; below zero, taken. */
+/** By how many units a stored operation changed its own asset. Negative if units were taken out. */
 export function getMovedUnits(book: ComputedDiary, { id, d, asset = '' }: Operation): number {
   const entry = entriesOn(book, d).find(({ op }) => op.id === id);
   return entry ? getUnitChange(entry.moves, asset) : 0;
 }
 
-/** The rates of its own that any operation has, by currency; null when it moved no money that is held. */
+/** The exchange rates of an operation, by currency. Null if it moved no currency held as an asset. */
 export function getOperationRates({ walk, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
   const entry = entriesOn({ walk }, op.d).find(({ op: { id } }) => id === op.id);
-  // One that came before the ledger moved its asset.
+  // An operation up to the baseline isn't in the ledger. It is assumed to have moved its asset.
   return getEntryRates(index, entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] });
 }
 
-/** The units to which a correction sets its asset. */
+/** The quantity to which a correction set its asset. */
 export function getCorrectedQuantity(book: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
   return times && times !== 1 ? (getMovedUnits(book, op) * times) / (times - 1) : value;
 }
 
-/** How many units of an asset each portfolio of a sum had at the end of a day. */
+/** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */
 export function getHoldingsByMember({ walk }: ComputedDiary, id: string, day: Day): ReadonlyMap<string, number> {
   const held = new Map<string, number>();
   for (const { entries } of walk.steps.slice(0, findLastIndexUpTo(walk.steps, day) + 1)) {
@@ -424,7 +455,7 @@ export function getHoldingsByMember({ walk }: ComputedDiary, id: string, day: Da
   return held;
 }
 
-/** The day of the earliest operation, at most so many days ago. */
+/** The day of the first operation, but at most `MAX_DAYS_TO_FIRST_OPERATION` days ago. */
 export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;
   for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
@@ -432,6 +463,7 @@ export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()
   return first && first < limit ? limit : first;
 }
 
+/** The first closed day, or today if there is none. */
 export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }

@@ -1,6 +1,7 @@
 /**
- * Money that somebody holds is its number. An operation that moves it has a rate of its own: whoever counts in that money turns
- * all dollars of the operation back at that one, and not at its day's. So a unit is a unit, and a fee stays a fee.
+ * An operation that moves a currency held as an asset, for example euros, has its own exchange rate, which follows from
+ * its price. Its dollar amounts are converted to this currency at the operation's rate and not at the day's. So 100
+ * euros remain exactly 100 euros.
  */
 import { forEachUnitChange, getUnitChange } from './allocation';
 import { createAmounts } from '../document/computed-diary';
@@ -9,19 +10,20 @@ import { opPrice } from './operations';
 import { toNonNegativeNumber } from './trade-totals';
 import type { Amounts, LedgerEntry } from '../types';
 
-/** What somebody may count in, and hold: a country's money, or bitcoin. */
+/** The currency of an asset in which figures can also be shown: a national currency held as an asset, or bitcoin. */
 const moneyOf = (index: DiaryIndex, id: string): string | null => (index.isBitcoin(id) ? id : index.money(id));
 
-/** Dollars for a unit of something that an operation moved. */
+/** The dollar price that an operation gives to an asset that it moved. */
 function priceWithin(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || opPrice(index, op, id);
-  // What is given is worth what is received, and dollars tell best how much.
+  // Both sides of a conversion have the same value. If cash was received, its side is used, because it tells the dollar
+  // value best.
   const told = index.isCash(toAsset) ? toAsset : asset;
   return Math.abs((getUnitChange(moves, told) * opPrice(index, op, told)) / getUnitChange(moves, id));
 }
 
-/** Units for one dollar of an operation, in each money that it moved: mostly none. */
+/** Units for one dollar in each currency that an operation moved. Null for most operations. */
 export function getEntryRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
   forEachUnitChange(entry.moves, (id) => {
@@ -32,7 +34,7 @@ export function getEntryRates(index: DiaryIndex, entry: LedgerEntry): Readonly<A
   return rates.found ?? null;
 }
 
-/** Dollars that came from outside, or went there, with an operation that has rates of its own. */
+/** Money brought in or taken out by an operation that has exchange rates of its own, in dollars. */
 export interface FlowWithOwnRates {
   usd: number;
   rates: Readonly<Amounts>;
@@ -43,7 +45,7 @@ export function toFlowWithOwnRates(index: DiaryIndex, entry: LedgerEntry): FlowW
   return rates && { usd: entry.flow, rates };
 }
 
-/** By how many units of a currency flows are more than their dollars are at another rate. */
+/** By how many units of a currency the flows exceed their dollar amounts converted at the given rate. */
 export function calculateFxDifference(flows: readonly FlowWithOwnRates[], code: string, rate: number): number {
   let units = 0;
   for (const { usd, rates } of flows) units += usd * ((rates[code] ?? rate) - rate);

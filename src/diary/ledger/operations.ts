@@ -4,6 +4,7 @@ import type { CategoryRoles } from '../document/category-roles';
 import { toNonNegativeNumber } from './trade-totals';
 import type { Allocation, Operation, OperationType } from '../types';
 
+/** The names of the operation types in Russian. They are translated when they are shown. */
 export const OP_TYPES: Record<OperationType, string> = {
   buy: 'Покупка',
   sell: 'Продажа',
@@ -19,10 +20,10 @@ export const OP_TYPES: Record<OperationType, string> = {
   note: 'Заметка',
 };
 
-/** Those that begin from a tile or a tab. The others are made by the app, or kept from imported diaries. */
+/** The operation types that a user can choose. The others are created by the app or come from imported diaries. */
 export type ManualOperationType = Exclude<OperationType, 'valuation' | 'compose' | 'note'>;
 
-/** Whether units of an operation's own asset, `qty` of them, come into a category or leave it. */
+/** Whether an operation brings `qty` units of its own asset into a category or takes them out. */
 const WAY: Record<OperationType, 'in' | 'out' | null> = {
   buy: 'in',
   sell: 'out',
@@ -46,7 +47,7 @@ export function isOutgoingType(type: OperationType): boolean {
   return WAY[type] === 'out';
 }
 
-/** Whether the units that it takes out went for nothing: what they had cost stays with the rest. */
+/** Whether the units that an operation takes out were lost. Their cost then stays with the remaining units. */
 const LOSES: Record<OperationType, boolean> = {
   buy: false,
   sell: false,
@@ -58,7 +59,7 @@ const LOSES: Record<OperationType, boolean> = {
   loss: true,
   valuation: false,
   compose: false,
-  // Only one that counts as a result does.
+  // A correction may be a loss, too, which depends on its `asFlow`.
   adjust: false,
   note: false,
 };
@@ -67,7 +68,7 @@ export function isLossOperation({ type }: Pick<Operation, 'type'>): boolean {
   return LOSES[type];
 }
 
-/** The dollar price that an operation uses for an asset; 0 when nobody knows one. */
+/** The dollar price of an asset in an operation, or 0 if none is known. */
 export function opPrice(index: DiaryIndex, op: Operation, id: string): number {
   const fixed = toNonNegativeNumber(op.prices?.[id]);
   if (fixed) return fixed;
@@ -75,7 +76,10 @@ export function opPrice(index: DiaryIndex, op: Operation, id: string): number {
   return (id === op.asset && toNonNegativeNumber(op.price)) || index.getDefaultPrice(id, op.d);
 }
 
-/** The category in which a trade happens that names none. */
+/**
+ * The category of a trade that names none: the asset's own. If that has too few units for a sale, the category with the
+ * most units is used.
+ */
 export function tradeCat(roles: CategoryRoles, alloc: Allocation, id: string, units: number, sell: boolean): string {
   const home = roles.home(id);
   let most = getUnitsInCategory(alloc, home, id);

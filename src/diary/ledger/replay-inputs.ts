@@ -1,4 +1,4 @@
-/** What a walk of the ledger was made of, and how much of it still holds for the diary as it is now. */
+/** Records from which data the ledger was replayed, to find out how much of the result is still valid later. */
 import { manualCats } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
@@ -8,7 +8,10 @@ import { stakeOps } from '../staking/stakes';
 import { areArraysShallowEqual } from '../../foundation/lists';
 import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '../types';
 
-/** Rewards of years take longer to work out than to tell whether they are the same. */
+/**
+ * Generated operations are reused while their inputs are the same. Computing the rewards of years takes longer than
+ * comparing the inputs.
+ */
 function generatedOps(index: DiaryIndex, today: Day, earlier?: ReplayInputs): ReplayInputs['generated'] {
   const { doc, units } = index;
   const { formerCats = [] } = doc;
@@ -20,7 +23,7 @@ function generatedOps(index: DiaryIndex, today: Day, earlier?: ReplayInputs): Re
 
 const roleOf = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
 
-/** `inOrder` picks and sorts what the walk goes through. */
+/** `selectAndSort` returns the operations of the ledger in their order. */
 export function sourceOf(
   index: DiaryIndex,
   today: Day,
@@ -28,7 +31,7 @@ export function sourceOf(
   earlier?: ReplayInputs,
 ): ReplayInputs {
   const { doc, days, fund, unknown } = index;
-  // What stays of the earlier walk has looked for them too.
+  // The reused part of the earlier replay has looked up these missing assets, too.
   for (const id of earlier?.unknown ?? []) unknown.add(id);
   const generated = generatedOps(index, today, earlier);
   const ops = inOrder(doc, generated.ops);
@@ -46,13 +49,16 @@ export function sourceOf(
       fund,
       manualCats(doc),
       fiatCfg(doc.settings, 'RUB').manual,
-      // Prices of days on both sides of a split count anew with it.
+      // A split changes how prices are converted between days on both sides of it.
       index.units,
     ]),
   };
 }
 
-/** All but the operations. An asset may have joined the others, unless something would have asked for it before. */
+/**
+ * Whether everything except the operations is unchanged. An asset may have been added if the earlier replay never
+ * looked it up.
+ */
 function isSameGround(before: ReplayInputs, now: ReplayInputs, { assets }: Diary): boolean {
   const { length } = before.assets;
   return (
@@ -63,7 +69,7 @@ function isSameGround(before: ReplayInputs, now: ReplayInputs, { assets }: Diary
   );
 }
 
-/** The first day from which a walk has to be made anew: empty for all of it, later than any day for nothing. */
+/** The first day from which the ledger must be replayed: an empty text for all days, `AFTER_ALL_DAYS` for none. */
 export function findFirstChangedDay(
   { source, firstUnpricedDay: unpriced }: LedgerReplay,
   now: ReplayInputs,

@@ -1,6 +1,7 @@
 /**
- * The operations of a portfolio that no longer follows an account. Its corrections set a quantity, so they would swallow
- * what the person enters before them: each becomes the income, the loss, the deposit or the withdrawal that it had found.
+ * Converts the operations of a portfolio that no longer follows a linked account. The account's corrections set a
+ * quantity, so they would cancel whatever the user adds before them. Each correction becomes an income, a loss, a
+ * deposit or a withdrawal of the units that it had changed.
  */
 import { dayNow } from '../../foundation/time/days';
 import { DiaryIndex } from '../document/diary-index';
@@ -8,7 +9,7 @@ import type { Diary, LedgerEntry, Operation } from '../types';
 import { UNIT_EPSILON, getUnitChange } from './allocation';
 import { replayLedger } from './ledger';
 
-/** One that the account has made, and no person. */
+/** Whether a correction was made by a linked account and not by the user. */
 export const isAccountCorrection = ({ api, type }: Operation): boolean => api === 'adjust' && type === 'adjust';
 
 function found({ value: _, asFlow, ...op }: Operation, units: number, { moves }: LedgerEntry): Operation {
@@ -18,7 +19,10 @@ function found({ value: _, asFlow, ...op }: Operation, units: number, { moves }:
   return { ...op, type: less, qty: -units, ...(cat && { cat }) };
 }
 
-/** `told`: where the journal has changed since, a correction itself knows what it had found. */
+/**
+ * `getFoundUnits` tells how many units a correction originally changed. Replaying it may give another result, because
+ * earlier operations may have changed since.
+ */
 export function resolveCorrections(
   doc: Diary,
   told: (correction: Operation) => number | undefined = () => undefined,

@@ -1,7 +1,10 @@
-/** What trades and units come to in money. The ledger, the costs, the forms, the journal and the cards all ask here. */
+/**
+ * Calculates the totals of trades. The ledger, cost basis, forms, journal and trade cards use the same functions, so
+ * that all show the same amounts.
+ */
 import type { Operation, OperationType } from '../types';
 
-/** A purchase or a sale; a form asks before everything is typed. */
+/** A purchase or a sale. Fields may be missing while the user fills in the form. */
 export interface Trade extends Pick<Operation, 'feeIn'> {
   type: OperationType;
   qty?: number | null;
@@ -13,7 +16,7 @@ export function toNonNegativeNumber(value: unknown): number {
   return Math.max(0, Number(value) || 0);
 }
 
-/** The fee in units of the asset and in dollars; a rebate is below zero. */
+/** Splits a fee into units of the asset (`a`) and dollars (`q`). A rebate is negative. */
 export function feeSplit({ fee, feeIn }: Pick<Trade, 'fee' | 'feeIn'>): { a: number; q: number } {
   const paid = Number(fee) || 0;
   return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };
@@ -39,7 +42,7 @@ export function calculateTradeUnits(trade: Trade): number {
   return trade.type === 'sell' ? units + fee : units - fee;
 }
 
-/** The dollars of a unit that comes in, leaves or pays: as told, else one for what is worth a dollar, else what is known. */
+/** The dollar price of a unit: the stated one, or one dollar for a stablecoin, or else a known price. */
 export function chooseUnitPrice(told: unknown, isStable: boolean, known: () => number): number {
   return toNonNegativeNumber(told) || (isStable ? 1 : known());
 }

@@ -1,4 +1,4 @@
-/** Operations that take what they look into as their first argument. */
+/** Functions that take the record on which they work as their first argument. */
 type Operations<Subject> = Record<string, (subject: Subject, ...rest: never[]) => unknown>;
 
 export type WithoutFirstArgument<Subject, Ops extends Operations<Subject>> = {
@@ -7,7 +7,7 @@ export type WithoutFirstArgument<Subject, Ops extends Operations<Subject>> = {
     : never;
 };
 
-/** The same operations without that argument: each call asks for the subject of the moment. */
+/** Returns the same functions without their first argument. Each call gets the current record from `getSubject`. */
 export function bindFirstArgument<Subject, Ops extends Operations<Subject>>(
   subject: () => Subject,
   ops: Ops,

@@ -1,4 +1,7 @@
-/** One odd value somewhere in a record mustn't hide ten years: the diary opens without that record. */
+/**
+ * Opens a diary that contains a broken record without that record, so that one wrong value can't make ten years
+ * unreadable.
+ */
 import { computeDiary } from '../days/compute-diary';
 import { newDb } from '../document/document';
 import { getMarketSnapshot } from '../rates/market-snapshot';
@@ -7,8 +10,9 @@ import { deepCopy } from '../../foundation/helpers';
 import { migrate } from './migrate';
 
 /**
- * In this order an odd record is found by itself, and not by the sound ones that need it: a day's prices are read for
- * what is held, so the operations stand before the days. What is no list goes whole.
+ * The parts of a document in the order in which they are tested. Prices are read only for assets that are held, so the
+ * operations come before the days. In another order, valid records would be taken for the broken ones.
+ * A part that isn't a list is either kept or removed as a whole.
  */
 const PARTS = [
   'categories',
@@ -37,7 +41,10 @@ function opens(doc: Diary): boolean {
   }
 }
 
-/** The records with which the diary opens, in their order. Halves are tried, so a few odd ones among thousands are soon found. */
+/**
+ * Returns the records with which the diary can be opened, in their order. The list is halved repeatedly, which finds a
+ * few broken records among thousands quickly.
+ */
 function sound(records: readonly unknown[], tried: (records: readonly unknown[]) => boolean): readonly unknown[] {
   if (records.length === 0 || tried(records)) return records;
   if (records.length === 1) return [];
@@ -45,7 +52,7 @@ function sound(records: readonly unknown[], tried: (records: readonly unknown[])
   return [...sound(records.slice(0, middle), tried), ...sound(records.slice(middle), tried)];
 }
 
-/** Null when it doesn't open in any way. The given document isn't changed. */
+/** Returns a copy of the document without its broken records, or null if it can't be opened at all. */
 export function withoutBrokenRecords(doc: Diary): Diary | null {
   const rest: Diary = { ...doc };
   for (const key of PARTS) Reflect.set(rest, key, Reflect.get(newDb(), key));

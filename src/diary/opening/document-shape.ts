@@ -1,4 +1,7 @@
-/** The form of a stored document: lists are lists, and their records have what they are known by. */
+/**
+ * Checks and repairs the structure of a stored document: lists must be lists, and their entries must have the fields
+ * that identify them.
+ */
 import { newDb } from '../document/document';
 import type { Diary } from '../types';
 import { isRecord } from '../../foundation/type-guards';
@@ -10,7 +13,7 @@ const DAY = /^\d{4}-\d\d-\d\d$/;
 const hasText = (key: string) => (one: unknown) => isRecord(one) && typeof (one as Loose)[key] === 'string';
 const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as Loose)['d']));
 
-/** Its terms are reckoned from the day on which it begins. */
+/** A stake's terms are calculated from its first day, so this must be a valid day or empty. */
 function isStake(one: unknown): boolean {
   const start = isRecord(one) ? (one['start'] ?? '') : null;
   return typeof start === 'string' && (start === '' || DAY.test(start));
@@ -25,12 +28,12 @@ function isFormerCategory(one: unknown): boolean {
   );
 }
 
-/** What may stand in each list. */
+/** For each list, a function that tells whether a value is a valid entry. */
 const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
   assets: hasText('id'),
   categories: hasText('name'),
   days: isDated,
-  // One without a day would stand anywhere in the journal, and put the others out of their order.
+  // An operation without a day would disturb the order of the other operations.
   ops: isDated,
   alerts: isRecord,
   alertLog: isRecord,
@@ -38,7 +41,7 @@ const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
 };
 const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
 
-/** The ledger begins with the baseline's day: one that is no day would leave out every operation. */
+/** Whether a baseline has no valid day. It would exclude all operations from the ledger. */
 export function isUndatedBaseline(baseline: unknown): boolean {
   return isRecord(baseline) && !isDated(baseline);
 }
@@ -51,7 +54,7 @@ function isMisformed(value: unknown, model: unknown): boolean {
   return Array.isArray(model) ? !Array.isArray(value) : isRecord(model) && !isRecord(value);
 }
 
-/** Whether `repairDocumentShape` would take something of the portfolio away: then the file is worth keeping as it is. */
+/** Whether `repairDocumentShape` would remove data of the portfolio. The damaged file should then be kept. */
 export function canRepairLoseData(doc: Diary): boolean {
   const stored = doc as unknown as Loose;
   const model: Loose = { ...newDb(), baseline: {} };
@@ -64,12 +67,14 @@ export function canRepairLoseData(doc: Diary): boolean {
   });
 }
 
-/** Stored records read back as plain objects; names that people typed need one without a prototype. */
+/** Copies a record into one without a prototype, because users may choose names such as "constructor". */
 export function bare<V>(record: Record<string, V>): Record<string, V> {
   return Object.assign(Object.create(null) as Record<string, V>, record);
 }
 
-/** Gives a stored record what it lacks, and its own form back to a list or record that is none. Other keys stay. */
+/**
+ * Adds missing fields to a stored record, and replaces lists and records that have the wrong type. Other fields stay.
+ */
 function complete(stored: Loose, defaults: Loose): void {
   for (const [key, value] of Object.entries(defaults)) {
     if (isMisformed(stored[key], value) || !(key in stored)) stored[key] = value;

@@ -14,7 +14,7 @@ export type ReportDay = Pick<
   'd' | 'usd' | 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx' | 'cats' | 'assets'
 >;
 
-/** What the reader of monthly reports makes of them; a history shipped with the app has the same form. */
+/** The content of imported monthly reports. A history that is delivered with the app has the same structure. */
 export interface ImportResult {
   /** In day order. */
   days: ReportDay[];
@@ -25,12 +25,15 @@ export interface ImportResult {
   report?: { file: string; summary?: boolean; [key: string]: unknown }[] | null;
 }
 
-/** The app's first version kept some categories as assets: "M:" and the category's name. */
+/**
+ * The app's first version stored some categories as assets with the id "M:" and the category's name. Returns that name,
+ * or null for an ordinary asset.
+ */
 function pseudoCategory(id: string | null | undefined): string | null {
   return id?.startsWith('M:') ? id.slice(2) : null;
 }
 
-/** The same result with the names that its categories bear today; values that meet under one name add up. */
+/** Replaces former names of categories by their current ones. Values that get the same name are added up. */
 function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   if (Object.keys(doc.catAlias).length === 0) return result;
   const addedUp = (values: Amounts): Amounts => {
@@ -83,7 +86,7 @@ function reportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, assets }:
   return { d, src: 'excel', ...totals, ...(cats && { cats }), ...(assets && { assets: closes }) };
 }
 
-/** Operations that named a pseudo-asset name its category, or stay as notes. */
+/** An operation on such an asset is converted to one on its category, or to a note. */
 function convertPseudoAsset(doc: Diary, op: Operation): void {
   const cat = pseudoCategory(op.asset);
   if (cat !== null) {
@@ -99,7 +102,7 @@ function convertPseudoAsset(doc: Diary, op: Operation): void {
   if (toCat === null || op.type !== 'transfer') return;
   Object.assign(op, { type: 'realloc', fromCat: fundName(doc), toCat, value: Number(op.qty) || 0 });
   delete op.toAsset;
-  // Cash moves by its value: the fund may hold another stablecoin than the one that was named.
+  // Cash is moved by its value, because the cash fund may hold another stablecoin than the one named.
   if (op.asset === 'USDT' || doc.assets.find((asset) => asset.id === op.asset)?.kind === 'cash') {
     delete op.asset;
     delete op.qty;
@@ -113,7 +116,7 @@ function takeNotes(doc: Diary, { notes }: ImportResult): void {
   }
 }
 
-/** Whether the ruble's own rate is one that somebody typed: till then the newest report's stands there. */
+/** Whether the user set the manual ruble rate. Otherwise it comes from the newest report. */
 function hasOwnRate({ settings, days }: Diary): boolean {
   const { manual, src } = fiatCfg(settings, 'RUB');
   return manual !== null && (src === 'manual' || !days.some((day) => isReportedDay(day) && rateOf(day) === manual));
@@ -123,9 +126,9 @@ function rateOf({ fx }: Pick<DayRecord, 'fx'>): number | null {
   return fx ? round(fx, 2) : null;
 }
 
-/** Merges a report history into a diary. The rebuild and the saving are the caller's. */
+/** Merges imported reports into a diary. The caller must rebuild and save the diary afterwards. */
 export function applyImport(doc: Diary, given: ImportResult, now: EpochMilliseconds): void {
-  // A day without a total tells nothing.
+  // A day without a total contains no information.
   const result = withCurrentNames(doc, { ...given, days: given.days.filter((day) => day.usd != null) });
   const fresh = doc.days.length === 0;
   const ownRate = hasOwnRate(doc);

@@ -11,7 +11,10 @@ import { isRecord } from '../../foundation/type-guards';
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import { uid } from '../../foundation/helpers';
 
-/** A typed time stands for the last millisecond of its minute. */
+/**
+ * The milliseconds from the start of a minute to its end. An operation with a typed time counts as made at the end of
+ * that minute.
+ */
 const REST_OF_MINUTE = 59_999;
 const VALUED_BY_HAND = new Set(['Трейдинг', 'Торговый бот']);
 
@@ -51,7 +54,7 @@ function tidyCurrencies(settings: Settings): void {
   settings.fiats['RUB'] ??= { bank: 42, bankName: 'Сбербанк' };
 }
 
-/** Steps that run once for a document: each with the flag in its settings that says so. */
+/** Migrations that run once for each document. A flag in the document's settings records that a migration has run. */
 const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Operation) => void][] = [
   [
     'm180time',
@@ -75,10 +78,13 @@ const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Operati
   ],
 ];
 
-/** Settings that tell what was done to this very document: they stay with it when another portfolio opens. */
+/**
+ * The names of the flags of one-time migrations. They describe one document, so they stay with it when another
+ * portfolio opens.
+ */
 export const MIGRATION_FLAGS: readonly string[] = ONCE.map(([flag]) => flag);
 
-/** How the second version kept the composition of a category. */
+/** The composition of a category as schema version 2 stored it. */
 interface OldComposition {
   d: Day;
   t?: EpochMilliseconds;
@@ -109,7 +115,7 @@ function compositionOps(category: Category & { partsHist?: OldComposition[] }): 
     });
 }
 
-/** The holdings that the ledger begins with are those of the last report that names them. */
+/** Sets the baseline to the holdings of the last imported report that contains quantities. */
 function takeBaseline(doc: Diary): void {
   const report = doc.days.findLast((day) => day.src === 'excel' && day.assets);
   if (report) doc.baseline = makeBaseline(doc, report);
@@ -120,20 +126,24 @@ function upgradeTo3(doc: Diary): void {
   takeBaseline(doc);
 }
 
-/** A portfolio whose account is lost, as a damaged copy may have left it, would follow nothing and refuse every entry. */
+/**
+ * A portfolio whose account data is missing, perhaps because its file was damaged, becomes an ordinary one. Otherwise
+ * it would follow no account and still refuse all entries.
+ */
 function freeWithoutAccount(doc: Diary): void {
   if (doc.settings.pfKind !== 'api' || isRecord(doc.api)) return;
   delete doc.settings.pfKind;
   delete doc.api;
 }
 
-/** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
+/** Upgrades a stored document in place. Every step can safely run again, and unknown fields stay. */
 export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   const undated = isUndatedBaseline(doc.baseline);
   repairDocumentShape(doc);
-  // What was noted is at the end of a file. Prices are looked up by order, also in a portfolio that isn't opened itself.
+  // Days from change notes are at the end of the list. Price lookups need the days in order, also in members of a
+  // combined portfolio, which aren't opened themselves.
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   freeWithoutAccount(doc);
   const { settings } = doc;
@@ -151,6 +161,6 @@ export function migrate(doc: Diary): void {
   if (version === 2) upgradeTo3(doc);
   else if (undated) takeBaseline(doc);
   doc.schema = SCHEMA;
-  // Another device may have gone on reading after this one had let the account go.
+  // Another device may have continued to read the linked account after this one had unlinked it.
   if (!doc.api && !doc.sum) doc.ops = resolveCorrections(doc, ({ qty }) => qty);
 }

@@ -8,19 +8,19 @@ import type { Day, Diary } from '../types';
 import { collectQuotesFromDays } from '../days/apply-exchanger-quotes';
 import { recomputeChangedDays, computeDiary } from '../days/compute-diary';
 
-/** The diary that is open, and how often its figures were made anew. */
+/** The open diary with its figures, or null before a diary is opened. */
 let open: ComputedDiary | null = null;
-/** For each time the first day that was made anew; empty for all days. */
+/** The first changed day of every computation of the figures. An empty text means that all days changed. */
 const rebuilds: Day[] = [];
 
-/** Figures made anew take the place of those before. */
+/** Replaces the figures of the open diary and announces this. */
 export function replaceComputedDiary(book: ComputedDiary): void {
   open = book;
   rebuilds.push(book.previousFigures?.since ?? '');
   QZ.emit('db:rebuilt');
 }
 
-/** The open diary with its figures. There must be one. */
+/** The open diary with its figures. Throws an error if none is open. */
 export function requireComputedDiary(): ComputedDiary {
   if (!open) throw new Error('No diary is open');
   return open;
@@ -30,11 +30,12 @@ export function requireOpenDiary(): Diary {
   return requireComputedDiary().doc;
 }
 
+/** The document of the open diary, or null. */
 export function get(): Diary | null {
   return open?.doc ?? null;
 }
 
-/** Opens a document. When it can't be read, the one before stays open with its figures. */
+/** Opens a document. If its figures can't be computed, the previous diary stays open. */
 export function set(doc: Diary): Diary {
   migrate(doc);
   collectQuotesFromDays(doc);
@@ -44,25 +45,33 @@ export function set(doc: Diary): Diary {
   return doc;
 }
 
+/** Recomputes all figures of the open diary. */
 export function rebuild(): void {
   if (open) replaceComputedDiary(computeDiary(open.doc, getMarketSnapshot()));
 }
 
-/** The same after a change of single operations, which mostly leaves the earlier days as they are. */
+/** Recomputes the figures after a change of single operations, which mostly leaves earlier days unchanged. */
 export function recomputeAfterEdit(): void {
   replaceComputedDiary(recomputeChangedDays(requireComputedDiary(), getMarketSnapshot()));
 }
 
-/** Grows with every change of the figures: whoever keeps something made from them keeps this too. */
+/**
+ * A revision number that increases whenever the figures change. Caches store it with their results to see whether these
+ * are still valid.
+ */
 export function rev(): number {
   return rebuilds.length;
 }
 
-/** The first day whose figures may be others than at an earlier `rev`: empty for all, later than any day for none. */
+/**
+ * The first day whose figures may have changed since an earlier revision: an empty text for all days, `AFTER_ALL_DAYS`
+ * for none.
+ */
 export function findFirstDayChangedSince(revision: number): Day {
   return rebuilds.slice(revision).reduce((first, day) => (day < first ? day : first), AFTER_ALL_DAYS);
 }
 
+/** Records that the diary was changed now. */
 export function touch(): void {
   if (open) open.doc.updatedAt = Date.now();
 }

@@ -5,11 +5,14 @@ import { canRepairLoseData } from './document-shape';
 import { withoutBrokenRecords } from './broken-records';
 import { set } from './open-diary';
 
-/** Opens the diary that the device holds, or a new one. Nothing of a damaged file is lost, and none stops the start. */
+/**
+ * Opens the diary that is stored on the device, or a new one. A damaged file is kept as a copy and doesn't prevent the
+ * start.
+ */
 export function openStoredDiary(): void {
   const doc = store.load();
   const partly = doc !== null && canRepairLoseData(doc);
-  // What is missing now wasn't deleted: the account's copy must keep it.
+  // The user hasn't deleted what is missing now, so it must not be deleted from the account's copy.
   if (doc === null || partly) QZ.cloud?.begunAnew();
   try {
     set(doc ?? newDb());

@@ -1,4 +1,4 @@
-/** Making, naming and deleting portfolios. */
+/** Creates, renames and deletes portfolios. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -31,9 +31,9 @@ import type { AccountLink, Diary } from '../types';
 import { $, setText } from '../../foundation/ui/elements';
 
 export interface NewPortfolioOptions {
-  /** Filled from an exchange account or a wallet. */
+  /** The exchange account or wallet that fills the portfolio. */
   api?: AccountLink;
-  /** Adds up these portfolios. */
+  /** The ids of the members, for a combined portfolio. */
   sum?: readonly string[];
 }
 
@@ -52,7 +52,7 @@ function makeDocument(name: string, options: NewPortfolioOptions, open: Diary): 
   return doc;
 }
 
-/** Makes a portfolio and opens it. Null when it couldn't be written or opened; then nothing of it is left. */
+/** Creates a portfolio and opens it. Returns null if it couldn't be stored or opened; nothing of it remains then. */
 export function create(name: string, options: NewPortfolioOptions = {}): string | null {
   const open = get();
   if (!open || !store.flush()) return null;
@@ -63,7 +63,7 @@ export function create(name: string, options: NewPortfolioOptions = {}): string 
     ...before,
     list: [...before.list, { ...newPortfolioEntry(id, doc), usd: 0, ...getPortfolioSource(doc) }],
   });
-  // Without a registry that names them both, the one that closes now would never be found again.
+  // If the registry didn't list both portfolios, the one that closes now could never be found again.
   const written = writePortfolio(id, doc) && writeRegistry();
   if (!written) refuse(T('Не удалось сохранить портфель'));
   if (written && switchTo(id)) {
@@ -93,7 +93,7 @@ export function rename(id: string, wanted: string): void {
   writeRegistry();
 }
 
-/** The open one gives its place to the first other. The last one is never deleted. */
+/** Deletes a portfolio. If it is open, another one is opened first. The last portfolio can't be deleted. */
 export function remove(id: string): boolean {
   const gone = entry(id);
   if (!gone || count() < 2) return false;
@@ -103,16 +103,16 @@ export function remove(id: string): boolean {
     if (!next || !switchTo(next.id)) return false;
   }
   if (!deletePortfolios([id])) return false;
-  // A sum holds nothing of its own.
+  // A combined portfolio contains no data of its own, so deleting it needs no decision at the next sign-in.
   if (gone.kind !== 'sum') QZ.cloud?.endAgreement(id);
   QZ.emit('portfolio:removed', id);
-  // What found no room before may have it now.
+  // Changes that didn't fit into the full storage before may fit now.
   store.tryFlush();
   if (memberIds().includes(id)) refresh(true);
   return true;
 }
 
-/** All but the open diary goes. Its own main file and a new diary in its place are the caller's. */
+/** Deletes all portfolios except the open diary. The caller replaces this diary and its main file by a new one. */
 export function wipeAll(): void {
   const ids = registry().list.map((one) => one.id);
   deletePortfolios(ids.filter((id) => id !== current()));
@@ -124,7 +124,7 @@ export function wipeAll(): void {
   if (open) stamp(open);
 }
 
-/** Every portfolio but the open one, for a copy of them all. */
+/** All portfolios except the open one, for a backup. */
 export function others(): { id: string; name: string; db: Diary }[] {
   if (count() < 2) return [];
   return registry().list.flatMap(({ id, name }) => {

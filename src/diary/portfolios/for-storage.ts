@@ -1,4 +1,4 @@
-/** The diary, as far as the storage has to know it. */
+/** The functions through which the storage accesses the diary. */
 import { QZ } from '../../foundation/qz';
 import type { DiaryPort } from '../../foundation/storage/diary-port';
 import { isRecord } from '../../foundation/type-guards';

@@ -1,4 +1,4 @@
-/** Which portfolio the app has started with. */
+/** Determines which portfolio is open after a start, and repairs the registry. */
 import { get, set } from '../opening/open-diary';
 import { listPortfolioFileIds, readPortfolio } from '../registry/portfolio-files';
 import {
@@ -37,8 +37,8 @@ function opens(doc: Diary): boolean {
 }
 
 /**
- * Whose a diary without an id is. Either it comes from the time before there were several, or it is a new one because
- * the main file couldn't be read. It never takes the place of a portfolio that has a whole file of its own.
+ * Determines the id of a diary that has none. It may come from a version without several portfolios, or it is a new
+ * diary because the main file couldn't be read. It never replaces a portfolio that has a complete file of its own.
  */
 function settle(doc: Diary): void {
   const known = reloadRegistry();
@@ -49,7 +49,7 @@ function settle(doc: Diary): void {
   setCurrentPortfolioId(free ? wanted : createPortfolioId());
 }
 
-/** The closed portfolios that can be found without a registry. */
+/** The closed portfolios whose files exist. Used when the registry is missing. */
 function unlisted(): PortfolioEntry[] {
   return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIds()])].flatMap((id) => {
     const doc = id === current() ? null : readPortfolio(id);
@@ -57,7 +57,10 @@ function unlisted(): PortfolioEntry[] {
   });
 }
 
-/** The main file decides which portfolio is open; a change that was cut short before the registry was written is mended. */
+/**
+ * Repairs the registry. The main file decides which portfolio is open, and the app may have ended before the registry
+ * was written.
+ */
 function mendRegistry(doc: Diary): void {
   const known = reloadRegistry();
   if (!known) {
@@ -71,7 +74,7 @@ function mendRegistry(doc: Diary): void {
   deleteOrphanedFiles();
 }
 
-/** Runs right after the main file was read and opened, and again when this tab takes over from another one. */
+/** Runs after the main file was read and opened, and again when this tab becomes the leader. */
 export function init(): void {
   const read = get();
   if (!read) return;

@@ -1,4 +1,4 @@
-/** A set of portfolios comes back from a copy: all of it, or nothing. */
+/** Restores the portfolios of a backup, either all of them or none. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -34,32 +34,38 @@ import { openable } from '../combined/build-portfolio';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface RestoreOptions {
-  /** The copy is the whole set: what it lacks is deleted here too. Otherwise portfolios made since stay. */
+  /** The backup replaces all portfolios, so those that it lacks are deleted. Otherwise they stay. */
   replace?: boolean;
-  /** The portfolio that is open now stays open when the copy has it. */
+  /** The open portfolio stays open if the backup contains it. */
   preserveCurrent?: boolean;
-  /** Adds what the open diary lacks, before it is written: afterwards there may be no room for that. */
+  /** Adds data that the opened diary lacks, before it is written. Afterwards the storage may have no space for this. */
   complete?(): void;
 }
 
-/** A copy that is read, with the files that its portfolios will have. */
+/** A backup that was read, with the texts of the files that will be written. */
 export interface PreparedRestore {
   incoming: readonly [IncomingPortfolio, ...IncomingPortfolio[]];
   unusable: readonly string[];
-  /** The portfolio to open. It needs no file of its own. */
+  /** The portfolio that will be opened. It is written into the main file and needs no file of its own. */
   opening: IncomingPortfolio;
 }
 
 interface Plan {
-  /** When the main file was written that this one replaces. */
+  /**
+   * When the main file that will be replaced was written. An interrupted restore continues only if this is still the
+   * same.
+   */
   over: EpochMilliseconds | null;
   registry: Registry;
-  /** The portfolio to open. */
+  /** The id of the portfolio that will be opened. */
   chosen: string;
   docs: IncomingPortfolio[];
 }
 
-/** On the disk while a restore is at work: the next start finishes what a kill cut short. */
+/**
+ * The name of the record with the restore plan. It exists while a restore runs, so that the next start can complete an
+ * interrupted one.
+ */
 const NOTE = 'qz-restoring';
 
 export function discardPendingRestore(): void {
@@ -73,7 +79,7 @@ function replacing(incoming: readonly IncomingPortfolio[], unusable: readonly st
     created: db.createdAt || Date.now(),
     ...getPortfolioSource(db),
   }));
-  // The copy knows of these, so they weren't deleted: they are only damaged in it.
+  // The backup lists these portfolios, so they weren't deleted. Only their data in the backup is damaged.
   const damaged = unusable.filter((id) => !entries.some((one) => one.id === id));
   return [...entries, ...list().filter(({ id }) => damaged.includes(id))];
 }
@@ -84,14 +90,14 @@ function merging([opened, ...rest]: readonly [IncomingPortfolio, ...IncomingPort
     const nameless = db === opened.db ? DEFAULT_PORTFOLIO_NAME : T('Портфель');
     const shown = { name: name || db.settings.portfolioName || nameless, ...getPortfolioSource(db) };
     const place = entries.findIndex((one) => one.id === id);
-    // What the list told of the diary that goes, as its worth, isn't true of this one.
+    // The other fields of the previous entry, such as its value, don't apply to the restored portfolio.
     const entry = { id, created: entries[place]?.created ?? Date.now(), ...shown };
     entries.splice(place < 0 ? entries.length : place, 1, entry);
   }
   return entries;
 }
 
-/** Changes nothing yet. A copy of many portfolios takes seconds. */
+/** Reads a backup without changing anything. It works in slices, because a backup of many portfolios takes seconds. */
 export function* prepareRestore(
   backup: Backup,
   { replace, preserveCurrent }: RestoreOptions = {},
@@ -112,10 +118,10 @@ function planFor(
   { replace = false, preserveCurrent = false }: RestoreOptions,
   open: Diary,
 ): Plan {
-  // The address of the server and this device's id are no part of a copy.
+  // A backup doesn't contain the server's address and this device's id.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
   carryOverRates(open.settings, opening.db.settings, dayNow(), !replace);
-  // What this device has seen goes on waiting for its days, whoever closes them.
+  // The live prices that this device received are kept, because they still have to be applied to closed days.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
@@ -139,7 +145,7 @@ function planFor(
 }
 
 function putBack(files: ReadonlyMap<string, string | null>, before: Registry): void {
-  // In the opposite order each step finds the room that it had.
+  // In reverse order each step finds the free space that it had before.
   for (const [id, text] of [...files].toReversed()) {
     if (text) writePortfolioText(id, text);
     else deletePortfolioFile(id);
@@ -148,7 +154,7 @@ function putBack(files: ReadonlyMap<string, string | null>, before: Registry): v
   writeRegistry();
 }
 
-/** A sum opens while the files of portfolios that go are still there to be put back. */
+/** A combined portfolio was opened while the files of deleted members still existed. It is rebuilt without them. */
 function sumWithout(gone: readonly string[]): void {
   const open = get();
   if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
@@ -160,7 +166,10 @@ function hold(written: boolean): void {
   if (!written) throw new Error(T('Не удалось сохранить портфель'));
 }
 
-/** The portfolio to open is written last, into the main file: until then the old one opens. Answers what undoes it. */
+/**
+ * Writes all portfolios. The one to open is written last, into the main file; if the app ends before that, the previous
+ * one opens again. Returns a function that undoes everything.
+ */
 function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void): () => void {
   const before = registry();
   const closing = get();
@@ -172,7 +181,8 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
       hold(writePortfolioText(id, text));
     }
     setRegistry({ ...next });
-    // A list that names the same portfolios can wait for the room that the main file gives up.
+    // If the registry lists the same portfolios as before, writing it may fail here. It is written again after the main
+    // file has freed space.
     hold(writeRegistry() || idsOf(next) === idsOf(before));
     const opening = docs.find(({ id }) => id === chosen);
     hold(opening !== undefined && openAndSavePortfolio(chosen, opening.db, complete));
@@ -191,7 +201,7 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
   };
 }
 
-/** As `resumeInterruptedRestore` reads it. */
+/** The text of the restore plan that `resumeInterruptedRestore` reads. */
 function noteOf({ docs, ...plan }: Plan): string {
   const texts = docs.map(
     ({ id, db, text = serializePortfolio(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`,
@@ -200,13 +210,13 @@ function noteOf({ docs, ...plan }: Plan): string {
 }
 
 function carryOutNoted(plan: Plan, complete?: () => void): () => void {
-  // A browser's disk takes what one task has written as a whole.
+  // Only a native host needs the stored plan. A browser writes everything that one task has changed at once.
   const noted = native.available && store.saveAuxText(NOTE, noteOf(plan));
   try {
     return carryOut(plan, complete);
   } catch (error) {
     if (!noted) throw error;
-    // The note took room.
+    // The stored plan may have taken the space that was needed, so the restore is repeated without it.
     discardPendingRestore();
     return carryOut(plan, complete);
   } finally {
@@ -215,14 +225,14 @@ function carryOutNoted(plan: Plan, complete?: () => void): () => void {
 }
 
 /**
- * Completes when the set is on the disk, with the diary that is open now; the caller draws the screens. Fails when it
- * couldn't be written, and all is as it was.
+ * Resolves with the opened diary as soon as everything is on the disk; the caller then redraws the screens. If it
+ * couldn't be written, the previous portfolios are restored and an error is thrown.
  */
 export async function applyPreparedRestore(prepared: PreparedRestore, options: RestoreOptions = {}): Promise<Diary> {
   const open = get();
   if (!open) throw new Error('No diary is open');
   hold(store.leads());
-  // A copy may be the way out of a full storage: it doesn't wait for the diary that it replaces.
+  // A failure to save is ignored here, because restoring a smaller backup may be the way out of a full storage.
   store.save();
   store.tryFlush();
   const undo = carryOutNoted(planFor(prepared, options, open), options.complete);
@@ -233,12 +243,12 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
   throw new DiaryNotSavedError();
 }
 
-/** The same with a copy that is still to be read. */
+/** Reads a backup and restores its portfolios. */
 export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
   return applyPreparedRestore(runWithoutPauses(prepareRestore(backup, options)), options);
 }
 
-/** After a start: only as long as nobody has written into the diary since. */
+/** Completes an interrupted restore after a start, unless the diary was changed since. */
 export function resumeInterruptedRestore(): void {
   const plan = store.leads() ? store.loadAux<Plan>(NOTE) : null;
   if (!plan) return;

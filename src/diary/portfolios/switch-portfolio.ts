@@ -1,7 +1,7 @@
 /**
- * One portfolio closes and another one opens. At every moment each has a whole copy on the disk:
- * the one that closes is in its own file before the main file is written over, and the file of the one
- * that opens goes last. Cut short anywhere, the next start opens what the main file holds.
+ * Closes the open portfolio and opens another one. Each portfolio has a complete copy on the disk at every moment: the
+ * closing one is written to a file of its own before the main file is replaced, and the file of the opening one is
+ * deleted last. If the app ends in between, the next start opens what the main file contains.
  */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -21,18 +21,19 @@ import { openable } from '../combined/build-portfolio';
 import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
 
-/** How long a press waits until this tab of the browser may write. */
+/** How long an action waits until this tab of the browser is the leader and may write. */
 const LEAD_MS = 2000;
 const LOOK_MS = 40;
 
+/** Shows an error message. Returns false, so that a caller can return the result. */
 export function refuse(message: string): false {
   toast(message, 'err');
   return false;
 }
 
 /**
- * Opens a diary under an id, completes it and writes it as the main file. When that fails the one before is open again,
- * and the storage has told the person.
+ * Opens a diary under an id, completes it and writes it as the main file. If that fails, the previous diary is open
+ * again, and the storage has informed the user.
  */
 export function openAndSavePortfolio(id: string, doc: Diary, complete?: () => void): boolean {
   const before = get();
@@ -47,7 +48,10 @@ export function openAndSavePortfolio(id: string, doc: Diary, complete?: () => vo
   return false;
 }
 
-/** One odd value in a record doesn't keep a portfolio closed: it opens without that one, and the person is told. */
+/**
+ * Opens a portfolio. If a broken record prevents this, the portfolio is opened without the record, and the user is
+ * informed.
+ */
 function putWhatOpens(id: string, doc: Diary): boolean {
   try {
     return openAndSavePortfolio(id, doc);
@@ -59,7 +63,7 @@ function putWhatOpens(id: string, doc: Diary): boolean {
   }
 }
 
-/** The screens show the diary that is open now. */
+/** Redraws the screens for the portfolio that is open now. */
 function show(id: string): void {
   const { app } = QZ;
   if (app) {
@@ -70,12 +74,16 @@ function show(id: string): void {
   QZ.emit('portfolio:changed', id);
 }
 
-/** Whether a browser's disk took it is answered by `written` of the store, as for every change of the portfolios. */
+/**
+ * Opens another portfolio. Returns whether it is open. A browser may still be writing it to the disk; `written` of the
+ * storage tells when this has succeeded.
+ */
 export function switchTo(id: string): boolean {
   const closing = get();
   const closingId = current();
   if (!closing || id === closingId) return closing !== null;
-  // First what was typed a moment ago: the other tabs hear of it, and the main file is as new as the copy made here.
+  // Recent entries are saved first. The other tabs receive them, and the main file is as new as the copy that is made
+  // below.
   if (!store.flush()) return false;
   const opening = readPortfolio(id);
   if (!opening || (canRepairLoseData(opening) && !quarantinePortfolioFile(id)))
@@ -87,7 +95,7 @@ export function switchTo(id: string): boolean {
   copyAppData(closing, opening);
   try {
     if (!putWhatOpens(id, opening)) {
-      // The copy would take the room that the main file needs.
+      // The main file contains this portfolio again, and the copy would take up space that the main file needs.
       if (store.saveNow()) deletePortfolioFile(closingId);
       return false;
     }
@@ -102,7 +110,10 @@ export function switchTo(id: string): boolean {
   return true;
 }
 
-/** Of several tabs only one writes; the one in which the person acts becomes it a moment later. */
+/**
+ * Runs an action as soon as this tab is the leader, because only the leader may write. The tab in which the user acts
+ * becomes the leader within a moment. After a timeout the action runs anyway.
+ */
 export function runWhenLeader(act: () => unknown): void {
   const end = Date.now() + LEAD_MS;
   const look = (): void => {
@@ -112,7 +123,10 @@ export function runWhenLeader(act: () => unknown): void {
   look();
 }
 
-/** Opens a portfolio for the person who chose it. When there is no room for that, the one before is open again. */
+/**
+ * Opens a portfolio that the user has chosen. If there isn't enough space to store it, the previous one is opened
+ * again.
+ */
 export function open(id: string, after?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');

@@ -10,7 +10,7 @@ import type { MarketSnapshot } from './market-snapshot';
 import { getRateOfDay } from './day-in-currency';
 import type { Amounts, DayView, Operation } from '../types';
 
-/** Where the rates of the moment come from: the currency settings, the days and their prices. */
+/** The parts of a computed diary that determine the current exchange rates. */
 export type RateInputs = Pick<ComputedDiary, 'doc' | 'views' | 'index' | 'memo'>;
 
 function firstPositive(...rates: (number | null | undefined | (() => number | null))[]): number | null {
@@ -21,7 +21,7 @@ function firstPositive(...rates: (number | null | undefined | (() => number | nu
   return null;
 }
 
-/** The newest rate that a day has, of those that ended after the one moment and not after the other. */
+/** The newest exchange rate of a closed day that ended after one moment and not after another. */
 function lastDayRate({ views }: RateInputs, code: string, after = -Infinity, until = Infinity): number | null {
   for (let i = views.length - 1; i >= 0; i--) {
     const view = views[i] as DayView;
@@ -40,10 +40,13 @@ function lastPaid({ doc }: RateInputs, code: string): Operation | undefined {
   return paid.toSorted(compareByTime).at(-1);
 }
 
-/** So long before a diary began its first prices may have been paid: those of years ago say nothing of now. */
+/** Prices paid longer than this before the diary was created are too old to tell the current exchange rate. */
 const EARLIER = 30 * DAY;
 
-/** What the person has paid for a dollar last: looked up each time, so that a wrong price is gone once it is corrected. */
+/**
+ * The exchange rate at which the user last acquired a currency. It isn't stored, so that correcting a wrong price also
+ * corrects the rate.
+ */
 function paidRate(book: RateInputs, code: string): number | null {
   const last = getOrCompute(book, `last paid ${code}`, () => lastPaid(book, code));
   return last && dayEndMs(last.d) >= (book.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
@@ -61,7 +64,7 @@ export function rate(book: RateInputs, code: string | null | undefined, market: 
   const { settings } = book.doc;
   const told = getLatestRate(settings, code);
   return firstPositive(
-    // A day that has ended since knows more: a word of before would take back what the market did until midnight.
+    // A day that ended after the latest rate was received has a newer rate.
     () => lastDayRate(book, code, told.at, Date.now()),
     told.rate,
     () => lastDayRate(book, code),
@@ -71,13 +74,15 @@ export function rate(book: RateInputs, code: string | null | undefined, market: 
   );
 }
 
-/** Units paid for one dollar now: only a bank has a price of its own for that. */
+/**
+ * Units that exchangers charge for one dollar now, or null. Other sources have only one rate for buying and selling.
+ */
 export function rateBuy({ doc }: RateInputs, code: string): number | null {
   const { buy, at } = getLatestRate(doc.settings, code);
   return buy && !isOlderThan(at, DAY) ? buy : null;
 }
 
-/** Rubles for one dollar. */
+/** Rubles for one dollar now, or null when unknown. */
 export function fxNow(book: RateInputs, market: MarketSnapshot): number | null {
   return rate(book, 'RUB', market);
 }
@@ -91,10 +96,13 @@ function collect(codes: readonly string[], rateOf: (code: string) => number | nu
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
-/** Every tick asks for it. */
+/** The result is cached, because it is needed at every tick. */
 const moneyIn = (book: RateInputs): readonly string[] => getOrCompute(book, 'money', () => listFiatCodes(book.doc));
 
-/** The current rates that a day keeps in `fxs`; the ruble's and bitcoin's have fields of their own. */
+/**
+ * The current exchange rates that a day stores in `fxs`. The rates of the ruble and of bitcoin have fields of their
+ * own.
+ */
 export function ratesNow(book: RateInputs, market: MarketSnapshot): Amounts | null {
   const codes = new Set([...curCodes(book.doc.settings), ...moneyIn(book)]);
   return collect(
@@ -103,6 +111,7 @@ export function ratesNow(book: RateInputs, market: MarketSnapshot): Amounts | nu
   );
 }
 
+/** Units that exchangers charge for one dollar now, by currency. The ruble isn't included. */
 export function ratesBuyNow(book: RateInputs): Amounts | null {
   const codes = moneyIn(book).filter((code) => code !== 'RUB');
   return collect(codes, (code) => rateBuy(book, code));

@@ -5,20 +5,21 @@ import { calculateDayReturn } from '../ledger/day-return';
 import { type FlowWithOwnRates, calculateFxDifference } from '../ledger/operation-rates';
 import type { CurrencyDayResult, DayRecord, DayView } from '../types';
 
-/** Units of a currency for one dollar at this moment, null when unknown. */
+/** Returns units of a currency for one dollar now, or null when unknown. */
 export type CurrentRateLookup = (code: string) => number | null;
 
 function ratio(part?: number | null, whole?: number): number | null {
   return part && whole ? part / whole : null;
 }
 
-/** The rates of a day, and what it was worth itself when it is a closed one or today. */
+/** The exchange rates of a day. The views of closed days and of today also contain the portfolio's value. */
 export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayView, 'usd' | 'rub' | 'btc' | 'live'>>;
 
 /**
- * Units of a currency for one dollar on a view. The day's own totals come first, because a report's
- * may differ from the rate that it states; a cost takes the stated rate first.
- * Today's view asks `now` for a rate that it doesn't carry.
+ * Units of a currency for one dollar on the day of a view. They follow from the day's totals, because an imported
+ * report's totals may differ from the rate that it states. With `preferStatedRate`, which is meant for costs, the
+ * stated rate comes first.
+ * Today's view gets a rate that it lacks from `getCurrentRate`.
  */
 export function getRateOfDay(
   view: DayRates | null,
@@ -39,12 +40,12 @@ export function getRateOfDay(
 
 type Totals = Partial<Pick<DayRecord, 'rub' | 'btc' | 'fx' | 'btcPx'>>;
 
-/** What a day was worth in roubles and bitcoin: as it says itself, else by its rates. */
+/** A value in rubles and in bitcoin: the day's own totals, or else the dollar value converted at the day's rates. */
 export function convertToRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: Totals): Pick<DayView, 'rub' | 'btc'> {
   return { rub: rub ?? (fx ? usd * fx : null), btc: btc ?? (btcPx ? usd / btcPx : null) };
 }
 
-/** A dollar amount of a view in a currency. */
+/** Converts a dollar amount to a currency at the exchange rate of a view. */
 export function inCur(
   view: DayRates,
   amount: number | null | undefined,
@@ -56,7 +57,7 @@ export function inCur(
   return units == null ? null : amount * units;
 }
 
-/** `flowOwn` of a view, whose rates are there already. */
+/** Calculates `flowOwn` of a view, which must have its exchange rates already. */
 export function calculateFlowFxDifferences(view: DayView, came: readonly FlowWithOwnRates[]): Pick<DayView, 'flowOwn'> {
   if (came.length === 0) return {};
   const flowOwn = createAmounts();
@@ -66,13 +67,13 @@ export function calculateFlowFxDifferences(view: DayView, came: readonly FlowWit
   return { flowOwn };
 }
 
-/** The money brought in, in a currency. */
+/** The money brought in on the day of a view, in a currency. */
 export function getFlowInCurrency(view: DayView, code: string, now?: CurrentRateLookup): number | null {
   const flow = inCur(view, view.flow || 0, code, now);
   return flow === null ? null : flow + (view.flowOwn?.[code] ?? 0);
 }
 
-/** Figures in a currency begin at the first view that has its rate. */
+/** The views from the first one on that has the currency's exchange rate. */
 export function skipDaysWithoutRate(views: readonly DayView[], code: string): readonly DayView[] {
   const first = views.findIndex((view) => getRateOfDay(view, code) !== null);
   return first < 0 ? [] : views.slice(first);
@@ -87,10 +88,13 @@ function known(value: number | null): value is number {
   return value != null && Number.isFinite(value);
 }
 
-/** So small a part of a worth is what sums of fractions leave, and no income. */
+/** An income below this part of the values is a rounding error. */
 const CRUMB = 1e-12;
 
-/** The value now against the value at the previous close, each at its own day's rate, less the money brought in. */
+/**
+ * The income and return of a day in a currency. The income is the value now less the value at the previous close, each
+ * at the rate of its own day, and less the money brought in.
+ */
 function curStep(view: DayView, prev: DayView | null, code: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };
   const value = valueIn(view, code);
@@ -105,15 +109,15 @@ function curStep(view: DayView, prev: DayView | null, code: string): CurrencyDay
 }
 
 /**
- * Fills `cur` of a view: the day's income and return in each of the currencies (`curCodes(doc.settings)`),
- * against the view before it. The view's `flow`, `pnl`, `ret` and rates are there already.
+ * Sets `cur` of a view: the day's income and return in each currency, compared with the previous view. The view must
+ * have its exchange rates, `flow`, `pnl` and `ret` already.
  */
 export function curSteps(view: DayView, prev: DayView | null, codes: readonly string[]): void {
   view.cur = {};
   for (const code of codes) view.cur[code] = curStep(view, prev, code);
 }
 
-/** The view's income in the currency's units. */
+/** The income of a view's day, in units of a currency. */
 export function pnlIn(view: DayView | null, code?: string | null, now?: CurrentRateLookup): number | null {
   if (!view) return null;
   if (!code || code === 'USD') return view.pnl;
@@ -121,6 +125,7 @@ export function pnlIn(view: DayView | null, code?: string | null, now?: CurrentR
   return known(own) ? own : inCur(view, view.pnl ?? 0, code, now);
 }
 
+/** The return of a view's day in a currency, as a fraction. */
 export function retIn(view: DayView | null, code?: string | null): number | null {
   if (!view) return null;
   const own = code && code !== 'USD' ? (view.cur?.[code]?.ret ?? null) : null;
@@ -128,8 +133,8 @@ export function retIn(view: DayView | null, code?: string | null): number | null
 }
 
 /**
- * Gives the days before a currency's first known rate that rate, after all views are made.
- * `now` tells the rate of the moment, for a currency that no day knows yet.
+ * The days before a currency's first known exchange rate get that rate. This runs after all views were created.
+ * `getCurrentRate` provides a rate if no day has one.
  */
 export function backFill(views: readonly DayView[], codes: readonly string[], now: CurrentRateLookup): void {
   for (const code of codes) {

@@ -1,7 +1,7 @@
 /**
- * What the exchangers said, by day. Nobody can be asked for it afterwards, and it is true for every portfolio: so the app
- * has one record of it, which goes along to other portfolios and devices. Of a day that isn't over their word still changes:
- * it stays among the rates of the moment until then.
+ * Stores the exchanger quotes of past days. They can't be requested later, and they are the same for every portfolio,
+ * so the app has one record of them that is copied to other portfolios and devices. Quotes of the current day still
+ * change and stay among the current rates until the day is over.
  */
 import { addDays, isoDate } from '../../foundation/time/days';
 import {
@@ -15,13 +15,22 @@ import {
 import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 
-/** As many as are closed after a long absence. Older ones are in the closed days. */
+/**
+ * The number of days whose quotes are stored, which is also the most days that are closed after a long absence. Older
+ * quotes are in the closed days.
+ */
 export const MAX_QUOTE_DAYS = 400;
 
-/** While the market can still tell how it has gone from that moment to the day's midnight. Earlier versions noted no moment. */
+/**
+ * Whether a quote can still be adjusted to the market's rate at the end of its day. Quotes of earlier versions can't,
+ * because their time is unknown.
+ */
 export const isAwaitingMidnightRate = ({ market, at, over }: ExchangerQuote): boolean => !over && Boolean(market || at);
 
-/** How well a word tells what its day ended with: one that has come to midnight, one that is on its way, and one that never will. */
+/**
+ * Rates how well a quote tells the exchange rate at the end of its day: 3 if it was adjusted to midnight, 2 if it can
+ * still be adjusted, 1 if it can't, 0 without a quote.
+ */
 const worth = (word?: ExchangerQuote): number =>
   word?.over ? 3 : word && isAwaitingMidnightRate(word) ? 2 : Number(Boolean(word));
 
@@ -33,7 +42,9 @@ function joinDay(
   return { ...first, ...Object.fromEntries(better) };
 }
 
-/** Of two words about one day the better one stays, and of equally good ones the first. */
+/**
+ * Merges two records of quotes. Of two quotes for the same day the better one stays, of equally good ones the first.
+ */
 export function mergeExchangerQuotes(
   first: ExchangerQuotesByDay = {},
   other: ExchangerQuotesByDay = {},
@@ -44,7 +55,7 @@ export function mergeExchangerQuotes(
 
 const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getRateTimestamp(best)));
 
-/** The last word of those exchangers that count, under the day on which it was heard. */
+/** The latest quotes of the currencies that use exchangers, under the day on which they were received. */
 function lastHeard(settings: Settings): ExchangerQuotesByDay {
   const heard: ExchangerQuotesByDay = {};
   for (const code of listCurrenciesWithRates(settings)) {
@@ -60,11 +71,14 @@ function lastHeard(settings: Settings): ExchangerQuotesByDay {
   return heard;
 }
 
-/** All that is known by now, today's word included. */
+/** All known exchanger quotes, including today's. */
 export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
   mergeExchangerQuotes(settings.heard, lastHeard(settings));
 
-/** A day that ended with the bank's rate or the person's own keeps that, also when the exchangers count again later. */
+/**
+ * Deletes old exchanger quotes of currencies that use another source now. Their days ended with the rate of that source
+ * and keep it, even if the user returns to the exchangers later.
+ */
 function forgetUnused(settings: Settings, today: Day): void {
   for (const code of listCurrenciesWithRates(settings)) {
     const { best } = fxLive(settings, code);
@@ -73,23 +87,27 @@ function forgetUnused(settings: Settings, today: Day): void {
   }
 }
 
-/** To be called before newer rates come: the last word of a day that isn't this one stays. Answers whether it is news. */
+/**
+ * Stores the latest exchanger quotes of days other than today. This must run before newer rates are received. Returns
+ * whether any quote was added.
+ */
 export function archiveQuotes(settings: Settings, today: Day): boolean {
   forgetUnused(settings, today);
-  // After a flight to the west a day that had begun is tomorrow once more.
+  // After a flight to the west, a day that had begun already is tomorrow again.
   const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
   const over = Object.entries(lastHeard(settings)).filter(
     ([day, rates]) => isAway(day) && Object.keys(rates).some((code) => !settings.heard?.[day]?.[code]),
   );
   if (over.length === 0) return false;
   const heard = (settings.heard = mergeExchangerQuotes(settings.heard, Object.fromEntries(over)));
-  // One that is older than all that are remembered isn't.
+  // A quote that is older than all stored days was dropped and doesn't count as added.
   return over.some(([day]) => heard[day]);
 }
 
 /**
- * A copy takes a diary's place: what this device has heard goes on. A file also has the last word of the day on which it was
- * made; in the account's copy that is for the device to tell which goes on with that day.
+ * Keeps the rates that this device has received when a copy replaces its diary.
+ * With `isFile`, the latest quotes in the copy are also stored for the day on which it was made. In the account's copy
+ * this is left to the device that continues that day.
  */
 export function carryOverRates(from: Settings, to: Settings, today: Day, isFile: boolean): void {
   archiveQuotes(from, today);

@@ -1,6 +1,9 @@
 import { QZ } from '../../foundation/qz';
 
-/** What the calculations ask of the market at this moment. All that the higher folders know comes in through this file. */
+/**
+ * The market prices that the calculations need at the moment. The diary gets data of higher layers only through this
+ * file.
+ */
 export interface MarketSnapshot {
   /** Bitcoin's dollar price. */
   btc: number | null;
@@ -19,12 +22,12 @@ export function getMarketSnapshot(): MarketSnapshot {
   };
 }
 
-/** The key under which a pair of a source is quoted. */
+/** The key under which a trading pair of a data source is quoted. */
 export function marketKey(source: string, symbol: string): string | null {
   return QZ.ex?.marketKey(source, symbol) ?? null;
 }
 
-/** An exchange that coins can lie on; the average of all is none. */
+/** Whether a data source is an exchange on which coins can be held. The average of all exchanges isn't one. */
 export function isExchange(source: string): boolean {
   return source !== 'aggregate' && Boolean(QZ.ex?.is(source));
 }

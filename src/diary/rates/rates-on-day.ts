@@ -1,6 +1,7 @@
 /**
- * What a dollar cost on the day on which something was bought or sold. A closed day tells that itself. Of the days before the first closed
- * one the settings keep it, since it is true for every portfolio (`app/rates/days-before.ts` asks for it).
+ * The exchange rates of the day of a purchase or sale. A closed day contains its own. Those of days before the first
+ * closed one are stored in the settings, since they are the same for every portfolio
+ * (`app/rates/rates-before-first-close.ts` requests them).
  */
 import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
@@ -16,7 +17,10 @@ function ratesOfFirst({ views }: Dated): DayRates {
   return { fx: getRateOfDay(first, 'RUB', true), btcPx: bitcoins && 1 / bitcoins, fxs: createAmounts(first?.fxs) };
 }
 
-/** As long as a rate of a day before the first closed one isn't known, that one's holds. Null for any other day that isn't closed. */
+/**
+ * The exchange rates of a day. A day before the first closed one has that day's rates until its own are known. Null for
+ * any other day that isn't closed.
+ */
 export function getRatesOnDay(book: Dated, day: Day): DayRates | null {
   const [first] = book.views;
   if (first && day >= first.d) return book.viewByDate.get(day) ?? null;

@@ -1,11 +1,11 @@
 import type { Diary } from '../types';
 
-/** Whether a diary adds other portfolios up. */
+/** Whether a diary is a combined portfolio, which adds up other portfolios. */
 export function isCombinedPortfolio(doc: Diary | null): boolean {
   return doc?.settings.pfKind === 'sum';
 }
 
-/** In place of what is made from the members whenever the sum opens. */
+/** Empty values for everything that a combined portfolio takes from its members whenever it opens. */
 export function createEmptyDerivedData(): Pick<
   Diary,
   'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
@@ -24,12 +24,15 @@ export function createEmptyDerivedData(): Pick<
   };
 }
 
-/** What a sum keeps in its file: what it saw last, the days that it closed or knows better, and nothing of its members. */
+/**
+ * What a combined portfolio stores in its file: the last live prices, and the days that it closed or improved itself.
+ * It stores no data of its members.
+ */
 export function slim(doc: Diary): Diary {
   return { ...doc, ...createEmptyDerivedData(), live: doc.live, days: doc.days.filter(({ m }) => !m) };
 }
 
-/** A diary as its file holds it. */
+/** The document as it is written to a file. */
 export function withoutDerivedData(doc: Diary): Diary {
   return isCombinedPortfolio(doc) ? slim(doc) : doc;
 }

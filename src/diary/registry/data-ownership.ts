@@ -1,7 +1,7 @@
 /**
- * Whose each part of a diary's document is. What is the app's lies in the file of whichever portfolio is open and goes along
- * when another one opens; in the file of a closed portfolio it is as old as that file. Whoever carries, compares or merges
- * documents asks here.
+ * Tells whether a part of a diary's document belongs to the portfolio or to the app. The app's data is stored in the
+ * file of the open portfolio and copied when another one opens; in the file of a closed portfolio it may be outdated.
+ * Code that copies, compares or merges documents asks this file.
  */
 import { MIGRATION_FLAGS } from '../opening/migrate';
 import type { DataOwner } from '../../foundation/storage/diary-port';
@@ -36,7 +36,7 @@ const FIELDS: Readonly<Record<Exclude<keyof Diary, 'settings'>, DataOwner>> = {
   sum: 'portfolio',
 };
 
-/** The settings that stay with a portfolio. Every other one belongs to the app. */
+/** The settings that belong to a portfolio. All other settings belong to the app. */
 export const OWN = [
   'portfolioName',
   'setup',
@@ -47,7 +47,7 @@ export const OWN = [
   'pfKind',
 ] as const satisfies readonly (keyof Settings)[];
 
-/** The app's, but no change of them is the person's. */
+/** The settings that contain current exchange rates. They belong to the app, but the user never changes them. */
 export const CURRENT_RATE_SETTINGS = Object.keys({
   fxBest: true,
   fxBestErr: true,
@@ -62,7 +62,10 @@ const OF_SETTINGS = new Map<string, DataOwner>([
   ...CURRENT_RATE_SETTINGS.map((key) => [key, 'now'] as const),
 ]);
 
-/** What another version of the app has added counts as any other part of its kind. */
+/**
+ * Returns the owner of a field, or of a setting. Unknown fields, which another version may have added, belong to the
+ * portfolio, and unknown settings to the app.
+ */
 export function getFieldOwner(field: string, setting?: string): DataOwner {
   return setting === undefined ? (OF_FIELDS.get(field) ?? 'portfolio') : (OF_SETTINGS.get(setting) ?? 'app');
 }
@@ -76,7 +79,9 @@ export function pickPortfolioSettings(settings: object): Partial<Settings> {
   return Object.fromEntries(Object.entries(settings).filter(([key]) => isOwn(key)));
 }
 
-/** What of a document is the app's: its settings, alerts and their history, the same records. */
+/**
+ * The parts of a document that belong to the app: settings, alerts and the alert history. Their records aren't copied.
+ */
 export function pickAppData(doc: object): { settings?: Partial<Settings> } & Record<string, unknown> {
   const settings: unknown = Reflect.get(doc, 'settings');
   const shared = Object.entries(settings ?? {}).filter(([key]) => !isOwn(key));
@@ -86,7 +91,7 @@ export function pickAppData(doc: object): { settings?: Partial<Settings> } & Rec
   };
 }
 
-/** The app's part goes along to the portfolio that opens. */
+/** Copies the app's data into the portfolio that is being opened. */
 export function copyAppData(from: Diary, to: Diary): void {
   const { settings, ...rest } = pickAppData(from);
   Object.assign(to, rest, { settings: { ...to.settings, ...settings } });

@@ -1,22 +1,22 @@
-/** The portfolios that aren't open: each in a file of its own. The open one is the main file. */
+/** Reads and writes the files of closed portfolios. The open portfolio is in the main file. */
 import { store } from '../../foundation/store';
 import { withoutDerivedData } from './combined-portfolio-file';
 import type { Diary } from '../types';
 
 const fileOf = (id: string): string => `pf-${id}`;
 
-/** Whose files are known to be there, whatever the registry says. */
+/** The ids of all portfolios that have a file, whether or not the registry lists them. */
 export function listPortfolioFileIds(): string[] {
   return store.portfolioFiles().flatMap((name) => /^pf-(.+)/.exec(name)?.[1] ?? []);
 }
 
-/** Null when there is none, or when it holds no diary. */
+/** The document in a portfolio's file. Null if there is no file or it contains no diary. */
 export function readPortfolio(id: string): Diary | null {
   const doc = store.loadAux<Diary>(fileOf(id));
   return doc?.settings ? doc : null;
 }
 
-/** What the portfolio's file will hold. */
+/** The text that is written into a portfolio's file. */
 export function serializePortfolio(id: string, doc: Diary): string {
   doc.pfId = id;
   return JSON.stringify(withoutDerivedData(doc));
@@ -31,7 +31,7 @@ export function writePortfolioText(id: string, text: string): boolean {
   return store.saveAuxText(fileOf(id), text);
 }
 
-/** What its file holds, whatever that is. */
+/** The text of a portfolio's file, which may be damaged. */
 export function readPortfolioText(id: string): string | null {
   return store.auxText(fileOf(id));
 }
@@ -40,12 +40,15 @@ export function deletePortfolioFile(id: string): void {
   store.clearAux(fileOf(id));
 }
 
-/** One that the person has deleted: it makes room even where there is none. */
+/** Deletes the file of a portfolio that the user has deleted. This also works when the storage is full. */
 export function discardPortfolioFile(id: string): void {
   store.discardAux(fileOf(id));
 }
 
-/** Keeps its file under another name and tells the person. False when there is no room for that. */
+/**
+ * Keeps a portfolio's damaged file under another name and informs the user. Returns false if there is no space for
+ * this.
+ */
 export function quarantinePortfolioFile(id: string): boolean {
   return store.putAuxAside(fileOf(id));
 }

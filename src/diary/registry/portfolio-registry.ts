@@ -1,4 +1,4 @@
-/** The list of all portfolios, and which of them is open. */
+/** The portfolio registry: the list of all portfolios, and which of them is open. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { DEFAULT_PORTFOLIO_ID } from '../../foundation/storage/diary-port';
@@ -9,17 +9,18 @@ import type { Diary, EpochMilliseconds } from '../types';
 
 export interface PortfolioEntry {
   id: string;
-  /** As entered; shown in the chosen language. */
+  /** The name as the user entered it. The default name is translated when it is shown. */
   name: string;
   created: EpochMilliseconds;
-  /** The value last seen while it was open, and when. */
+  /** The value in dollars when the portfolio was last open, and the time of that value. */
   usd?: number;
   d?: EpochMilliseconds;
-  /** Absent for a portfolio kept by hand. */
+  /** "api" for a linked account, "sum" for a combined portfolio, absent for a portfolio with manual entries. */
   kind?: 'api' | 'sum';
+  /** The exchange or wallet service of a linked account, and the blockchain of a wallet. */
   ex?: string;
   chain?: string;
-  /** How many a sum adds up. */
+  /** The number of members of a combined portfolio. */
   n?: number;
 }
 
@@ -27,7 +28,7 @@ export interface Registry {
   v: 1;
   current: string;
   list: PortfolioEntry[];
-  /** Deleted portfolios whose files may still be there. */
+  /** Ids of deleted portfolios whose files may still exist. */
   gone?: string[];
 }
 
@@ -37,11 +38,15 @@ export const DEFAULT_PORTFOLIO_NAME = 'Основной';
 
 let openId = DEFAULT_PORTFOLIO_ID;
 let known: Registry | null = null;
-/** A host gave no list, at this moment of the run. There may be one that it only failed to read. */
+/**
+ * Since when the native host has provided no registry, in milliseconds since the page was loaded. The registry may
+ * exist, and the host only failed to read it.
+ */
 let missedAt: number | null = null;
-/** What isn't there so long after a start doesn't exist. */
+/** If the registry is still missing after this time, it doesn't exist. */
 const SURE_MS = 10_000;
 
+/** The id of the open portfolio. */
 export function current(): string {
   return openId;
 }
@@ -50,18 +55,21 @@ export function setCurrentPortfolioId(id: string): void {
   openId = id;
 }
 
-/** Every write of the open diary says whose it is. */
+/**
+ * Writes the id of the open portfolio into its document, so that every saved file tells to which portfolio it belongs.
+ */
 export function stamp(doc: Diary): void {
   doc.pfId = openId;
 }
 
 function readRegistry(): Registry | null {
   const read = store.loadAux<Partial<Registry>>(FILE);
+  /** The entries of all portfolios. The entry of the open one is up to date. */
   const list = Array.isArray(read?.list) ? read.list.filter((one) => typeof one?.id === 'string') : [];
   return list.length > 0 ? { ...read, v: 1, current: read?.current ?? DEFAULT_PORTFOLIO_ID, list } : null;
 }
 
-/** Takes what the file says. */
+/** Reads the registry from its file again. */
 export function reloadRegistry(): Registry | null {
   known = readRegistry();
   missedAt = known === null && native.available ? performance.now() : null;
@@ -76,11 +84,15 @@ export function newPortfolioEntry(id: string, doc: Diary | null): PortfolioEntry
   return { id, name: doc?.settings.portfolioName || DEFAULT_PORTFOLIO_NAME, created: doc?.createdAt || Date.now() };
 }
 
+/** The registry. If none is stored, it contains only the open portfolio. */
 export function registry(): Registry {
   return (known ??= { v: 1, current: openId, list: [newPortfolioEntry(openId, get())] });
 }
 
-/** Before a list is written over, or told to the account: no portfolio is forgotten, or taken for deleted. */
+/**
+ * Adds portfolios from the stored registry if it couldn't be read at the start. This must run before the list is
+ * overwritten or sent to the account, so that no portfolio is lost or taken for deleted.
+ */
 function lookAgain(): void {
   if (missedAt === null) return;
   const { list: entries, gone = [] } = registry();
@@ -102,28 +114,30 @@ export function clearRegistry(): void {
   store.clearAux(FILE);
 }
 
+/** The registry's entry of a portfolio, or null. */
 export function entry(id: string): PortfolioEntry | null {
   return registry().list.find((one) => one.id === id) ?? null;
 }
 
-/** Made of the moment, and nobody else's. */
+/** Creates an unused portfolio id from the current time. */
 export function createPortfolioId(taken = (id: string): boolean => entry(id) !== null): string {
   let moment = Date.now();
   while (taken(`p${moment.toString(36)}`)) moment++;
   return `p${moment.toString(36)}`;
 }
 
+/** The number of portfolios. */
 export function count(): number {
   return known?.list.length ?? 1;
 }
 
-/** What the lists say about where a portfolio's entries come from. */
+/** The fields of a registry entry that tell where the portfolio's operations come from. */
 export function getPortfolioSource({ settings, api, sum }: Diary): Pick<PortfolioEntry, 'kind' | 'ex' | 'chain' | 'n'> {
   if (settings.pfKind === 'api' && api) return { kind: 'api', ex: api.ex, ...(api.chain && { chain: api.chain }) };
   return settings.pfKind === 'sum' ? { kind: 'sum', n: sum?.members.length ?? 0 } : {};
 }
 
-/** The open portfolio's entry says what is true now; it is written with the next change of the registry. */
+/** Updates the entry of the open portfolio. It is stored with the next change of the registry. */
 function refresh(one: PortfolioEntry, doc: Diary): void {
   one.name = doc.settings.portfolioName || one.name;
   const usd = QZ.app?.live?.usd;
@@ -141,7 +155,7 @@ export function list(): PortfolioEntry[] {
   return [...entries];
 }
 
-/** Deletes the files of portfolios that the registry doesn't know any more; goes on where a kill cut it short. */
+/** Deletes the files of deleted portfolios. This also completes an interrupted deletion. */
 export function deleteOrphanedFiles(): void {
   const { gone, list: entries } = registry();
   if (!gone) return;
@@ -150,7 +164,10 @@ export function deleteOrphanedFiles(): void {
   writeRegistry();
 }
 
-/** Takes portfolios out of the registry, then deletes their files. That needs no room. False when all are still there. */
+/**
+ * Removes portfolios from the registry and deletes their files. This also works when the storage is full. Returns false
+ * if all of them still exist.
+ */
 export function deletePortfolios(ids: readonly string[]): boolean {
   const before = registry();
   known = {

@@ -1,4 +1,7 @@
-/** Reads the portfolios out of a copy. It comes from outside: names in it become names of files. */
+/**
+ * Reads the portfolios of a backup. The backup is untrusted, and portfolio ids become file names, so the ids are
+ * checked.
+ */
 import { T } from '../../foundation/i18n';
 import { entry, DEFAULT_PORTFOLIO_ID, createPortfolioId } from './portfolio-registry';
 import type { Diary } from '../types';
@@ -6,7 +9,7 @@ import type { SliceableWork } from '../../foundation/time/time-slicing';
 import { isRecord } from '../../foundation/type-guards';
 import { deepCopy } from '../../foundation/helpers';
 
-/** The whole diary as one record: the document that was open, and the other portfolios. */
+/** The content of a backup: the document that was open, and the other portfolios. */
 export interface Backup {
   db?: unknown;
   portfolios?: unknown;
@@ -16,7 +19,7 @@ export interface IncomingPortfolio {
   id: string;
   name?: string;
   db: Diary;
-  /** What its file will hold, where that was made already. */
+  /** The text of the portfolio's file, if it was created already. */
   text?: string;
 }
 
@@ -33,7 +36,7 @@ function isDiary(value: unknown): value is Diary {
   return isRecord(value) && 'days' in value && Array.isArray(value.days);
 }
 
-/** An entry without a document of its own is the document itself. */
+/** An entry contains a document or is the document itself. */
 function documentOf(one: Named): unknown {
   return one.db ?? one;
 }
@@ -43,7 +46,10 @@ function idOf(one: Named): string {
   return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? DEFAULT_PORTFOLIO_ID);
 }
 
-/** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */
+/**
+ * Returns the portfolios of a backup, the one that was open first. If two have the same id, only the first one counts.
+ * The backup itself isn't changed.
+ */
 export function* readBackup(
   backup: Backup,
 ): SliceableWork<{ incoming: [IncomingPortfolio, ...IncomingPortfolio[]]; unusable: string[] }> {

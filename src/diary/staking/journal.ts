@@ -4,7 +4,7 @@ import { stakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Stake, StakeChange, StakePlan } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
-/** Records that the journal shows among the operations; the ledger never sees them. */
+/** Records about stakes that the journal shows among the operations. The ledger doesn't use them. */
 export interface StakeEndRecord {
   id: string;
   type: 'stake-end';
@@ -12,7 +12,7 @@ export interface StakeEndRecord {
   t: EpochMilliseconds;
   time: string;
   asset: string;
-  /** The principal at the end. */
+  /** The earning units at the end, including compounded rewards. */
   qty: number;
   deposit: number;
   earned: number;
@@ -23,9 +23,9 @@ export interface StakeEndRecord {
   payout: string;
   ex: string | null;
   stake: string;
-  /** How many payouts there were. */
+  /** The number of payouts. */
   pays: number;
-  /** Closed before its term was over, or a flexible stake that was stopped. */
+  /** Whether the stake was closed before its term was over. Also set when a flexible stake was stopped. */
   early: boolean;
   gen: true;
 }
@@ -49,13 +49,16 @@ function endedEarly(one: Stake, plan: StakePlan): boolean {
   return Boolean(one.ended && (!plan.termEnd || one.ended < plan.termEnd));
 }
 
-/** The day a stake ended, null while it goes on. */
+/** The day on which a stake ended, or null while it continues. */
 export function stakeEndDay(one: Stake, plan: StakePlan): Day | null {
   if (plan.status !== 'ended') return null;
   return endedEarly(one, plan) ? (one.ended ?? null) : (plan.termEnd ?? one.ended ?? null);
 }
 
-/** When an end is shown: a term runs from the moment the stake was entered; older stakes knew neither moment. */
+/**
+ * The time at which an end is shown. A term ends at the time of day at which the stake was entered. Stakes of earlier
+ * versions have no times, so they get the time at which their end is first noticed.
+ */
 function endMoment(one: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
   const moment = early ? one.endedAt : one.createdAt;
   if (moment && moment > 0) return moment;

@@ -2,13 +2,13 @@ import { type PayoutTerms, getPayoutDay, countPayoutsPerYear, stakeAprAt } from 
 import type { Day, Stake, StakePlan, StakeVersion } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
 
-/** All payouts of a stake together: a daily one for more than a century. */
+/** The most payouts of one stake, which is enough for daily payouts over more than a century. */
 const MOST_PAYOUTS = 40_000;
 const NO_PART = 1e-9;
 
 type Terms = PayoutTerms & { compound?: boolean | null };
 
-/** A plan being made: `base` is what earns now. */
+/** A plan that is being calculated. `earningUnits` are the units on which rewards are currently paid. */
 interface Run {
   stake: Stake;
   until: Day;
@@ -26,7 +26,7 @@ function termDays(term: unknown): number {
   return Math.max(0, Math.round(Number(term) || 0));
 }
 
-/** Pays a reward, or notes it as the next one when its day hasn't come: then false. */
+/** Adds a payout to the plan. If its day is still to come, it is stored as the next payout and the result is false. */
 function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number }): boolean {
   const { plan } = run;
   if (reward.d > run.until) {
@@ -40,8 +40,8 @@ function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number 
 }
 
 /**
- * Pays one stretch of unchanged terms, whose payouts count from its first day.
- * A period that the end cuts short is paid on the end day for its part.
+ * Adds the payouts of a time with unchanged terms, scheduled from its first day. If the end cuts a payout period short,
+ * part of the reward is paid on the last day.
  */
 function payStretch(run: Run, terms: Terms, from: Day, end: Day | null): void {
   let last = from;
@@ -76,7 +76,7 @@ function settle(run: Run, start: Day, term: number, autoRenew: boolean): StakePl
   return plan;
 }
 
-/** Terms that never changed: each renewed term starts its payouts anew. */
+/** The plan of a stake whose terms never changed. Every renewed term starts its payout schedule again. */
 function planTerms(run: Run): StakePlan {
   const { stake, plan, until } = run;
   const term = termDays(stake.term);
@@ -95,13 +95,13 @@ function planTerms(run: Run): StakePlan {
   return settle(run, stake.start, term, Boolean(stake.autoRenew));
 }
 
-/** A term that runs: the day it began, and which one of the stake it is. */
+/** One term of a stake: its first day, and its number. */
 interface Cycle {
   from: Day;
   count: number;
 }
 
-/** The term that runs on a day under these terms, when `cycle` ran as they came into force. */
+/** The term that runs on a day under the given terms. `cycle` is the one that ran when these terms came into force. */
 function cycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
   const term = termDays(version.term);
   if (!term) return { ...cycle, from: day };
@@ -109,7 +109,7 @@ function cycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
   return { from: addDays(cycle.from, term * renewals), count: cycle.count + renewals };
 }
 
-/** A term that was shortened to less than has passed ends on the day of that change. */
+/** The last day of a term. A term that was shortened to less than has already passed ends on the day of the change. */
 function endOfTerm(version: StakeVersion, { from }: Cycle): Day | null {
   const term = termDays(version.term);
   if (!term) return null;
@@ -117,7 +117,10 @@ function endOfTerm(version: StakeVersion, { from }: Cycle): Day | null {
   return end < version.d ? version.d : end;
 }
 
-/** A new version's term runs from the start of the running cycle, or from its own day when there was none. */
+/**
+ * Assigns to each version of the terms the term that runs when it starts. If none was running, a new one starts on that
+ * day.
+ */
 function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion; cycle: Cycle }[] {
   let before: { version: StakeVersion; cycle: Cycle } | null = null;
   return versions.map((version) => {
@@ -126,7 +129,10 @@ function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion;
   });
 }
 
-/** Until its first change a stake began its payouts anew with each renewal, and what it paid then stays. */
+/**
+ * Until a stake's first change, every renewal restarted its payout schedule. The rewards of that time must stay the
+ * same.
+ */
 function payFirstTerms(run: Run, version: StakeVersion, end: Day): void {
   const term = termDays(version.term);
   for (let from = version.d; from < end && !run.plan.next && run.stepsLeft > 0;) {
@@ -136,7 +142,10 @@ function payFirstTerms(run: Run, version: StakeVersion, end: Day): void {
   }
 }
 
-/** Terms that changed on the way: each version pays on its own schedule from its day. */
+/**
+ * The plan of a stake whose terms were changed. Each version of the terms has its own payout schedule from its first
+ * day.
+ */
 function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeVersion): StakePlan {
   const { stake, plan, until } = run;
   const stop = stake.ended || null;
@@ -163,7 +172,7 @@ function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeV
   return settle(run, first.d, termDays(current.term), Boolean(current.autoRenew));
 }
 
-/** What a stake has paid up to a day, and how it stands then. */
+/** What a stake has paid up to a day, and its status on that day. */
 export function stakePlan(stake: Stake, until: Day): StakePlan {
   const deposit = Number(stake.qty) || 0;
   const plan: StakePlan = {

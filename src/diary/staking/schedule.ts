@@ -3,7 +3,7 @@ import type { Day, Stake, StakeVersion } from '../types';
 import { addDays, lastOfMonth } from '../../foundation/time/days';
 import { pad } from '../../foundation/helpers';
 
-/** Payout codes and their names; a code that isn't here counts as monthly. */
+/** The payout intervals by code. An unknown code counts as monthly. */
 export const STAKE_PAYOUTS = {
   D: 'Ежедневно',
   W: 'Еженедельно',
@@ -12,12 +12,13 @@ export const STAKE_PAYOUTS = {
   N: 'Свой период',
 } as const;
 
-/** The terms that make a version of a stake. */
+/** The fields of a stake that make up a version of its terms. */
 export const STAKE_VKEYS = ['qty', 'payout', 'every', 'compound', 'term', 'autoRenew'] as const;
 
-/** What of a stake, or of one version of it, decides when it pays and how much. */
+/** The terms that decide how often a stake pays. They are stored in a stake and in each version of its terms. */
 export type PayoutTerms = Pick<Stake | StakeVersion, 'payout' | 'every'>;
 
+/** The current terms of a stake, as a version that applies from a day on. */
 export function stakeSnap(stake: Stake, day: Day): StakeVersion {
   return {
     d: day,
@@ -30,12 +31,12 @@ export function stakeSnap(stake: Stake, day: Day): StakeVersion {
   };
 }
 
-/** Days between the payouts of an own period: whole, at least 1. */
+/** The days between the payouts of a custom interval: a whole number, at least 1. */
 export function stakeEvery(terms: { every?: number | null }): number {
   return Math.max(1, Math.round(Number(terms.every) || 1));
 }
 
-/** The same day of the month n months later, or that month's last day when it is shorter. */
+/** The same day of the month, a number of months later. In a shorter month this is the last day. */
 export function addMonthsIso(day: Day, months: number): Day {
   const count = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + months;
   const year = Math.floor(count / 12);
@@ -45,7 +46,10 @@ export function addMonthsIso(day: Day, months: number): Day {
   return same < last ? same : last;
 }
 
-/** The k-th payout day after a start; counted from the start each time, so the 31st comes back after February. */
+/**
+ * The day of a payout, by its number. It is always counted from the start, so that monthly payouts return to the 31st
+ * after a shorter month.
+ */
 export function getPayoutDay(terms: PayoutTerms, start: Day, k: number): Day {
   switch (terms.payout) {
     case 'D':
@@ -76,14 +80,14 @@ export function countPayoutsPerYear(terms: PayoutTerms): number {
   }
 }
 
-/** The yearly rate in force on a day, in per cent. */
+/** The yearly rate on a day, in per cent. */
 export function stakeAprAt(stake: Stake, day: Day): number {
   const rates = stake.rates ?? [];
   const inForce = rates[Math.max(0, findLastIndexUpTo(rates, day))];
   return Number(inForce ? inForce.apr : stake.apr) || 0;
 }
 
-/** The effective yearly yield, a fraction. */
+/** The effective annual yield (APY), as a fraction. */
 export function stakeApy(stake: Stake): number {
   const rate = (Number(stake.apr) || 0) / 100;
   if (!stake.compound) return rate;

@@ -1,12 +1,12 @@
 /**
- * A deposit is stored in the units of the day from which it holds, as every quantity is. Its share may have been split since: whoever
- * looks at a stake, plans it or changes it does so in the units of now.
+ * Converts stakes for share splits. Deposits are stored in the units of the day from which they apply. Lists, plans and
+ * forms use current units.
  */
 import type { DiaryIndex } from '../document/diary-index';
 import type { ShareSplits } from '../document/share-splits';
 import type { Day, Diary, Stake } from '../types';
 
-/** A diary's index, or the little of it that stakes need. */
+/** A diary's index, or the parts of it that the staking functions need. */
 export type StakingContext = Pick<DiaryIndex, 'doc' | 'units'>;
 
 function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
@@ -17,8 +17,9 @@ function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
 }
 
 /**
- * The day in whose units the first deposit is stored. Earlier versions kept what was typed: who corrected a deposit from the start after
- * a split did so in the units of that moment. Then it lies there as it was typed, and once became about as much as the split had made.
+ * The day in whose units the first deposit is stored. This is the stake's first day, with one exception: earlier
+ * versions stored a deposit that was corrected after a split in the units of the day of the correction. Such a
+ * correction is recognized because it changed the deposit by about the ratio of the split.
  */
 function firstCountedOn(stake: Stake, units: ShareSplits): Day {
   const { start, qty, vers, log = [] } = stake;
@@ -37,17 +38,19 @@ function firstCountedOn(stake: Stake, units: ShareSplits): Day {
   return last && isAsTyped && corrections.some(isInLaterUnits) ? last.d : start;
 }
 
+/** Converts a stored stake to current units. */
 export function adjustStakeForSplits(stake: Stake, units: ShareSplits): Stake {
   if (!units.hasSplit(stake.asset)) return stake;
   const first = firstCountedOn(stake, units);
   return inUnits(stake, (day) => units.getStakeRatioSince(stake, day === stake.start ? first : day));
 }
 
+/** Converts a stake from current units to the units in which it is stored. */
 export function toStoredStake(stake: Stake, units: ShareSplits): Stake {
   return units.hasSplit(stake.asset) ? inUnits(stake, (day) => 1 / units.getStakeRatioSince(stake, day)) : stake;
 }
 
-/** Those whose asset is in the diary: the others earn nothing and leave no records. */
+/** The stakes whose asset is in the diary. The others earn nothing and don't appear in the journal. */
 export function listStakesWithAsset(doc: Diary): Stake[] {
   const known = new Set(doc.assets.map((asset) => asset.id));
   return doc.stakes.filter((one) => known.has(one.asset));

@@ -4,6 +4,7 @@ import type { Day, Diary, EpochMilliseconds, Operation, Stake } from '../types';
 import { uid } from '../../foundation/helpers';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
+/** The stakes of the diary, or of one asset, in current units. */
 export function stakes({ doc, units }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
   return wanted.map((one) => adjustStakeForSplits(one, units));
@@ -14,15 +15,18 @@ export function stake({ doc, units }: StakingContext, id: string): Stake | null 
   return stored ? adjustStakeForSplits(stored, units) : null;
 }
 
-/** In a sum a reward lies where the stake's own portfolio has it; elsewhere nothing is said, and it joins its asset. */
+/**
+ * The category of a reward. Only in a combined portfolio does a stake name one; elsewhere the reward belongs to the
+ * category of its asset.
+ */
 function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> {
   const into = paidInto?.[day] ?? cat;
   return into ? { cat: into } : {};
 }
 
 /**
- * The rewards of every stake up to a day as income operations, stake by stake, each in payout order.
- * They stand right after midnight, before anything that was typed for that day.
+ * The rewards of all stakes up to a day as income operations, in payout order for each stake. They are dated right
+ * after midnight, before everything that the user entered for that day.
  */
 export function stakeOps({ doc, units }: StakingContext, until: Day): Operation[] {
   return listStakesWithAsset(doc).flatMap((one) =>
@@ -34,7 +38,7 @@ export function stakeOps({ doc, units }: StakingContext, until: Day): Operation[
         t: dayStartMs(pay.d) + 1,
         type: 'income',
         asset: one.asset,
-        // A split of that very day comes after them.
+        // A split on the same day applies after the rewards.
         qty: pay.q / units.getStakeRatioSince(one, addDays(pay.d, -1)),
         ...payee(one, pay.d),
         stake: one.id,
@@ -46,7 +50,9 @@ export function stakeOps({ doc, units }: StakingContext, until: Day): Operation[
   );
 }
 
-/** What of an asset lies in stakes, how much of it can't be moved, and in how many of them. */
+/**
+ * The units of an asset in stakes (`q`), how many of these can't be moved (`locked`), and the number of stakes (`n`).
+ */
 export function stakedQty(
   journal: StakingContext,
   asset: string,
@@ -63,7 +69,7 @@ export function stakedQty(
   return sum;
 }
 
-/** Stores a stake; its rewards join the history with the next rebuild. */
+/** Stores a stake. Its rewards are added at the next rebuild. */
 export function storeStake(
   { doc, units }: StakingContext,
   saved: Stake | Omit<Stake, 'id'>,
