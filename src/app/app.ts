@@ -1,15 +1,15 @@
 /**
- * The shell's face: the live state and everything that the shell does, in one object. The rooms behind it, from the
- * ground up; each needs only those before it:
+ * The app's shell as one object: the live state and everything that the shell does. Its folders, from the lowest; each
+ * uses only those above it in this list:
  *
- * - `look`: skins, light and dark, language
- * - `pages`: which there are and the ways between them: taps and swipes
- * - `rates`: what a dollar costs in other money
- * - `kit`: money, assets, operations as every screen draws them (`vc`)
- * - `days`: finished days close by themselves
- * - `quotes`: the user's list of instruments
+ * - `look`: themes, light and dark, language
+ * - `pages`: the list of pages, and navigation by clicks and swipes
+ * - `rates`: exchange rates of the dollar
+ * - `kit`: how every screen draws money, assets and operations (`vc`)
+ * - `days`: closing of finished days
+ * - `quotes`: the user's list of quotes
  * - `frame`: header, side bar, tab bar, side menu, status, Back
- * - `live`: the loops that keep prices and today's figures current, and what follows when a room has announced a change
+ * - `live`: the loops that keep prices and today's figures current, and the handlers of the app's events
  * - `start`: from the first script to the first screen, with the splash
  */
 import { QZ } from '../foundation/qz';
@@ -82,9 +82,9 @@ const shell = {
   onResume,
 };
 
-/** Each group of operations is one record, joined here. */
+/** The shell's members come from three objects: the state, its functions and the live loops. */
 export const app = Object.assign(state, shell, loop);
 QZ.app = app;
 
-/** What the host calls. */
+/** The native host calls these functions. */
 Object.assign(QZ, { onBack, onPause, onResume, onSystemTheme: followDeviceColorScheme, openAlerts });

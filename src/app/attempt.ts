@@ -1,4 +1,4 @@
-/** Runs one step whose failure must not stop the next ones; it goes to the debug log with its name. */
+/** Runs a step whose failure must not stop the next ones. An error is logged under `name`. */
 export function attempt(name: string, step: () => unknown): void {
   try {
     step();
@@ -7,7 +7,7 @@ export function attempt(name: string, step: () => unknown): void {
   }
 }
 
-/** Steps that don't depend on each other, in their order. */
+/** Runs independent steps in their order, also when one of them fails. */
 export function attemptAll(name: string, steps: readonly (() => unknown)[]): void {
   for (const step of steps) attempt(name, step);
 }

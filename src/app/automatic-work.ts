@@ -1,10 +1,13 @@
-/** What the app writes into the diary without being asked: it closes days, fires alerts, fills orders, reads accounts. */
+/** Changes that the app makes to the diary by itself: it closes days, fires alerts, fills orders and reads accounts. */
 import { QZ } from '../foundation/qz';
 import { pause } from '../foundation/time/waiting';
 
 const LOOK_MS = 200;
 
-/** Not before a device that was away has seen what its person did elsewhere. That takes a few seconds at most. */
+/**
+ * Whether the app may change the diary by itself. After a start or a sleep it first has to check what other devices
+ * have changed, which takes a few seconds at most.
+ */
 export function isAutomaticWorkAllowed(): boolean {
   return QZ.cloud?.hasLooked() ?? true;
 }

@@ -1,4 +1,4 @@
-/** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
+/** For tests of the live loops: loads the app's modules anew, with a simulated market of a few coins and one share. */
 import { vi } from 'vitest';
 import type { Diary, EpochMilliseconds } from '../diary/types';
 import { sum } from '../foundation/lists';
@@ -6,24 +6,26 @@ import { addDays, dayNow, isoDate } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 import type { DailyRate } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
-// Read before the first test begins: that takes longer than all tests together.
+// Loading the modules takes longer than all tests together, so it is done before the first test begins.
 import './app';
 
 class SmallMarket {
-  /** Dollars by coin; one that nobody lists is missing. */
+  /** Dollars by coin. A coin that isn't listed is missing. */
   prices: Record<string, number> = { BTC: 50_000, ETH: 2000 };
-  /** Added to every price with each hour since the epoch's last midnight: closes tell which hour they are of. */
+  /** Is added to every price for each hour since midnight, so that a close shows which hour it is from. */
   risesBy = 0;
   share = 200;
-  /** What the share is quoted in. */
+  /** The currency in which the share is quoted. */
   money = 'USD';
-  /** What a dollar cost in any currency, by the day on which a bank set that and the market closed at it. */
+  /**
+   * Exchange rates of the dollar for any currency, by the day on which the bank set them and the market closed at them.
+   */
   rates: DailyRate[] = [];
   reachable = true;
-  /** How long candles take. */
+  /** How long a request for candles or rates takes, in milliseconds. */
   delay = 0;
 
-  /** The share's last trade, with the price at which the day before it ended. */
+  /** The share's last trade, with the previous day's close. */
   trade(last: { p: number; at: EpochMilliseconds; closed: number }): typeof last {
     if (this.share === last.p) return last;
     const sameDay = isoDate(new Date(last.at)) === dayNow();
@@ -71,7 +73,7 @@ export async function startTestApp(doc: Diary) {
   const { cbr } = await import('../market/rates/cbr');
   const { app } = await import('./app');
 
-  // Also for what goes on when a test has ended.
+  // This also covers requests that are still running when a test has ended.
   vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);
@@ -116,7 +118,7 @@ export async function startTestApp(doc: Diary) {
     if (found.length === 0) throw new Error('no rate');
     return found;
   };
-  /** As banks date them. */
+  /** Banks date a rate with the day after the one on which they set it. */
   const dated = (): DailyRate[] => market.rates.map(({ d, v }) => ({ d: addDays(d, 1), v }));
   const asked = [
     vi.spyOn(cb, 'closes').mockImplementation(async (_code, from, to) => between(market.rates, from, to)),
@@ -130,7 +132,7 @@ export async function startTestApp(doc: Diary) {
   engine.set(doc);
   const closed: unknown[] = [];
   QZ.on('days:closed', (days) => closed.push(days));
-  /** The days saved as a change of the diary: live values alone are saved quietly. */
+  /** How often the diary was saved as changed. Saving live values alone doesn't count. */
   const changes = (): number => saved.mock.calls.filter(([, quiet]) => !quiet).length;
   return {
     QZ,

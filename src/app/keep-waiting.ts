@@ -1,21 +1,24 @@
 /**
- * Today's change needs what something cost at midnight and what it costs now. While either is missing "—" stands there: mostly for
- * a second. What doesn't come in time may never come, and then the figures go by the best that is known.
+ * How long "—" is shown in place of today's change while a price or an exchange rate is missing, usually about a
+ * second. What doesn't arrive in time may never arrive, so the figures are then calculated without it.
  */
 import type { EpochMilliseconds } from '../diary/types';
 import { isOlderThan } from '../foundation/time/age';
 import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
 
-/** Where nobody has looked for so long the device slept: it has waited for nothing, and what it knows is old. */
+/**
+ * If nothing was checked for this long, the device has slept. Earlier waiting doesn't count then, and known prices are
+ * old.
+ */
 export const DEVICE_SLEEP_THRESHOLD = 5 * MINUTE;
-/** A device that wakes is refused everything until its line is back. */
+/** How long to wait after requests were refused. A device that wakes up has no connection at first. */
 const AFTER_REFUSAL = MINUTE / 6;
 
-/** A line that comes and goes prolongs no wait beyond this. */
+/** An unstable connection can't prolong a wait beyond this. */
 const LONGEST = MINUTE;
 
-/** Since when each is waited for, since when there has been a line for it, and when somebody looked last. */
+/** The waits by name: when each began, since when there has been a connection, and when it was last checked. */
 const waits = new Map<string, { began: EpochMilliseconds; since: EpochMilliseconds; seen: EpochMilliseconds }>();
 QZ.on('net:online', () => waits.clear());
 QZ.on('server:conn', (answers) => {
@@ -24,11 +27,14 @@ QZ.on('server:conn', (answers) => {
 
 interface Patience {
   most?: EpochMilliseconds;
-  /** Whether everybody who could tell has been asked in vain since then. */
+  /** Whether all sources have been asked since that moment without success. */
   refused?: (since: EpochMilliseconds) => boolean;
 }
 
-/** Whether something is missing that may still come in a moment. */
+/**
+ * Whether a missing value may still arrive in a moment. `waitName` identifies the wait, so that its duration is known
+ * at the next call.
+ */
 export function shouldKeepWaiting(
   name: string,
   isMissing: boolean,

@@ -1,4 +1,7 @@
-/** The portfolios: which there are, which is open, and everything done with them. The work is in the diary's `registry/` and `portfolios/`, what people see of it in `kit/portfolios/`. */
+/**
+ * The portfolios: their list, the open one, and all actions on them. The code is in `registry/` and `portfolios/` of
+ * the diary, and the interface in `kit/portfolios/`.
+ */
 import { QZ } from '../foundation/qz';
 import { connectDiary } from '../foundation/storage/diary-port';
 import { create, others, remove, rename, wipeAll } from '../diary/portfolios/edit-portfolios';
@@ -13,6 +16,7 @@ import { menu } from './kit/portfolios/menu';
 import { init } from '../diary/portfolios/init-portfolios';
 import { open, switchTo } from '../diary/portfolios/switch-portfolio';
 
+/** The functions under their names on `QZ.pf`. */
 export const pf = {
   OWN,
   init,
@@ -43,7 +47,7 @@ export const pf = {
 QZ.pf = pf;
 connectDiary(diaryForStorage);
 
-/** Another tab of the browser changed the list. */
+/** Another browser tab has changed the list of portfolios. */
 QZ.on('aux:changed', (name) => {
   if (name === 'portfolios') reloadRegistry();
 });

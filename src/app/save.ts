@@ -2,18 +2,19 @@ import { engine } from '../diary/engine';
 import { store } from '../foundation/store';
 import { toast } from '../foundation/ui/toasts';
 
-/** The app has changed the diary by itself, or remembers how a screen is set: it is written a moment later. */
+/** Saves the diary a moment later. It is for changes that the app makes by itself, and for the settings of screens. */
 export function save(): void {
   engine.touch();
   store.save();
 }
 
 /**
- * The person has changed the diary: it is written at once. Answers whether it was, as soon as it would outlive a kill,
- * whichever tab this is and wherever the diary lies. Only then is `done` shown as a toast; a failure is told every time,
- * so the caller never tells it. After a failure the change stays in the open diary and goes with the next write.
+ * Saves a change by the user at once. Returns whether it was written, as soon as it would survive the end of the
+ * process. Only then is `successMessage` shown as a toast. Failures are always reported here, not by the caller. After
+ * a failure the change stays in the open diary and is saved with the next write.
  *
- * For a change that moves no figure (a setting, an alert). One that does goes through `afterDataChange`, which calls this.
+ * This is for changes that affect no figures, such as a setting or an alert. All others go through `afterDataChange`,
+ * which calls this function.
  */
 export async function saveImmediately(done?: string): Promise<boolean> {
   save();

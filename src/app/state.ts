@@ -1,13 +1,13 @@
-/** What the running app knows: one record, read and changed in place by everybody. It lives in memory only. */
+/** The state of the running app. All modules read and change this one object, and it isn't saved. */
 import type { LiveView, EpochMilliseconds, PriceTable } from '../diary/types';
 import type { LastQuote, MarketKey, QuoteEntry, TvQuote } from '../market/types';
 import type { OfficialDollarRate } from './rates/official-dollar';
 
-/** What the host says of itself; a plain browser has only the platform. */
+/** Information from the native host. A browser has only the platform. */
 export interface HostInfo {
   platform: string;
   version?: string;
-  /** The Android app's whole build number. */
+  /** The full build number of the Android app. */
   versionCode?: number;
   release?: string;
   model?: string;
@@ -15,18 +15,21 @@ export interface HostInfo {
   desktop?: boolean;
 }
 
-/** A full-screen layer over the page: a chart, a picture. Its owner puts it here and takes it away. */
+/**
+ * A full-screen layer over the page, such as a chart or an image. The code that opens it sets and clears
+ * `state.overlay`.
+ */
 export interface Overlay {
   close(): void;
   widget?: { live?(view: LiveView): void };
-  /** It lies over every sheet, as pictures do. */
+  /** Whether the layer is above all sheets, as images are. */
   viewer?: boolean;
 }
 
-/** How long the splash stays, in milliseconds; a special build may shorten it. */
+/** The duration of the splash in milliseconds. A special build can shorten it. */
 const SPLASH_MS = Number((globalThis as { QZ_SPLASH_MS?: unknown }).QZ_SPLASH_MS) || 7000;
 
-/** A table keyed by names from outside has no prototype. */
+/** The keys come from outside, so the object has no prototype. */
 function table<Entry>(): Record<string, Entry | undefined> {
   return Object.create(null) as Record<string, Entry | undefined>;
 }
@@ -38,46 +41,46 @@ export interface State {
 
   /** The page shown now; null before the first one. */
   view: string | null;
-  /** The last main tab shown. */
+  /** The main tab that was shown last. */
   lastMain: string;
   /** The visible main tabs, in swipe order. */
   ORDER: string[];
   overlay: Overlay | null;
-  /** A live view came while a chart tab of the workspace covered the page. */
+  /** Whether the page missed an update because a chart tab covered it. */
   viewStale: boolean;
 
-  /** By market key. */
+  /** Current quotes by market key. */
   quotes: Record<MarketKey, QuoteEntry | undefined>;
-  /** By asset id. */
+  /** Current prices by asset id. */
   prices: PriceTable;
-  /** Null before the first one and for an empty diary. */
+  /** Today's figures; null before the first calculation and for an empty diary. */
   live: LiveView | null;
-  /** By ticker; those of Yahoo Finance by "YF:" and the symbol. */
+  /** Quotes by ticker. Those from Yahoo Finance have "YF:" before the symbol. */
   tvq: Record<string, TvQuote | undefined>;
-  /** Sampled prices for sparklines, by ticker: [start of the five minutes, price]. */
+  /** Prices for sparklines by ticker: [start of a five-minute interval, price]. */
   tvSpark: Record<string, [EpochMilliseconds, number][] | undefined>;
-  /** What TradingView and Yahoo Finance said before this start, by ticker. For rows of quotes only, with its age. */
+  /** The last quotes from before this start, by ticker. They are only shown in the quote list, with their age. */
   tvLast: Record<string, LastQuote | undefined>;
-  /** By market key or ticker: when it was asked last, of those whose turn has ended with a price or without; 0: on a dead line only. */
+  /** When each market or ticker was last polled. 0 means that it was polled only without a connection. */
   asked: Map<string, EpochMilliseconds>;
   cbrq: OfficialDollarRate | null;
-  /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */
+  /** Instruments that are polled only while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
 
-  /** Null until the first answer. */
+  /** Whether the markets answer; null until the first response. */
   online: boolean | null;
   lastOk: EpochMilliseconds;
   lastErr: string | null;
-  /** The page is hidden on Android or in a browser: the loops wait. */
+  /** Whether the loops are paused, because the page is hidden on Android or in a browser. */
   paused: boolean;
-  /** Finished days are being closed. */
+  /** Whether finished days are being closed at the moment. */
   closing: boolean;
-  /** Today's income isn't known yet, and "—" stands there. */
+  /** Whether "—" is shown in place of today's change, because it isn't known yet. */
   catchingUp: boolean;
-  /** Where the period pickers begin. */
+  /** The dates with which the period pickers start. */
   period: { from: string | null; to: string | null };
 
-  /** What the end of the splash tells; each is cleared once shown. */
+  /** Messages for the end of the splash. Each is cleared when it has been shown. */
   firstRunToast: string | null;
   seasonIntro: string | null;
   spbIntro: boolean;

@@ -1,4 +1,7 @@
-/** The portfolio that adds others up. The work is in the diary's `sum/`, what people see of it in `kit/portfolios/`. */
+/**
+ * The combined portfolio, which adds up other portfolios. The code is in `combined/` of the diary, and the interface in
+ * `kit/portfolios/`.
+ */
 import { QZ } from '../foundation/qz';
 import { get } from '../diary/opening/open-diary';
 import { build, openable } from '../diary/combined/build-portfolio';
@@ -7,6 +10,7 @@ import { withoutDerivedData, isCombinedPortfolio, slim } from '../diary/registry
 import { memberIds, refresh, setMembers } from '../diary/combined/open-portfolio';
 import { membersSheet, pickHtml } from './kit/portfolios/members';
 
+/** The functions under their names on `QZ.sumpf`. */
 export const sumpf = {
   isSum: (doc = get()) => isCombinedPortfolio(doc),
   memberIds,

@@ -1,4 +1,4 @@
-/** The view kit that every screen draws with. The work is in the files beside it. */
+/** The view kit: the functions with which all screens show money, assets, operations and quotes. */
 import { QZ } from '../foundation/qz';
 import { assetListItem } from './kit/assets/rows';
 import {
@@ -31,6 +31,7 @@ import { quoteKit } from './quotes/quote-kit';
 import { cycleCur } from './rates/next-currency';
 import { wide } from './wide';
 
+/** The functions under their names on `QZ.vc`. */
 export const vc = {
   conv,
   money,

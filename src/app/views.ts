@@ -1,26 +1,32 @@
-/** The screens: each one's script registers it here under its id when it is loaded. */
+/** The pages by id. Each page's code registers it here when it is loaded. */
 import type { LiveView } from '../diary/types';
 import { QZ } from '../foundation/qz';
 import type { PageId } from './pages/pages';
 
 export interface View {
-  /** Draws the whole page into the emptied host and puts the page's handlers on it. */
+  /** Draws the whole page into the empty `host` and adds its event handlers. */
   render(host: HTMLElement): void;
-  /** Brings the figures up to date in place; called on every tick while the page shows. */
+  /** Updates the figures in place. Is called on every tick while the page is shown. */
   update(live: LiveView): void;
-  /** Follows a change of the diary in place. A page that can't, or answers false, is drawn anew. */
+  /**
+   * Updates the page in place after a change of the diary. If the method is missing or returns false, the page is drawn
+   * again.
+   */
   follow?(live: LiveView): boolean;
-  /** Paints anew what the style sheet doesn't reach (canvases), after a switch between light and dark. */
+  /** Redraws canvases, which the style sheet can't reach, after a switch between light and dark. */
   redraw?(): void;
-  /** It meets new coins all the time and shows their logos as it goes on: none that is found draws it anew. */
+  /** Whether the page updates logos itself. Other pages are drawn again when a new logo has been found. */
   findsLogos?: boolean;
-  /** Once, on the page shown when the splash has ended. */
+  /** Is called once, for the page that is shown when the splash has ended. */
   shown?(): void;
-  /** Frees charts, timers and listeners; called before anything else is drawn, the same page included. */
+  /**
+   * Removes charts, timers and listeners. Is called before anything else is drawn, also before the same page is drawn
+   * again.
+   */
   destroy(): void;
 }
 
-/** Any name may be looked up, but only a page that has its title and its place can be registered. */
+/** Any id can be looked up, but only the ids of known pages can be registered. */
 type Views = Partial<Record<PageId, View>> & Readonly<Record<string, View | undefined>>;
 
 export const views = Object.create(null) as Views;

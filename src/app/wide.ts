@@ -1,4 +1,7 @@
-/** A computer's layout: side bar and tables in place of tab bar and lists. */
+/**
+ * Whether the screen is wide enough for the computer's layout, with a side bar and tables instead of a tab bar and
+ * lists.
+ */
 export function wide(): boolean {
   return typeof matchMedia === 'function' && matchMedia('(min-width: 980px)').matches;
 }

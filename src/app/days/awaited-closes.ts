@@ -1,6 +1,7 @@
 /**
- * A combined portfolio's members close a day one by one, each with what it holds: whoever wasn't opened since leaves it without the
- * prices of some coins. Until the exchanges were asked for them they are unread: today's change would count from an older day.
+ * Whether the last closed day lacks closing prices that an exchange may still report. This happens in a combined
+ * portfolio: its members close days one by one, and a member that wasn't opened since leaves its coins without a price.
+ * Today's change would count from an older day.
  */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';

@@ -1,4 +1,7 @@
-/** What a share cost before its archive begins. Whoever has held it for longer needs one such day: that of the last purchase. */
+/**
+ * What a share cost before its stored candles begin. Only a share that has been held for longer needs this price, for
+ * the day of its last purchase.
+ */
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
@@ -8,17 +11,18 @@ import { candles } from '../../market/candles';
 import { yahoo } from '../../market/shares/yahoo';
 import type { ShareSplit } from '../../market/types';
 
+/** The longest time that an exchange stays closed. */
 const CLOSURE = 10 * DAY;
 const ASK_AGAIN = 10 * MINUTE;
 
 interface OldClose {
   /** In the share's own currency and today's units. */
   p: number;
-  /** All since that day. */
+  /** The share's splits since that day. */
   splits: readonly ShareSplit[];
 }
 
-/** Null where its source knows nothing of that day, undefined when the source was silent. */
+/** Null when the source has no price of that day, undefined when the source didn't answer. */
 type Answer = OldClose | null | undefined;
 
 const answers = new Map<string, { at: EpochMilliseconds; answer: Promise<Answer> }>();
@@ -37,6 +41,7 @@ async function ask(ticker: string, day: Day): Promise<Answer> {
   }
 }
 
+/** Fetches the close of a day that is older than the share's stored candles. Answers are cached. */
 export async function fetchCloseBeforeArchive({ tv }: Asset, day: Day): Promise<Answer> {
   if (!tv) return null;
   const name = `${tv} ${day}`;

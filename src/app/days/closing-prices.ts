@@ -1,4 +1,4 @@
-/** With which prices a finished day is closed, and whether it can be. */
+/** Selects the prices with which a finished day is closed, and decides whether it can be closed. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -6,28 +6,31 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
 
-/** What is known of one day's prices. */
+/** Looks up what is known of one day's prices. */
 export interface DayPriceLookup {
-  /** An exchange's, from the device's hours. */
+  /** The closing price of an asset that an exchange prices, from the stored hourly candles. */
   close(asset: Asset): KnownPrice | null;
-  /** What is known of a share's midnight, else the last live price of the day. */
+  /** A share's price at midnight, else the last live price of the day. */
   seen(asset: Asset): KnownPrice | null;
-  /** The exchanges say that nobody trades it. */
+  /** Whether no exchange trades the asset any more. */
   isUntraded(asset: Asset): boolean;
-  /** Whether the days closed already tell what a share is worth, or its close can be found. */
+  /**
+   * Whether a share can be valued without a price of this day: from earlier closed days, or because its close can still
+   * be found.
+   */
   known(share: Asset): boolean;
 }
 
-/** As the device's hours tell it. */
+/** Reads a market's closing price of a day from the stored hourly candles. */
 export function getHourlyClose(key: string | null, day: Day): KnownPrice | null {
   const p = key ? series.dayClose(key, day) : null;
   return key && p ? { p, final: series.hasDay(key, day), at: series.dayToldTo(key, day) } : null;
 }
 
 /**
- * A day closes once an exchange has priced any asset. One on which nothing was held that an exchange
- * prices closes by what else is known; money alone, and what nobody trades any more, needs no price.
- * Null: the day stays open.
+ * Selects the closing prices of a day; null when the day has to stay open. A day can be closed once an exchange has
+ * priced any asset. If nothing was held that an exchange prices, other known prices are enough. Money and assets that
+ * are no longer traded need no price.
  */
 export function selectClosingPrices(
   assets: readonly Asset[],
@@ -40,7 +43,7 @@ export function selectClosingPrices(
     const exchange = isExchangePriced(asset);
     const seen = asset.kind === 'cash' ? null : prices.seen(asset);
     const close = exchange ? pickBetterPrice(prices.close(asset), seen) : seen;
-    // Nobody will look for a better price of what wasn't held.
+    // A price that isn't final would never be improved for an asset that wasn't held.
     if (!close || !(close.final || !held || held[asset.id])) continue;
     closes.set(asset.id, close);
     priced ||= exchange;

@@ -1,6 +1,6 @@
 /**
- * The change of the day. It counts from the midnight at which the diary closes its days, and for what is held from that
- * very close: the same coin stands in quotes, over charts and among the assets, and has changed by one figure today.
+ * The change since midnight. For held assets it counts from the diary's last close, so that quotes, charts and the
+ * asset list all show the same change.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { getOrCompute } from '../../diary/document/get-or-compute';
@@ -19,12 +19,15 @@ interface DayBase {
 
 const bases = new Map<MarketKey, DayBase>();
 
-/** The midnight that today's change counts from. */
+/** The last local midnight, from which today's change counts. */
 export function getLastMidnight(): EpochMilliseconds {
   return dayStartMs(dayNow());
 }
 
-/** The prices that a closed day knows, by market: one that is only worked out tells nothing of today. Every tick asks for all. */
+/**
+ * The known prices of a closed day by market, without estimated ones. The result is cached, because every tick needs
+ * all of them.
+ */
 function closesOf(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> {
   const closes = new Map<MarketKey | null, number | null>();
   for (const asset of requireComputedDiary().doc.assets) {
@@ -41,7 +44,7 @@ function closedAt(key: MarketKey): number | null {
   return getOrCompute(requireComputedDiary(), 'closes-by-market', () => closesOf(last)).get(key) ?? null;
 }
 
-/** The price that today's change counts from; null until it is known. */
+/** The price of a market at the last midnight, from which today's change counts; null until it is known. */
 export function dayOpen(key: MarketKey): number | null {
   const base = bases.get(key);
   return closedAt(key) ?? (base?.day === getLastMidnight() ? base.o : null);
@@ -51,7 +54,10 @@ export function storeDayOpenPrice(key: MarketKey, day: EpochMilliseconds, o: num
   bases.set(key, { day, o });
 }
 
-/** The close of the candle before the moment, else the open of the one that begins there. */
+/**
+ * The close of the candle that ends at the moment, else the open of the candle that begins there; 0 when there is
+ * neither.
+ */
 export function findPriceAtMoment(
   candles: readonly Pick<Candle, 't' | 'o' | 'c'>[],
   t: EpochMilliseconds,
@@ -62,11 +68,15 @@ export function findPriceAtMoment(
   return positiveOrNull(before?.c) ?? positiveOrNull(own?.o) ?? 0;
 }
 
+/** The price at midnight from daily candles; 0 when it is unknown. */
 export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight: EpochMilliseconds): number {
   return findPriceAtMoment(days, midnight, DAY);
 }
 
-/** A fraction; null until it is known. That of 24 hours is no stand-in: it often has the other sign. */
+/**
+ * The change since midnight as a fraction; null until it is known. The change over 24 hours can't replace it, because
+ * it often has the other sign.
+ */
 export function dayChange(key: MarketKey, quote: QuoteEntry | undefined): number | null {
   const base = quote && quote.p > 0 ? dayOpen(key) : null;
   return quote && base ? quote.p / base - 1 : null;

@@ -1,4 +1,4 @@
-/** Finished days close by themselves, from the exchanges' hours and the official rates. */
+/** Closes finished days automatically, with prices from hourly candles and official exchange rates. */
 import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
 import { convertPricesToDayRates, toKnownPrice } from '../../diary/days/apply-live-prices';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
@@ -19,13 +19,16 @@ import { fetchMidnightPrices } from './fetch-midnight-prices';
 import { getShareCloseInDollars } from './share-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
-/** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
+/**
+ * The last live prices of each day that isn't closed yet. They are copied, because today's record replaces them while
+ * the closing waits for answers.
+ */
 function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
   const days = new Map<Day, Readonly<Amounts>>(Object.entries(live?.ended ?? {}));
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
-/** Where an exchange trades at midnight, its price of that moment has to be asked for. */
+/** Fetches the midnight prices of the shares that were held. They are needed where an exchange trades at midnight. */
 async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
   const shares = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
   const held = days.flatMap((day) => {
@@ -45,7 +48,8 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const merelySeen = (id: string): KnownPrice | null => {
       const p = prices[id];
       if (p) return toKnownPrice(requireComputedDiary(), { heardAt }, day, id, p);
-      // While nobody tells that day's rate, in the dollars of the last look: once it has come, the look is offered again.
+      // The exchange rate of that day isn't known yet, so the price stays in the dollars of the moment when it was
+      // seen. It is applied again once the rate is known.
       const then = seen.get(day)?.[id];
       return then ? toKnownPrice(requireComputedDiary(), {}, day, id, then) : null;
     };
@@ -71,21 +75,25 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const btcPx = pickBetterPrice(getHourlyClose(series.btcKey(), day), lastLook);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
-  // Today's candle began at an older close; the next live view begins it anew.
+  // Today's candle started from an older close. The next live view starts it again.
   if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;
 }
 
-/** When a try has closed nothing, though days were open. */
+/** When closing last failed: days were open, and none could be closed. */
 let triedInVainAt: EpochMilliseconds = 0;
 
 export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => triedInVainAt >= since;
 
-/** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
+/**
+ * Closes all finished days that are still open. Only one run at a time; it stops when another diary has been opened
+ * meanwhile.
+ */
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
   archiveAndSaveQuotes();
-  // Days that another device has closed meanwhile.
+  // Another device may have closed days meanwhile. They get the prices that this device has seen, where these are
+  // better.
   if (engine.offerSeen()) saveCorrectedDays();
   if (engine.missingDays().length === 0) return;
   const closed: Day[] = [];

@@ -1,4 +1,4 @@
-/** The rates of finished days. */
+/** Fetches the exchange rates with which finished days are closed. */
 import type { KnownRate } from '../../diary/days/merge-day-records';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
@@ -7,7 +7,7 @@ import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
 import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
 import { fetchPastRates } from '../rates/past-rates';
 
-/** The ruble's have fields of their own. */
+/** The exchange rates of a closed day. The ruble has fields of its own: `fx` and `fxBuy`. */
 export interface ClosingRates {
   fx: number | null;
   fxBuy: number | null;
@@ -20,10 +20,13 @@ function orNull(rates: Amounts): Amounts | null {
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
-/** The days close without what hasn't come by then. */
+/** How long a closing waits for exchange rates. Days are then closed without those that are missing. */
 const PATIENCE = 20 * SECOND;
 
-/** Asked for all days at once. A rate that can't be had yet stays open: that of now belongs to none of them. */
+/**
+ * Fetches the rates of all given days at once. A rate that isn't available yet stays empty, because the current rate
+ * belongs to none of these days.
+ */
 export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day) => ClosingRates> {
   await waitAtMost(PATIENCE, adjustQuotesToMidnight());
   const codes = engine.fiatCodes();

@@ -1,4 +1,4 @@
-/** Closed days get better: when hours, candles or rates have come, the closes that they lack are looked for. */
+/** Improves closed days: when new candles or rates have arrived, it looks for closing prices that the days lack. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import type { MissingClose } from '../../diary/days/close-day';
 import type { KnownClose } from '../../diary/days/merge-day-records';
@@ -13,14 +13,14 @@ import { save } from '../save';
 import { getHourlyClose } from './closing-prices';
 import { fetchSplitCorrectedCloses, fetchShareCloses } from './share-closes';
 
-/** A source that was silent for a rate or an old close may answer by then. */
+/** How soon the search is repeated without new data, in case a source answers that didn't before. */
 const LOOK_AGAIN = 10 * MINUTE;
 
-/** Grows with what may tell a close. */
+/** Counts the arrivals of data that may contain a missing close. */
 let news = 0;
 for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void news++);
 
-/** What there was when the closes were last looked for. */
+/** The state of the data at the last search. */
 let looked: { at: EpochMilliseconds; rev: number; news: number } | null = null;
 
 function isNothingNew(): boolean {
@@ -29,12 +29,13 @@ function isNothingNew(): boolean {
 
 let filling = false;
 
+/** Saves the diary and announces that prices or rates of closed days have changed. */
 export function saveCorrectedDays(): void {
   save();
   QZ.emit('days:corrected');
 }
 
-/** An operation may have been dated back, so the hours of its coin are asked for. */
+/** Finds closes of coins. The hourly candles are updated first, because an operation may have been backdated. */
 async function coinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const coins = missing.filter(({ id }) => isExchangePriced(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
@@ -46,7 +47,10 @@ async function coinCloses(missing: readonly MissingClose[]): Promise<() => Known
     });
 }
 
-/** For who holds none. Nobody is asked here: whoever counts in it has its hours brought up to date each minute. */
+/**
+ * Finds closes of bitcoin for diaries that don't hold any. The stored hourly candles are enough: they are updated every
+ * minute while amounts are shown in bitcoin.
+ */
 const ofBitcoin = async (missing: readonly MissingClose[]) => (): KnownClose[] =>
   missing.flatMap(({ d, id }) => {
     const known = id === BITCOIN_PRICE_KEY ? getHourlyClose(series.btcKey(), d) : null;
@@ -66,7 +70,7 @@ async function ofSplitShares(): Promise<() => KnownClose[]> {
   };
 }
 
-/** Answers how many days know better now. */
+/** Looks for the prices that closed days lack. Returns how many were improved. */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();
   if (!doc || filling || isNothingNew()) return 0;

@@ -1,23 +1,25 @@
-/** What something cost within an exchange's day of which only a few prices are known. */
+/** Estimates prices within an exchange's session of which only a few prices are known. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import type { StoredRow } from '../../market/bars/candle-rows';
 import type { ExchangeSession } from '../../market/shares/opening-hours';
 
-/** Longer than an exchange's holidays. */
+/** How long an exchange can be closed at most, with all its holidays. */
 export const MAX_MARKET_CLOSURE = 10 * DAY;
 
-/** From one price to another, where nobody knows the way between. */
+/** Interpolates between two prices. `fraction` goes from 0 to 1. */
 export function interpolateLinear(from: number, to: number, part: number): number {
   return from + (to - from) * Math.min(1, part);
 }
 
-/** How much of a session had been traded by a moment, in weekday's time. */
+/**
+ * How much of a session's trading time had passed by a moment. Hours with less trade, as at weekends, count for less.
+ */
 export function getElapsedTradingTime({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
   return hours.reduce((sum, [from, to, pace]) => sum + Math.max(0, Math.min(moment, to) - from) * pace, 0);
 }
 
-/** A moment of the session, so much of its trade before another one. */
+/** The moment of a session that lies the given trading time before another moment. */
 export function subtractTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
@@ -32,17 +34,17 @@ export function subtractTradingTime(
 }
 
 /**
- * On a straight way between two prices nobody knows what it really cost: about as little as if it had been told last so long before.
- * `since`, `until`: how far away both are.
+ * The age that an interpolated price counts as having: the farther away the known prices on both sides are, the less
+ * certain it is. The parameters are the times since the price before and until the price after.
  */
 export function estimatePriceAge(since: EpochMilliseconds, until: EpochMilliseconds): EpochMilliseconds {
   return until > 0 ? (since * until) / (since + until) : 0;
 }
 
-/** What something cost at a moment, and of how early a price tells about as well. */
+/** An estimated price. `at` is the moment as of which it counts: the less certain the estimate, the earlier. */
 export type EstimatedPrice = Readonly<{ p: number; at: EpochMilliseconds }>;
 
-/** Within a session, between its first price and the last one, which is of `until`. */
+/** Estimates a price between a session's opening price and its last one, which was reported at `lastPriceAt`. */
 export function estimatePriceInSession(
   session: ExchangeSession,
   moment: EpochMilliseconds,
@@ -56,15 +58,15 @@ export function estimatePriceInSession(
 }
 
 /**
- * What something cost at a moment, by the candle of its exchange's day, or of the last one before. `session`: the last one that had
- * begun by then.
+ * Estimates the price at a moment from a daily candle: that of the session's day, else the last one before. `session`
+ * is the last one that had begun by the moment.
  */
 export function estimatePriceFromCandle(
   [t, opened, , , closed]: StoredRow,
   session: ExchangeSession,
   moment: EpochMilliseconds,
 ): EstimatedPrice {
-  // On a holiday it is the close before.
+  // On a holiday the last close before still holds.
   return t < Date.parse(session.date)
     ? { p: closed, at: moment }
     : estimatePriceInSession(session, moment, opened, closed);

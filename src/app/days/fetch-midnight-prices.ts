@@ -1,6 +1,7 @@
 /**
- * What was traded at the person's own midnight cost neither the close before nor the one afterwards: the quarter of an hour that ended
- * then tells. It is asked for once a share and night, where midnight lies within an exchange's session, and for metals.
+ * Fetches what shares and metals cost at the user's midnight. Where an exchange trades at that moment, neither the
+ * close before nor the one after is right, so a candle around midnight is requested from the source, once for each
+ * asset and night.
  */
 import type { KnownPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
@@ -26,24 +27,30 @@ import {
   type EstimatedPrice,
 } from './estimate-session-price';
 
-/** So long do sources keep candles of each length. */
+/** How long sources keep candles of each length. */
 const KEPT = [
   ['15m', 15 * MINUTE, 55 * DAY],
   ['1h', HOUR, 700 * DAY],
   ['1D', DAY, Infinity],
 ] as const;
 const ASK_AGAIN = 10 * MINUTE;
-/** Who was silent is asked sooner at first. */
+/** How soon a request is repeated after its first failure. The delay then grows. */
 const TRY_AGAIN = MINUTE;
 const AT_ONCE = 3;
-/** A day closes then by what is known, and gets better later. */
+/**
+ * How long a closing waits for these prices, in milliseconds. The day is then closed with what is known, and improved
+ * later.
+ */
 const PATIENCE = 20_000;
 
-/** In the units of the day on which it was told. `sure`: whether that was by a price that holds now. */
+/**
+ * The fetched prices, in the units of the day `on` which they were fetched. `sure`: whether a metal's price was
+ * calculated from a current quote.
+ */
 const told = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
-/** `failed`: so often in a row nobody has answered. */
+/** The last request of each price. `failed`: how many requests in a row got no answer. */
 const asked = new Map<string, { at: EpochMilliseconds; failed: number }>();
-// Without a line nobody was asked.
+// Requests that failed without a connection don't count.
 QZ.on('net:online', () => asked.clear());
 const nameOf = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
 
@@ -51,7 +58,7 @@ export function getShareCandlesKey(share: Asset): string {
   return `${TRADINGVIEW}:${share.tv}`;
 }
 
-/** Since then a share may have been split: the answer is in today's units. */
+/** The fetched price in today's units: the share may have been split since. */
 export function getFetchedMidnightPrice(share: Asset, midnight: EpochMilliseconds): KnownPrice | null {
   const known = told.get(nameOf(share, midnight));
   if (!known) return null;
@@ -62,10 +69,16 @@ export function getFetchedMidnightPrice(share: Asset, midnight: EpochMillisecond
 const candlesOf = (midnight: EpochMilliseconds): (typeof KEPT)[number] =>
   KEPT.find(([, , kept]) => !isOlderThan(midnight, kept)) ?? KEPT[2];
 
-/** Of earlier nights the device's own candles tell of a share, about as well. */
+/**
+ * Whether sources no longer have 15-minute candles of a midnight. The device's own hourly candles are about as exact
+ * then.
+ */
 export const isTooOldForMinuteCandles = (midnight: EpochMilliseconds): boolean => candlesOf(midnight) !== KEPT[0];
 
-/** Moscow's weekends are a part of Monday: of the nights between only the host's source tells, and no browser's. */
+/**
+ * Whether an exchange trades at that midnight. Moscow's weekend trading belongs to Monday's session, and only the
+ * native host's source has candles of these nights.
+ */
 function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   return (
     isExchangeOpen(ticker, midnight) ||
@@ -78,11 +91,14 @@ function isWanted(share: Asset, midnight: EpochMilliseconds): boolean {
   return !isTooOldForMinuteCandles(midnight) && isWithinSession(share.tv ?? '', midnight);
 }
 
-/** Only its source can tell what it cost then, and hasn't done so yet. */
+/** Whether the price has to come from a source and hasn't been fetched yet. */
 export const isMidnightPriceMissing = (share: Asset, midnight: EpochMilliseconds): boolean =>
   isWanted(share, midnight) && !told.has(nameOf(share, midnight));
 
-/** A metal's midnight is reckoned from its price of now, and that of the first quote may be an old one. */
+/**
+ * Whether the current quote is recent enough. A metal's price at midnight is calculated from it, and the first quote
+ * after a start may be an old one.
+ */
 const isSure = (share: Asset): boolean =>
   !getFuturesSymbol(share) || isPriceMoving(share.tv ?? '') || !isExchangeOpen(share.tv ?? '', Date.now());
 
@@ -126,7 +142,8 @@ function priceAt(
     const place = rows.findLastIndex(([t]) => t < midnight);
     const row = rows[place];
     if (!row) return null;
-    // Until the next one nobody has traded. The last one that its source has yet may be an old one.
+    // Where another candle follows, nothing was traded in between, so the price still holds at midnight. The newest
+    // candle of a source may be outdated.
     const end = row[0] + length;
     const until = place + 1 < rows.length && !rows.partial ? midnight : end;
     return {
@@ -139,7 +156,7 @@ function priceAt(
   return day ? estimatePriceFromCandle(day, session, midnight) : null;
 }
 
-/** Of all of them the source has candles of one length. */
+/** Fetches the prices at several midnights with one request. All of them need candles of the same length. */
 async function ask(share: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
   for (const name of midnights.map((midnight) => nameOf(share, midnight)))
     asked.set(name, { at: Date.now(), failed: (asked.get(name)?.failed ?? 0) + 1 });
@@ -158,7 +175,7 @@ async function ask(share: Asset, midnights: readonly EpochMilliseconds[]): Promi
 
 interface Wanted {
   share: Asset;
-  /** Its midnight is the one that ends it. */
+  /** The price at the end of this day is requested. */
   day: Day;
 }
 
@@ -177,7 +194,10 @@ async function askAll(wanted: readonly Wanted[]): Promise<void> {
 
 let asking: Promise<void> = Promise.resolve();
 
-/** To be waited for before those midnights are asked about; whoever comes meanwhile waits for the same answers. Never fails. */
+/**
+ * Fetches midnight prices that only a source knows. Callers await this before they read the prices, and calls at the
+ * same time share their requests. It never fails, and waits no longer than the timeout.
+ */
 export async function fetchMidnightPrices(wanted: readonly Wanted[]): Promise<void> {
   asking = asking.then(() => askAll(wanted));
   await waitAtMost(PATIENCE, asking);

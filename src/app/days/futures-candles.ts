@@ -1,6 +1,7 @@
 /**
- * Metals and oil trade all night, and no browser has their candles. Those of the same metal's future tell how far they moved: the
- * price of now goes back the way that the future has come.
+ * Candles of metals and oil, calculated from their futures. These assets trade all night, and a browser has no source
+ * of their own candles. The candles of the future show how the price moved, and are scaled to the asset's current
+ * price.
  */
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
@@ -21,27 +22,27 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
   'TVC:USOIL': 'CL=F',
 };
 
-/** Those of which the host has told no candles either. */
+/** The tickers for which the native host has no candles either. */
 const untold = new Set<string | undefined>();
 
-/** Null for whatever has candles of its own. */
+/** The Yahoo Finance symbol of the asset's future; null for an asset that has candles of its own. */
 export function getFuturesSymbol({ tv = '' }: Asset): string | null {
   return (native.has('tvHistory') && !untold.has(tv) ? null : FUTURES[tv]) ?? null;
 }
 
-/** Whether its future tells what its own candles would have. */
+/** Notes that the host has no candles of the asset. Returns whether those of a future can be used instead. */
 export function switchToFutures(asset: Asset): boolean {
   untold.add(asset.tv);
   return getFuturesSymbol(asset) !== null;
 }
 
-/** The future tells only the way, so there has to be a price of now. */
+/** The asset's price, if it is less than an hour old. Candles of the future are scaled to it. */
 export function getRecentPrice({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
   return p && !isOlderThan(ts, HOUR) ? p : null;
 }
 
-/** What the future cost when the metal's price was heard: whoever has just woken up still has that of before. */
+/** What the future cost when the metal's price was received. After a sleep that may be a while ago. */
 function priceThen(rows: YahooRows, tf: Timeframe, heard: EpochMilliseconds): number {
   const [t = 0, opened = NaN, , , closed = NaN] = rows.findLast((row) => row[0] <= heard) ?? [];
   return interpolateLinear(opened, closed, (heard - t) / (Math.min(t + getTimeframeLength(tf), Date.now()) - t));

@@ -1,6 +1,6 @@
 /**
- * What a share cost at the person's own midnight: one answer for closed days, today's change, rows and alerts, the same from the first
- * second on. Mostly its exchange was closed then, and the session before tells it.
+ * What a share cost at the user's midnight. Closed days, today's change, rows and alerts all use this price. Usually
+ * the exchange was closed then, and the close of the session before is the price.
  */
 import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
@@ -26,17 +26,20 @@ import {
   getElapsedTradingTime,
 } from './estimate-session-price';
 
-/** Some sources tell a price so late. */
+/** How late some sources report a price. */
 const TOLD_LATE = HOUR / 2;
-/** Meanwhile a close gets better no more often. */
+/** A close is improved at most this often while late reports may still arrive. */
 const STEP = 5 * MINUTE;
 
-/** Of which moment a price is that nobody has traded at since. Told later, it is nearer to midnight by a trifle. */
+/**
+ * The moment as of which a price counts if nothing was traded since. A price that was reported after `end` counts as a
+ * few milliseconds before it: the later the report, the closer.
+ */
 function momentOf(told: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return told < end ? told : end - Math.ceil(Math.max(0, end + TOLD_LATE - told) / STEP);
 }
 
-/** Of an exchange's day, or of the last one before. */
+/** The daily candle of a date, else the last one before. */
 function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
   const start = Date.parse(date);
   const days = candles.tail(getShareCandlesKey(share), '1D');
@@ -44,7 +47,10 @@ function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
   return day && day[0] > start - MAX_MARKET_CLOSURE ? day : undefined;
 }
 
-/** By the hour in which midnight lay, or the last one before. One that is out of its day's range counts in the units of before a split. */
+/**
+ * Estimates the price from the hourly candle around midnight, else the last one before. A candle outside the day's
+ * price range is ignored, because it is in units from before a split.
+ */
 function byHours(
   share: Asset,
   end: EpochMilliseconds,
@@ -60,16 +66,16 @@ function byHours(
   };
 }
 
-/** By the device's own candles. Until a session has settled, the last price that they know of it stands in. */
+/** The price from the device's own candles. Until a session has settled, the last price that they contain is used. */
 function archived(share: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const settled = candles.settledTo(getShareCandlesKey(share), '1D');
   const session = findLastSession(share.tv ?? '', end);
   if (!session) {
-    // Nobody knows here when that exchange trades: its date has to do.
+    // The trading hours of this exchange aren't known, so the candle's date has to be enough.
     const p = settled >= Date.parse(day) && dayUpTo(share, day)?.[4];
     return p ? { p, final: settled >= Date.parse(day) + DAY, at: momentOf(settled, end) } : null;
   }
-  // What it cost before the session began is another day's.
+  // A price from before the session began belongs to another day.
   if (settled < session.start) return null;
   const ofDay = dayUpTo(share, session.date);
   if (!ofDay) return null;
@@ -79,18 +85,19 @@ function archived(share: Asset, day: Day, end: EpochMilliseconds): KnownPrice | 
   if (!isOver) return null;
   const hasHours = candles.settledTo(getShareCandlesKey(share), '1h') >= end + HOUR;
   const hour = byHours(share, end, ofDay, Math.min(ofDay[0], session.start));
-  // Nobody tells it better than the last hour where its exchange had shut by then, as at a weekend that is a part of Monday.
+  // The last hourly candle is final if no source has a better one, or if the exchange had closed by then, as at a
+  // weekend whose trading belongs to Monday's session.
   const isLast = isTooOldForMinuteCandles(end) || (hour !== null && !isExchangeOpen(share.tv ?? '', end));
   return { ...(hour ?? known), final: hasHours && isLast };
 }
 
-/** By a quote that was told after that midnight. */
+/** The price at midnight, calculated from a quote that was received later. */
 function quotedAfter(
   ticker: string,
   { p, ch, open, ts, tradedAt }: TvQuote & { p: number },
   midnight: EpochMilliseconds,
 ): EstimatedPrice | null {
-  // Nobody has traded it since, whatever the calendar says.
+  // The quote has been the same since before midnight, so nothing was traded, whatever the exchange's calendar says.
   const since = getQuoteUnchangedSince(ticker) ?? ts;
   if (since < midnight) return { p, at: since };
   const [then, now] = [midnight, ts].map((moment) => findLastSession(ticker, moment));
@@ -98,20 +105,20 @@ function quotedAfter(
   if (then && now && then.end > midnight) {
     const opened = open ?? before;
     if (now.date === then.date) return opened ? estimatePriceInSession(then, midnight, opened, p, ts) : null;
-    // The next session tells only how that one ended.
+    // The quote belongs to a later session. Its previous close only tells how the session at midnight ended.
     const away = getElapsedTradingTime(then, then.end) - getElapsedTradingTime(then, midnight);
     return before ? { p: before, at: subtractTradingTime(then, midnight, away) } : null;
   }
-  // The last trades of a session are told after its end, and that may be midnight.
+  // The last trades of a session may be reported after its end, and even after midnight.
   const isOld = tradedAt < Math.max(midnight, now ? now.end + TOLD_LATE : 0);
   if (isOld && (!now || now.end <= midnight)) return { p, at: momentOf(ts, midnight) };
   return before ? { p: before, at: midnight } : null;
 }
 
-/** A quote tells of the midnight that ended its own day, or else of the last one. */
+/** A quote counts for the midnight that ended its own day, or for the last midnight. */
 function quoted({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const quote = state.tvq[tv];
-  // Each of the thousands of days of a long history is asked about.
+  // A long history asks for thousands of days, so old ones are sorted out first.
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
   if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
@@ -120,8 +127,9 @@ function quoted({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPric
 }
 
 /**
- * In the share's own currency and today's units. `fetchMidnightPrices` asks for what only a source can tell. Of what isn't the market's close
- * that counts which was told last.
+ * The price at the end of a day, in the share's own currency and today's units. Prices that only a source knows have to
+ * be fetched before with `fetchMidnightPrices`. Among prices that aren't the market's close, the one that was reported
+ * last counts.
  */
 export function getMidnightPrice(share: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
@@ -130,11 +138,11 @@ export function getMidnightPrice(share: Asset, day: Day): KnownPrice | null {
   return known?.final ? known : pickBetterPrice(known, quoted(share, day, end));
 }
 
-/** How far a share has come today, as a fraction; null until that is known. */
+/** A share's change since midnight as a fraction; null until it is known. */
 export function getShareDayChange(share: Asset): number | null {
   const { p, ch = null } = state.tvq[share.tv ?? ''] ?? {};
   const before = p ? getMidnightPrice(share, addDays(dayNow(), -1))?.p : null;
   if (!p || !before) return null;
-  // On the morning of a split its exchange alone counts both in new units.
+  // On the day of a split the two prices may be in different units, so the exchange's own figure is used.
   return isSplitSizedJump(p, before) ? ch : p / before - 1;
 }

@@ -1,11 +1,14 @@
-/** What the last closed day lacks. The live figures ask for it after every entry: going through all days would take longer than the entry. */
+/**
+ * The prices that the last closed day lacks. They are needed after every entry, and going through all days would take
+ * longer than the entry itself.
+ */
 import { getOrCompute } from '../../diary/document/get-or-compute';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { DayRecord } from '../../diary/types';
 
 export interface MissingLastClose {
   id: string;
-  /** The day has a price that was merely seen. */
+  /** Whether the day has a live price, which the market's close should replace. */
   seen: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** Finds the price that each market's day counts from: in the device's candles, else at the source. */
+/** Finds the price of each market at the last midnight: in the device's candles, else at the source. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
@@ -15,14 +15,17 @@ import type { Instrument, MarketKey } from '../../market/types';
 import { findPriceAtMoment, dayOpen, storeDayOpenPrice, getLastMidnight } from './day-change';
 import { isMidnightPriceMissing, fetchMidnightPrices } from './fetch-midnight-prices';
 
-/** How soon a source is asked again for the same market: one that had no candle there, and one that didn't answer. */
+/** How soon a source is asked again for the same market: after an answer without a candle, and after no answer. */
 const ASK_AGAIN = 10 * MINUTE;
 const TRY_AGAIN = MINUTE;
-/** How soon the archive is looked through again. */
+/** How soon the stored candles are searched again. */
 const LOOK_AGAIN = MINUTE / 2;
 const AT_ONCE = 2;
 
-/** The longest candles of which one begins at any midnight here. Exchanges count in UTC. */
+/**
+ * Candle lengths, the longest first. Exchanges count in UTC, so the longest one that can begin at the local midnight is
+ * requested.
+ */
 const LENGTHS = [
   ['1D', DAY],
   ['1h', HOUR],
@@ -33,7 +36,7 @@ const askedAt = new Map<MarketKey, EpochMilliseconds>();
 const lookedAt = new Map<MarketKey, EpochMilliseconds>();
 const unanswered = new Set<MarketKey>();
 
-/** 0 when the device has no candle there. */
+/** The price at midnight from stored candles; 0 when there is none. */
 function archived({ key }: Instrument, midnight: EpochMilliseconds): number {
   try {
     for (const [tf, length] of [
@@ -75,7 +78,7 @@ async function ask(key: MarketKey, midnight: EpochMilliseconds): Promise<boolean
   return base > 0;
 }
 
-/** Answers how many had to be asked for and came. */
+/** Finds the markets' prices at the last midnight. Returns how many had to be fetched and were found. */
 export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
   const midnight = getLastMidnight();
   const unknown: MarketKey[] = [];
@@ -97,7 +100,10 @@ function isOpenUnknown(asset: Asset): boolean {
   return key !== null && dayOpen(key) === null;
 }
 
-/** On a diary's first day no close tells what its change counts from. */
+/**
+ * Held assets whose price at the last midnight isn't known. It is only needed on a diary's first day, because later
+ * days count from the last close.
+ */
 export function listAssetsWithoutOpenPrice(): Asset[] {
   if (engine.lastClosed()) return [];
   const held = [...engine.idsNow()].flatMap((id) => engine.asset(id) ?? []);
@@ -116,7 +122,7 @@ export async function fetchMissingOpenPrices(): Promise<void> {
   if (listAssetsWithoutOpenPrice().length < unknown.length) QZ.emit('quotes:heard');
 }
 
-/** A new market, or a new day: the base is looked for at once, not with the next turn of the slow loop. */
+/** Looks for missing prices at once when there is a new market or a new day, without waiting for the slow loop. */
 export function refreshDayOpenPrices(keys: readonly MarketKey[]): void {
   const due = keys.filter((key) => dayOpen(key) === null && isOlderThan(lookedAt.get(key), LOOK_AGAIN));
   for (const key of due) lookedAt.set(key, Date.now());

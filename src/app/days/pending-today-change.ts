@@ -1,4 +1,7 @@
-/** What today's change still waits for: that the days before are closed, and that rates and prices of midnight and of now have come. */
+/**
+ * Whether today's change can be calculated yet. It needs all days before to be closed, and the rates and prices of
+ * midnight and of now.
+ */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { getHeldFiatCode, groupAssetsByCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
@@ -15,25 +18,33 @@ import { listAssetsWithoutOpenPrice } from './open-prices';
 import { areClosesAwaited } from './awaited-closes';
 import { hasUnsavedMidnightPrices } from './save-midnight-prices';
 
-/** Days before this one aren't closed yet: the income since the last close is no day's. */
+/** Whether days before today aren't closed yet. The income since the last close would then cover more than one day. */
 export function hasUnclosedDays(today: Day): boolean {
   const last = engine.lastClosed();
   return last ? last.d < addDays(today, -1) : engine.missingDays().length > 0;
 }
 
-/** Once the market answers, what was tried in vain before it did tells nothing. */
+/**
+ * Whether closing has failed for lack of a connection. Once the market answers, an earlier failure no longer counts.
+ */
 const isClosingRefused = (since: EpochMilliseconds): boolean => state.online === false && hasDayClosingFailed(since);
 
-/** What one try has left of several days may come with the next: all of them are one wait. */
+/**
+ * Whether finished days are still being closed. One attempt may close only some of them, so all of them share one
+ * timeout.
+ */
 function areDaysAwaited({ pfId }: Diary): boolean {
   return shouldKeepWaiting(`days of ${pfId}`, hasUnclosedDays(dayNow()), { refused: isClosingRefused });
 }
 
-/** Of money that figures are shown in, or that something held is quoted in. */
+/**
+ * Whether a condition holds for any currency that matters: the display currency, or one in which a held asset is
+ * quoted.
+ */
 function isAnyRate(awaits: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const matters = (code: string): boolean =>
     code === displayCur() || groupAssetsByCurrency(doc)(code).some((id) => engine.idsNow().has(id));
-  // Each is asked about, since each has its own wait.
+  // The condition is checked for every currency, since each has its own timeout.
   const awaited = engine.fiatCodes().filter((code) => awaits(doc, code));
   return awaited.some(matters);
 }
@@ -43,7 +54,7 @@ function marketOf(asset: Asset): string | null | undefined {
   return isExchangePriced(asset) ? engine.mk(asset) : null;
 }
 
-/** After a start or a sleep what is held stands at the price of its last close or look, until its market was asked. */
+/** Whether an asset still has the price from before a start or a sleep, and its market hasn't been requested since. */
 function isUnasked(id: string, market: string): boolean {
   return (
     isOlderThan(state.prices[id]?.ts, DEVICE_SLEEP_THRESHOLD) &&
@@ -56,7 +67,7 @@ function arePricesAwaited(): boolean {
   const isMissing = (id: string): boolean => {
     const asset = engine.asset(id);
     const market = asset && marketOf(asset);
-    // What has come since the last close is worth what was paid for it until then.
+    // An asset that was acquired since the last close counts at its purchase price until its market answers.
     return market && (!closed || id in closed) ? isUnasked(id, market) : false;
   };
   const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsWithoutOpenPrice().length > 0;
@@ -66,8 +77,9 @@ function arePricesAwaited(): boolean {
 const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
 
 /**
- * A diary's first day would seem to stand still: a coin is quoted, but its source doesn't tell what it cost at midnight, or nothing
- * that is held has a quote. One coin without any, which nobody may list any more, doesn't hold up the others.
+ * Whether the change of a diary's first day would wrongly be zero: a coin has a quote but no price at midnight, or
+ * nothing that is held has a quote. A single coin without a quote doesn't hold up the others, since it may no longer be
+ * traded.
  */
 function isFirstDayUntold(): boolean {
   const untold = listAssetsWithoutOpenPrice();
@@ -83,7 +95,7 @@ const isMidnightAwaited = (): boolean =>
 export function isTodayChangePending(): boolean {
   const doc = engine.get();
   if (!doc) return false;
-  // Each has its own wait.
+  // Every check runs, since each has its own timeout.
   const waits = [
     areDaysAwaited(doc),
     isAnyRate(isRateAwaited, doc),
@@ -94,7 +106,10 @@ export function isTodayChangePending(): boolean {
   return waits.includes(true) || isFirstDayUntold();
 }
 
-/** All is known, and a rate of midnight is about to get better: figures that stand there already are right until then. */
+/**
+ * Whether only a better exchange rate of midnight is still expected. Figures that are already on the screen may stay
+ * until then.
+ */
 export function hasPendingRateUpdate(): boolean {
   const doc = engine.get();
   return doc !== null && isAnyRate(isMidnightRateUpdateDue, doc);

@@ -1,6 +1,7 @@
 /**
- * A quote tells at once what a share cost at midnight. Where yesterday was closed by less, as on a device that woke without a line, its
- * closes get better with the quote itself: else today's change would count from the last look until the next turn.
+ * Finds better closes for yesterday. A quote tells what a share cost at midnight; if yesterday was closed with an older
+ * price, for example without a connection, its close is corrected as soon as the quote arrives. Otherwise today's
+ * change would count from the older price until the next repair.
  */
 import { isBetterPrice, type KnownClose, getKnownPrice } from '../../diary/days/merge-day-records';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -22,10 +23,13 @@ function betterCloses(): KnownClose[] {
   });
 }
 
-/** So near are a price and a surer one that no figure shows which of them it goes by. */
+/** The relative difference below which two prices give the same figures on the screen. */
 const SAME = 1e-5;
 
-/** Until the account was asked nothing is written, and the figures have to wait: unless they go by that very price already. */
+/**
+ * Whether better closes are known that can't be saved yet, because the account has to be checked first. Figures have to
+ * wait for them, unless the difference is too small to be seen.
+ */
 export function hasUnsavedMidnightPrices(): boolean {
   const better = betterCloses();
   const counted = better.length > 0 ? (engine.lastClosed()?.a ?? {}) : {};

@@ -1,4 +1,4 @@
-/** The closes of shares in dollars, and in the units in which the diary counted on their day. */
+/** The closes of shares in dollars, in the units in which the diary counted on that day. */
 import type { MissingClose } from '../../diary/days/close-day';
 import { type KnownPrice, type KnownClose, getKnownPrice, getKnownRate } from '../../diary/days/merge-day-records';
 import { adjustPriceForSplits } from '../../diary/days/price-on-day';
@@ -34,30 +34,36 @@ const ASK_AGAIN = 10 * MINUTE;
 const ratesFailedAt = new Map<string, EpochMilliseconds>();
 QZ.on('net:online', () => ratesFailedAt.clear());
 
-/** As long as nobody was asked for its splits, a price of the past that is so far from what the diary knows may be one in other units. */
+/**
+ * Whether a past price may be in other units than the diary's: the share's splits haven't been fetched yet, and the
+ * price is far from what the diary knows.
+ */
 function isUnread(share: Asset, day: Day, p: number): boolean {
   if (candles.knowsSplits(getShareCandlesKey(share)) || day >= addDays(dayNow(), -1)) return false;
   const known = engine.worthOn(share.id, day);
   return known > 0 && isSplitSizedJump(p, known);
 }
 
-/** In dollars and today's units, a close becomes one in the units in which the diary counted on its day. */
+/**
+ * Converts a close in dollars from today's units to those in which the diary counted on its day. Null while the units
+ * are uncertain.
+ */
 function inOwnUnits(
   share: Asset,
   day: Day,
   { p, ...told }: KnownPrice,
   { enteredFactor: counted, isConfirmed: isTold }: SplitAdjustment,
 ): KnownPrice | null {
-  // A quote may not have followed the split yet.
+  // A quote may not take the split into account yet.
   const own =
     told.final && isTold ? p * counted : adjustPriceForSplits(requireComputedDiary(), share.id, p * counted, day);
   return isUnread(share, day, own) ? null : { ...told, p: own };
 }
 
-/** What is known of a share's midnight, in dollars, at the day's own rates. */
+/** The share's price at the end of a day in dollars, at the rates of that day; null when it is unknown. */
 export function getShareCloseInDollars(share: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = unitsOfShare(share.id, day);
-  // In which units the diary counts takes longer to find out.
+  // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
   const known = units.left === 1 ? getMidnightPrice(share, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, share.cur);
@@ -69,22 +75,22 @@ function isNewShare({ src, key, assetId }: Instrument): boolean {
   return src === TRADINGVIEW && Boolean(assetId) && candles.settledTo(key, '1D') === 0;
 }
 
-/** A share that is new to the archive doesn't wait for its next turn. */
+/** Fetches the candles of a share that has none yet, without waiting for the next regular run. */
 export function syncNewShareCandles(): void {
   const share = candles.instruments().find(isNewShare);
   if (!share) return;
-  // A run that is going was planned without it.
+  // A run that has already started doesn't include the new share.
   const free = candles.syncing() ? candles.sync() : Promise.resolve();
   ignoreFailure(free.then(() => candles.sync({ only: share.key })));
 }
 
 /**
- * Units of a currency for one dollar: the day's own rate, else what is known of it. The day's own comes from another
- * source a moment later where it is still open.
+ * Finds past exchange rates of the dollar: a day's stored rate, else one from a data source. For closed days in a
+ * currency that the diary uses nothing is fetched here, because `fx-history.ts` fills in their missing rates.
  */
 async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
   const doc = engine.get();
-  // Looked up whenever it is asked for: a day that got another rate meanwhile is a new record.
+  // The record is looked up each time, because a day whose rate has changed is a new record.
   const recordOf = (day: Day): DayRecord | null => {
     const last = doc?.days[findLastIndexUpTo(doc.days, day)];
     return last?.d === day ? last : null;
@@ -101,7 +107,7 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<(day: Day) =
   return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
 }
 
-/** `p`: in the share's own currency and today's units. */
+/** `p` is in the share's own currency and today's units. */
 interface Close extends KnownClose {
   cur: string;
 }
@@ -117,14 +123,17 @@ function unitsOfShare(id: string, day: Day): SplitAdjustment {
   return getSplitAdjustment(id, share ? candles.splits(getShareCandlesKey(share)) : [], day);
 }
 
-/** A close from before a split, with the last purchase up to it: that one tells in which units the diary counts. */
+/**
+ * A close from before a split, with the last purchase up to that day. The purchase price shows in which units the diary
+ * counts.
+ */
 interface Doubt {
   bought: number;
   thatDay: Close;
   since: SplitAdjustment;
 }
 
-/** Undefined while it isn't known what the share cost when it was bought. */
+/** Null when there is nothing to check; undefined while the share's market price on the day of purchase isn't known. */
 async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   const share = engine.asset(id);
   const op = unitsOfShare(id, d).left === 1 ? null : findReferencePrice(id, d);
@@ -137,7 +146,10 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
   return { bought: op.price, thatDay: close, since: getSplitAdjustment(id, older.splits, op.d) };
 }
 
-/** Whoever has waited for them counts them in dollars then: meanwhile a day may have got another rate. */
+/**
+ * Prepares closes in dollars. The returned function converts them when it is called, because a day's exchange rate may
+ * change in the meantime.
+ */
 async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final, at }) => final || at || !seen));
   const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
@@ -165,7 +177,7 @@ async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownC
     });
 }
 
-/** Those that can be had. */
+/** Fetches missing closes. The returned function gives those that were found. */
 export async function fetchShareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   await fetchMidnightPrices(
     missing.flatMap(({ d, id }) => {
@@ -176,7 +188,7 @@ export async function fetchShareCloses(missing: readonly MissingClose[]): Promis
   return inDollars(missing);
 }
 
-/** What a share cost at the end of a day, in its own money and in units of that day: a later split hadn't happened. */
+/** What a share cost at the end of a day, in its own currency and in units of that day. Later splits aren't applied. */
 export async function fetchUnadjustedClose(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
   await fetchMidnightPrices([{ share, day }]);
   const stored = getMidnightPrice(share, day);
@@ -186,12 +198,12 @@ export async function fetchUnadjustedClose(share: Asset, day: Day): Promise<{ p:
   return close ? tv.inWhole(close.p * splitFactorSinceDay(close.splits, day), share.cur) : null;
 }
 
-/** The diary and its splits when their closes were last looked through, and when a rate was missing then. */
+/** The state of the diary and its splits at the last check, and when an exchange rate was missing. */
 let looked: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
- * Stored closes from before a split, or before somebody put it in. They may count in other units than the purchases do: the split became
- * known after they were stored, or the purchase was written anew since.
+ * Stored closes from before a split, or from before the user entered it. They may be in other units than the purchases,
+ * if the split became known after they were stored or the purchase was entered again since.
  */
 function closesBeforeSplits(): KnownClose[] {
   const doc = engine.get();
@@ -216,7 +228,9 @@ function closesBeforeSplits(): KnownClose[] {
 
 const nameOf = ({ d, id }: MissingClose): string => `${d} ${id}`;
 
-/** Those that are off by more than a day's trading can be are doubted; answers what takes their place. */
+/**
+ * Finds stored closes that are in the wrong units because of a split. The returned function gives the corrected ones.
+ */
 export async function fetchSplitCorrectedCloses(): Promise<() => KnownClose[]> {
   const stored = closesBeforeSplits();
   const closes = await inDollars(stored);

@@ -1,6 +1,7 @@
 /**
- * A share's candles are all in today's units. A diary may count in those of the day of the purchase: five shares at
- * 1150 $, which a split has made fifty at 115 $ since. Its past closes are then in these as well.
+ * In which units a diary counts a share before a split. Candles are always in today's units, but a diary may count in
+ * those of the purchase: five shares at $1150, which a split has since turned into fifty at $115. Its past closes are
+ * then in the same units.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -12,7 +13,7 @@ import { diffDays } from '../../foundation/time/days';
 import { splitFactorSince as unitsOfMarket } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 
-/** How many of today's units one unit of a day is. */
+/** How many of today's units one unit of that day has become. */
 export function splitFactorSinceDay(splits: readonly ShareSplit[], day: Day): number {
   return unitsOfMarket(splits, Date.parse(day));
 }
@@ -22,7 +23,10 @@ interface Priced {
   price: number;
 }
 
-/** The operation that last said what the share cost; in a sum, to one of its portfolios. */
+/**
+ * The price of the last operation up to a day that names one. `portfolioId` selects a single member of a combined
+ * portfolio.
+ */
 export function findLastOperationPrice(id: string, day: Day, pf?: string): Priced | null {
   let latest: Operation | null = null;
   for (const op of engine.get()?.ops ?? []) {
@@ -32,22 +36,24 @@ export function findLastOperationPrice(id: string, day: Day, pf?: string): Price
   return latest?.price ? { d: latest.d, price: latest.price } : null;
 }
 
-/** So far from the market's day may somebody have put a split in. */
+/** How many days the date of an entered split may differ from the market's date. */
 const ASIDE = 60;
 
 const isSame = ([t, ratio]: ShareSplit, { d, times }: EnteredSplit): boolean =>
   Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < ASIDE;
 
 export interface SplitAdjustment {
-  /** How many of today's units one of a day is in the diary. */
+  /** How many of today's units one unit of the day has become by the splits that the user entered. */
   enteredFactor: number;
-  /** How many more it is by splits that nobody has put in: whether the diary counts by these, only its prices tell. */
+  /**
+   * The same by splits that the user hasn't entered. Only the diary's prices show whether it takes them into account.
+   */
   left: number;
-  /** The archive may not know yet what the person does: then its price counts in whatever units that fits. */
+  /** Whether the stored candles take all entered splits into account. If not, their prices may be in either units. */
   isConfirmed: boolean;
 }
 
-/** `splits`: as the archive knows them. Its prices are in today's units by these alone. */
+/** `splits` are those that the candle archive knows. Its prices take only these into account. */
 export function getSplitAdjustment(id: string, splits: readonly ShareSplit[], day: Day): SplitAdjustment {
   const putIn = requireComputedDiary().index.units.getSplits(id);
   const known = putIn.filter((one) => splits.some((split) => isSame(split, one)));
@@ -59,7 +65,10 @@ export function getSplitAdjustment(id: string, splits: readonly ShareSplit[], da
   };
 }
 
-/** Of a gift nobody says what it cost: then the first close that the diary has, unless a split has told its units since. */
+/**
+ * The price that shows in which units the diary counts: that of the last purchase. A gift has none, so the first stored
+ * close is used instead, unless a split was entered since.
+ */
 export function findReferencePrice(id: string, day: Day): Priced | null {
   const bought = findLastOperationPrice(id, day);
   if (bought || requireComputedDiary().index.units.getRatioBetween(id, day, AFTER_ALL_DAYS) !== 1) return bought;
@@ -67,7 +76,10 @@ export function findReferencePrice(id: string, day: Day): Priced | null {
   return closed && closed.d <= day ? { d: closed.d, price: getKnownPrice(closed, id)?.p ?? 0 } : null;
 }
 
-/** Whether a price fits its day's own units better than today's; `close` is that day's in today's. */
+/**
+ * Whether a price fits the units of its own day better than today's. `close` is the market's close of that day in
+ * today's units.
+ */
 export function isUnadjustedPrice(price: number, close: number, units: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
   return distance(close * units) < distance(close);

@@ -1,4 +1,4 @@
-/** One step back: what lies on top closes first, then the page steps back. */
+/** Handles one step back: the topmost layer closes first, then the page goes back to its parent. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { go } from '../pages/navigation';
@@ -10,12 +10,12 @@ import { closeTimePop, isTimePickerOpen } from '../../foundation/ui/menus/time-p
 import { closeTopSheet, getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
-/** Lists and pickers lie over everything else. */
+/** Lists and pickers lie above everything else. */
 function listOpen(): boolean {
   return isPopoverOpen() || isTimePickerOpen();
 }
 
-/** A sheet that was opened over that layer and still stands there. */
+/** Whether an open sheet lies above that layer. */
 function sheetOver(layer: 'chart' | 'drawer' | 'lock'): boolean {
   return $(`.sheet.over-${layer}:not([inert])`) !== null;
 }
@@ -31,14 +31,17 @@ function pageBack(): boolean {
   return before !== null;
 }
 
-/** A chart's tab covers the diary. In a browser, whose way back leads to where one was, the diary comes out again. */
+/**
+ * Handles Back while a chart tab covers the diary. In a browser it shows the diary again, because users expect Back to
+ * lead to the previous page. On a native host it does nothing.
+ */
 function chartsBack(): boolean {
   if (!QZ.term?.back()) return false;
   if (!native.available) QZ.term.home();
   return true;
 }
 
-/** How many steps back there are before the app would be left. */
+/** How many steps back are possible before the app is left. */
 export function countBackSteps(): number {
   const layers = [listOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.term?.back()];
   let steps = layers.filter(Boolean).length + getOpenSheets().length + (QZ.setup?.stepsBack() ?? 0);
@@ -46,7 +49,7 @@ export function countBackSteps(): number {
   return steps;
 }
 
-/** False when there was nothing to step back from: the host may leave the app. */
+/** Goes one step back. Returns false when there is nothing to go back from, so the host may close the app. */
 export function onBack(): boolean {
   if (QZ.lock?.isLocked()) return sheetOver('lock') && closeTopSheet();
   if (listOpen()) {

@@ -1,13 +1,16 @@
 /**
- * A browser's way back does what the host's back button does. For every step that can be taken back the page lays an
- * entry into the tab's history, so that a press comes here first. The app is left when nothing is open.
+ * Makes the browser's Back button work like the native host's. The page adds a history entry for every step that can be
+ * taken back, so that each press reaches the app first. The app is left when nothing is open.
  */
 import { QZ } from '../../foundation/qz';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { state } from '../state';
 import { onBack, countBackSteps } from './back';
 
-/** In the state of an entry: its place among the app's own, and whether the tab began with the app. */
+/**
+ * The key in the state of a history entry. Its value is the entry's position among the app's own, and whether the tab
+ * was opened with the app.
+ */
 const PLACE = 'qz-back';
 
 let at = 0;
@@ -18,13 +21,13 @@ function write(how: 'pushState' | 'replaceState', place: number): void {
   history[how]({ ...history.state, [PLACE]: [place, startedTab] }, '');
 }
 
-/** One entry after each press: browsers pass over those that came without any. */
+/** Adds one history entry for each press, because browsers skip entries that were added without one. */
 function keepUp(): void {
   if (countBackSteps() > at) write('pushState', at + 1);
 }
 
 function leave(): void {
-  // Before a tab's first entry there is nothing: the next press closes the tab or does nothing.
+  // Before a tab's first entry there is nothing, so the next press closes the tab or has no effect.
   const entries = startedTab ? at : at + 1;
   if (entries > 0) history.go(-entries);
 }
@@ -32,13 +35,13 @@ function leave(): void {
 function stepped({ state: entry }: PopStateEvent): void {
   const [place] = arrayOrEmpty(recordOrEmpty(entry)[PLACE]);
   if (typeof place !== 'number') {
-    // An address that somebody wrote.
+    // The history entry isn't the app's own: the user has typed an address.
     write('replaceState', at + 1);
     return;
   }
   const back = place < at;
   at = place;
-  // Each entry has the address of its time; the page is still the one that is shown.
+  // Each history entry has the address of its time, while the page hasn't changed yet.
   if (state.view !== null) history.replaceState(history.state, '', `#${state.view}`);
   if (!back) return;
   if (onBack()) keepUp();
@@ -50,7 +53,7 @@ export function handleBrowserBack(): void {
   startedTab = typeof first === 'boolean' ? first : history.length === 1;
   write('replaceState', typeof place === 'number' ? place : 0);
   addEventListener('popstate', stepped);
-  // Some come a while after the press, and a swipe is none.
+  // Some layers open a while after the click, and a swipe isn't a click.
   new MutationObserver(keepUp).observe(document.body, { childList: true });
   QZ.on('page:shown', keepUp);
   for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(keepUp));

@@ -2,7 +2,7 @@ import { engine } from '../../diary/engine';
 import { save } from '../save';
 import { redrawAll } from './redraw';
 
-/** Categories come or go, and the portfolio's tab with them. `quiet`: the caller draws by itself. */
+/** Switches categories on or off, and with them the portfolio's tab. `isQuiet`: the caller redraws the page. */
 export function setCategories(on: boolean, quiet = false): void {
   const settings = engine.get()?.settings;
   if (!settings) return;

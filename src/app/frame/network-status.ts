@@ -1,4 +1,4 @@
-/** The sign of the network: a small drawing in the headers, a dot on the logo. */
+/** The network indicator: a small icon in headers and a dot on the logo. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -20,11 +20,12 @@ function title(net: NetworkStatus): string {
   }
 }
 
-/** Whether the app's server answers: null while that isn't known yet, undefined without a server. */
+/** Whether the app's server answers: null while that isn't known yet, undefined when no server is configured. */
 export function isServerConnected(): boolean | null | undefined {
   return QZ.server?.enabled() ? QZ.server.connected() : undefined;
 }
 
+/** The state that the network indicator shows. */
 export function netState(): NetworkStatus {
   const { online } = state;
   if (!navigator.onLine) return 'off';
@@ -41,6 +42,7 @@ function mark(element: HTMLElement, classes: string, text: string, labelled: boo
   if (labelled && element.getAttribute('aria-label') !== text) element.setAttribute('aria-label', text);
 }
 
+/** Updates all network indicators on the page. */
 export function updateNet(): void {
   const net = netState();
   const text = title(net);
@@ -48,12 +50,13 @@ export function updateNet(): void {
   for (const dot of $$('[data-netdot]')) mark(dot, `brand-dot net-${net}`, text, false);
 }
 
-/** For any header that wants the sign; the next live view brings it up to date. */
+/** The network icon for a header. The next live view updates its state. */
 export function netHtml(): Markup {
   const text = title('wait');
   return html`<span class="net-ind net-wait" data-net role="img" aria-label="${text}" title="${text}"><svg viewBox="0 0 24 24" aria-hidden="true"><path class="n3" d="M3 9.5a13 13 0 0 1 18 0"/><path class="n2" d="M6.2 13a8.4 8.4 0 0 1 11.6 0"/><path class="n1" d="M9.3 16.3a4 4 0 0 1 5.4 0"/><circle cx="12" cy="19.3" r="1.3"/><path class="nx" d="M4 4l16 16"/></svg></span>`;
 }
 
+/** Updates the indicators after the connection to the app's server has changed. */
 export function updateServerDot(): void {
   $('#app')?.classList.toggle('srv-on', isServerConnected() === true);
   updateNet();

@@ -1,4 +1,4 @@
-/** The frame and the page in it, drawn anew at the same place. */
+/** Redraws the frame and the page in it, at the same scroll position. */
 import { redrawPage, go } from '../pages/navigation';
 import { state } from '../state';
 import { renderShell } from './shell';

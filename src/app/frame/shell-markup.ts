@@ -1,4 +1,4 @@
-/** The frame that every screen lives in, drawn for the width of now. */
+/** The frame around every page: header, side bar and tab bar. */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';

@@ -1,4 +1,4 @@
-/** Draws the frame, and answers its buttons. */
+/** Draws the frame and handles its clicks. */
 import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';
@@ -43,7 +43,7 @@ function sayStatus(): void {
   toast([...statusText(), serverText()].filter(Boolean).join(' · '));
 }
 
-/** The first match from the clicked element upwards. */
+/** Handles a click by the first selector that matches the clicked element or one around it. */
 function answer(event: Event): void {
   const clicked = event.target;
   if (!(clicked instanceof Element)) return;
@@ -57,6 +57,7 @@ function answer(event: Event): void {
   else if (on('#brand') && !wide()) sayStatus();
 }
 
+/** Draws the frame around the page, for the tabs and the language of now. */
 export function renderShell(): void {
   const host = $('#app');
   if (!host) return;

@@ -1,4 +1,4 @@
-/** What stands in the side menu. */
+/** The items of the side menu. */
 import { QZ } from '../../foundation/qz';
 import { FEATURES } from '../pages/feature-access';
 import { openPage } from '../pages/open-page';
@@ -7,9 +7,9 @@ import { state } from '../state';
 export interface SideMenuItem {
   id: string;
   icon: string;
-  /** A phrase to translate. */
+  /** The label as a phrase to translate. */
   label: string;
-  /** Only an administrator sees it. */
+  /** Only administrators see the item. */
   hidden?: boolean;
   open(): void;
 }
@@ -25,7 +25,7 @@ function page(id: string, icon: string, label: string): SideMenuItem[] {
   return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => showPage(id) }];
 }
 
-/** Two groups, parted by a line. */
+/** The two groups of items, with a line between them. */
 export function listSideMenuItems(): [SideMenuItem[], SideMenuItem[]] {
   return [
     [
@@ -45,7 +45,7 @@ export function listSideMenuItems(): [SideMenuItem[], SideMenuItem[]] {
   ];
 }
 
-/** The own profile, or the way to an account. */
+/** Opens the user's profile, or the sign-in sheet when nobody is signed in. */
 export function openProfileOrSignIn(): void {
   if (QZ.server?.signedIn()) QZ.profile?.mine();
   else QZ.forms?.accountSheet?.();

@@ -1,4 +1,4 @@
-/** The menu that slides in from the left: portfolios, the pages outside the tabs, the sheets without a page. */
+/** The menu that slides in from the left: portfolios, pages without a tab, and sheets. */
 import { pf } from '../pf';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
@@ -30,7 +30,7 @@ function closeMenu(): void {
   if (!menu) return;
   const { panel, veil, opener } = menu;
   menu = null;
-  // The veil still takes taps, so that the second of a double tap doesn't reach the page.
+  // The backdrop still takes clicks, so that the second click of a double one doesn't reach the page.
   panel.inert = true;
   for (const leaving of [panel, veil]) {
     leaving.classList.remove('show');
@@ -39,7 +39,7 @@ function closeMenu(): void {
   restoreFocus(panel, opener);
 }
 
-/** The menu goes first, then what was asked for comes. */
+/** Closes the menu and runs the next step after its animation. */
 function closeThen(ms: number, next: () => void): void {
   closeMenu();
   setTimeout(next, ms);
@@ -55,7 +55,7 @@ function choose(id: string): void {
   closeThen(200, () => item?.open());
 }
 
-/** After a change in a portfolio's own menu. */
+/** Updates the menu after a change in a portfolio's own menu. */
 function redraw(): void {
   if (menu) fill(menu);
   if (state.view === 'settings') rerender();
@@ -79,7 +79,7 @@ function answer(event: Event): void {
   else choose(id);
 }
 
-/** One finger drawn to the left pushes the menu away. */
+/** A swipe to the left with one finger closes the menu. */
 function closeBySwipe(panel: HTMLElement): void {
   let start: Touch | undefined;
   panel.addEventListener(
@@ -129,6 +129,7 @@ export function openSideMenu(): void {
   );
 }
 
+/** The side menu for other modules. */
 export const drawer = {
   open: openSideMenu,
   close: closeMenu,

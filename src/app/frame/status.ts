@@ -1,4 +1,4 @@
-/** The state of the loops in words: in the header, at the foot, on a tap on the logo. */
+/** The connection status as text, for the header, the footer and a click on the logo. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { state } from '../state';
@@ -7,6 +7,7 @@ import { $, setText } from '../../foundation/ui/elements';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 
+/** The status of the quotes in two parts: the connection, and the time of the last update. */
 export function statusText(): [string, string] {
   const { online, lastOk } = state;
   if (online === null) return [T('Подключение…'), T('Котировки')];
@@ -14,7 +15,7 @@ export function statusText(): [string, string] {
   return [T('Нет связи'), lastOk ? T('обновлено {t}', { t: relTime(lastOk) }) : T('Котировки недоступны')];
 }
 
-/** Null without a server. */
+/** Whether the app's server answers, as text; null when no server is configured. */
 export function serverText(): string | null {
   const answers = isServerConnected();
   if (answers === undefined) return null;
@@ -36,7 +37,7 @@ export function updateStatus(): void {
   setText($('#status-pill .st-1'), first);
   setText($('#status-pill .st-2'), second);
   updateServerDot();
-  // Another device may have renamed it.
+  // Another device may have renamed the portfolio.
   setText($('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
   setText($('#sync-text'), lastOk ? T('Котировки: {t}', { t: relTime(lastOk) }) : T('Котировки: ожидание'));
   setText($('#backup-text'), backupText());

@@ -1,11 +1,11 @@
-/** In a browser: a form with typed text asks before a reload or a closed tab loses it. */
+/** In a browser, asks for confirmation before a reload or a closed tab loses typed text. */
 import { confirmBeforeUnload } from '../../foundation/reload';
 
-/** Also those that lie under the lock. One that closes is neither shown nor in reach any more. */
+/** Open forms, also those below the lock screen. A form that is closing is neither shown nor focusable. */
 const FORMS = '.sheet:is(.show, :not([inert])), .setup';
 const TEXTS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
 
-/** The forms, not their fields: a form that is drawn anew may have others. */
+/** Forms are noted rather than their fields, because a form that is drawn again may have new fields. */
 const typedIn = new WeakSet<Element>();
 
 function hasTypedText(): boolean {

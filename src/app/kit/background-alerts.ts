@@ -1,4 +1,7 @@
-/** Who watches the alerts while nobody looks at the app: Android's job, and on Windows the app itself. No browser does. */
+/**
+ * Texts on who checks the alerts while the app is in the background: a job on Android, the app itself on Windows, and
+ * nobody in a browser.
+ */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
@@ -7,7 +10,7 @@ export function describeBrowserAlertLimit(): string | false {
   return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
 }
 
-/** The Windows program's own switches. */
+/** The settings of the Windows program. */
 export function getDesktopSettings(): { tray: boolean; autostart: boolean } {
   const told = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
   return { tray: told?.closeToTray !== false, autostart: told?.autostart === true };
@@ -19,7 +22,7 @@ export function describeTrayMode(): string {
   );
 }
 
-/** `byJob` is true of Android's job alone. */
+/** Explains who checks the alerts in the background. `androidText` is used on Android, where a background job does. */
 export function describeBackgroundAlerts(byJob: string): string {
   if (native.desktop) return getDesktopSettings().tray ? describeTrayMode() : '';
   return describeBrowserAlertLimit() || byJob;

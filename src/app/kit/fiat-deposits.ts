@@ -1,4 +1,4 @@
-/** Deposits paid in money of a country: what the rate and the prices have made of them since. */
+/** Deposits that were paid in a fiat currency, and what exchange rates and prices have made of them since. */
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { Asset, Operation } from '../../diary/types';
@@ -7,13 +7,13 @@ import { state } from '../state';
 import type { JournalRecord } from './operations/journal';
 import { sum } from '../../foundation/lists';
 
-/** The country currency that a deposit was paid in. */
+/** The fiat currency in which a deposit was paid; null for any other record. */
 export function depCurOf(record: JournalRecord): string | null {
   if (record.type !== 'deposit' || !record.cur || !engine.isFiat(record.cur)) return null;
   return (record.rub ?? 0) > 0 ? record.cur : null;
 }
 
-/** Money that stayed what it was has bought nothing: neither a rate nor a price has made anything of it. */
+/** Whether a deposit was turned into something else. Money that stayed in its currency has neither gained nor lost. */
 function hasBought(op: Operation): boolean {
   return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getHeldFiatCode(engine.asset(op.asset)) !== op.cur;
 }
@@ -23,23 +23,23 @@ function depositsIn(cur: string | null): Operation[] {
   return cur === null ? deposits : deposits.filter((op) => op.cur === cur);
 }
 
-/** The currencies of such deposits, the one on display first. */
+/** The currencies of such deposits, with the display currency first. */
 export function depCurs(): string[] {
   const found = new Set(depositsIn(null).flatMap(({ cur }) => cur ?? []));
   const shown = displayCur();
   return found.has(shown) ? [...new Set([shown, ...found])] : [...found];
 }
 
-/** Sums in the currency, those called `usd` in dollars. `fxPart` and `pricePart` together make `total`. */
+/** Amounts in the deposit's currency; `usd0` and `usdNow` are in dollars. `total` is `fxPart` plus `pricePart`. */
 interface DepositSums {
   rub: number;
   fee: number;
   usd0: number;
   usdNow: number;
   rubNow: number;
-  /** What the move of the dollar's rate did. */
+  /** The gain or loss from the dollar's exchange rate. */
   fxPart: number;
-  /** What the move of the asset's price did. */
+  /** The gain or loss from the asset's price. */
   pricePart: number;
   total: number;
 }
@@ -47,7 +47,7 @@ interface DepositSums {
 export interface DepositRow extends DepositSums {
   op: Operation;
   a: Asset | null;
-  /** Paid for one dollar received. */
+  /** The units of the currency paid for one dollar. */
   rate: number | null;
 }
 
@@ -55,7 +55,7 @@ export interface FiatDeposits extends DepositSums {
   n: number;
   rows: DepositRow[];
   cur: string;
-  /** The rate of now, 0 when unknown. */
+  /** The current exchange rate of the dollar; 0 when it is unknown. */
   fx: number;
   avgRate: number | null;
   pct: number | null;
@@ -93,6 +93,7 @@ function rowOf(op: Operation, fx: number): DepositRow {
   };
 }
 
+/** The deposits in a fiat currency with their totals, the newest first. */
 export function rubDeposits(cur = 'RUB'): FiatDeposits {
   const fx = (cur === 'RUB' ? engine.fxNow() : engine.rate(cur)) ?? 0;
   const rows = depositsIn(cur)

@@ -1,4 +1,6 @@
-/** Money as every screen shows it: dollar amounts in the display currency, at the rates of their day. */
+/**
+ * Formats amounts for all screens: dollars are converted to the display currency at the exchange rates of their day.
+ */
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { DayRates } from '../../diary/rates/day-in-currency';
@@ -9,13 +11,13 @@ import { curSym, formatMoney, formatUsd, curSmall } from '../../foundation/text/
 import { dayNow } from '../../foundation/time/days';
 import { priceDec } from '../../foundation/text/numbers';
 
-/** Null when unknown. */
+/** A figure that is null or undefined while it is unknown. */
 export type Amount = number | null | undefined;
-/** The day that an amount belongs to; none means now. */
+/** The exchange rates of the day that an amount belongs to; without them the current rates are used. */
 export type RatesOfDay = DayRates | null | undefined;
 export type MoneyFormatOptions = NonNullable<Parameters<typeof formatMoney>[2]>;
 
-/** Units of the currency for one dollar on that day; null or 0 when nobody knows. */
+/** Units of the currency for one dollar on that day; null or 0 when the rate is unknown. */
 function unitsFor(cur: string, view: RatesOfDay): number | null {
   switch (cur) {
     case 'USD':
@@ -32,18 +34,23 @@ function unitsFor(cur: string, view: RatesOfDay): number | null {
   }
 }
 
+/**
+ * Converts dollars to a currency, at the exchange rates of a day or the current ones. Null when the amount or the rate
+ * is unknown.
+ */
 export function conv(usd: Amount, view?: RatesOfDay, cur: string = displayCur()): number | null {
   if (usd == null) return null;
   const units = unitsFor(cur, view);
   return units && units > 0 ? usd * units : null;
 }
 
-/** An amount that is in the currency already. Whole bitcoins need fewer decimals. */
+/** Formats an amount that is already in the currency. From one bitcoin on, fewer decimals are shown. */
 export function formatMoneyIn(cur: string, amount: Amount, options: MoneyFormatOptions = {}): string {
   const short = cur === 'BTC' && Math.abs(amount ?? 0) >= 1;
   return formatMoney(amount, cur, short ? { dec: 4, ...options } : options);
 }
 
+/** Converts dollars to a currency and formats them. */
 export function money(
   usd: Amount,
   view?: RatesOfDay,
@@ -53,13 +60,13 @@ export function money(
   return formatMoneyIn(cur, conv(usd, view, cur), options);
 }
 
-/** For plans and structures: whole units of a small currency, else two decimals; bitcoin keeps its own. */
+/** Rounds to whole units in currencies with small units, else to two decimals. Bitcoin keeps its own decimals. */
 export function formatRoundedMoney(usd: Amount, view?: RatesOfDay): string {
   const cur = displayCur();
   return money(usd, view, cur, cur === 'BTC' ? {} : { dec: curSmall(cur) ? 0 : 2 });
 }
 
-/** The day's own total: what it was worth then, not its dollars at some rate. */
+/** The portfolio's total on a day in a currency, at the exchange rates of that day. */
 export function totalIn(view: DayView | null | undefined, cur: string = displayCur()): number | null {
   if (!view) return null;
   if (cur === 'RUB') return view.rub;
@@ -67,13 +74,19 @@ export function totalIn(view: DayView | null | undefined, cur: string = displayC
   return engine.inCur(view, view.usd, cur);
 }
 
-/** Of one unit, in that currency already. Ten digits fill a phone's line: a billion has no decimals. */
+/**
+ * Formats the price of one unit that is already in the currency. Large prices have no decimals, because only ten digits
+ * fit on a phone.
+ */
 export function formatPriceIn(cur: string, own: number, short = false): string {
   const isWhole = Math.abs(own) >= (short ? 1000 : 1e9);
   return formatMoney(own, cur, { dec: isWhole ? 0 : priceDec(own) });
 }
 
-/** The price of one unit: in a country's money or in dollars, never in coins. One of 0 is not known yet. */
+/**
+ * Formats the price of one unit, in a fiat currency or in dollars, never in a coin. A price of 0 means that it isn't
+ * known yet.
+ */
 export function price(usd: Amount, view?: RatesOfDay, short = false): string {
   if (!usd || !Number.isFinite(usd)) return '—';
   const cur = displayCur();
@@ -81,21 +94,22 @@ export function price(usd: Amount, view?: RatesOfDay, short = false): string {
   return own === null ? formatUsd(usd, short) : formatPriceIn(cur, own, short);
 }
 
-/** The rates of a day on which something was done. Null for today, whose rates are those of now. */
+/** The exchange rates of an operation's day; null for today, which uses the current rates. */
 export function dayView(day: Day | null | undefined): DayRates | null {
   return day && day < dayNow() ? engine.ratesThen(day) : null;
 }
 
-/** The money that one counts in: a unit of it is a unit, and has no price that could move. */
+/** Whether the asset is money in the display currency. Its price is always 1. */
 export function isDisplayCurrency(asset: Asset | null | undefined): boolean {
   return getHeldFiatCode(asset) === displayCur();
 }
 
+/** The symbol of a currency, by default of the display currency. */
 export function sym(cur: string = displayCur()): string {
   return curSym(cur);
 }
 
-/** In whole cents, by which an amount is called a gain, a loss or nothing. */
+/** An amount in cents, rounded. Its sign decides whether the amount is shown as a gain, a loss or neither. */
 export function toWholeCents(usd: Amount): number {
   return Math.round((usd ?? 0) * 100);
 }

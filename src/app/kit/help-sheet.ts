@@ -1,13 +1,14 @@
-/** The small "?" beside what needs explaining, and the sheet that explains it. */
+/** A small "?" button, and the sheet with its explanation. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
+/** The caller handles the click, by the data attribute with this id. */
 export function helpBtn(id: string): Markup {
   return html`<button type="button" class="help-btn" data-help="${id}" aria-label="${T('Что это?')}">?</button>`;
 }
 
-/** A pair begins with its first text in bold. */
+/** Shows an explanation. A paragraph can be a pair of texts, of which the first is bold. */
 export function helpSheet(
   title: string,
   paragraphs: readonly (string | readonly [lead: string, text: string])[],

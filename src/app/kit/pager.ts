@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
-/** The first and the last page, the current one with its neighbours, and null for a gap between them. */
+/** The page numbers to show: the first, the last, and the current one with its neighbours. Null stands for a gap. */
 function pagesShown(current: number, count: number, endless: boolean): (number | null)[] {
   const from = Math.max(0, current - 1);
   const to = Math.min(count - 1, current + 1);
@@ -12,7 +12,10 @@ function pagesShown(current: number, count: number, endless: boolean): (number |
   return [...before, ...Array.from({ length: to - from + 1 }, (_, i) => from + i), ...after];
 }
 
-/** Pages count from 0; a button tells its page in "data-" and `attr`. `endless`: the last page isn't known. */
+/**
+ * Buttons for pages that are counted from 0. Each has its page in the data attribute with the given name. `isEndless`:
+ * the last page isn't known.
+ */
 export function pageButtons(
   page: number,
   pages: number,
@@ -29,6 +32,7 @@ export function pageButtons(
   return html`<nav class="pager">${step(page - 1, 'chevL', T('Назад'))}${numbers}${step(page + 1, 'chevR', next)}</nav>`;
 }
 
+/** Page buttons with the text "1–20 of 95" below them; empty for a single page. */
 export function pagerHtml(page: number, pages: number, items: number, perPage: number, attr = 'page'): Markup {
   if (pages <= 1) return html``;
   const a = page * perPage + 1;

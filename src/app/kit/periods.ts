@@ -1,9 +1,9 @@
-/** The periods that screens offer. */
+/** The periods that users can choose. */
 import type { Day } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
 import { firstOfMonth, addDays, dayNow } from '../../foundation/time/days';
 
-/** Null: from the first day, or through today. */
+/** `from`: null for the first day. `to`: null for today. */
 export interface DatePeriod {
   from: Day | null;
   to: Day | null;
@@ -18,7 +18,7 @@ const DAYS_BACK = new Map([
   ['1Y', 365],
 ]);
 
-/** An unknown code means the whole history. */
+/** An unknown code stands for the whole history. */
 export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
   const today = dayNow();
   const back = DAYS_BACK.get(code);
@@ -31,12 +31,12 @@ export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
 const CODES = ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'] as const;
 const LABELS = {
   en: ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'],
-  // As written: every other language takes the English ones.
+  // All other languages use the English labels.
   ru: ['1Д', '1Н', '1М', '3М', '6М', '1Г', 'ВСЁ'],
   zh: ['1日', '1周', '1月', '3月', '6月', '1年', '全部'],
 } as const;
 
-/** The chips of the period pickers. */
+/** The codes and labels of the period buttons. */
 export function periods(): [code: string, label: string][] {
   const labels = LABELS[i18n.base()];
   return CODES.map((code, i) => [code, labels[i] ?? code]);

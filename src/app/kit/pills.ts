@@ -1,4 +1,4 @@
-/** Small signed figures: how much something has changed. */
+/** Small coloured labels that show a change with its sign. */
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
@@ -12,11 +12,13 @@ function pill(text: string): Markup {
   return html`<span class="pill num ${signClass(sign)}">${sign !== 0 && icon(sign > 0 ? 'chevU' : 'chevD')}${text}</span>`;
 }
 
+/** A change in per cent. */
 export function pctPill(fraction: Amount): Markup {
   if (fraction == null || !Number.isFinite(fraction)) return UNKNOWN;
   return pill(pct(fraction));
 }
 
+/** A change as an amount of money. */
 export function moneyPill(usd: Amount, view?: RatesOfDay, cur?: string): Markup {
   if (usd == null || !Number.isFinite(usd)) return UNKNOWN;
   return pill(money(usd, view, cur, { sign: true }));

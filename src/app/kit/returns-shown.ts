@@ -1,4 +1,4 @@
-/** Which return a period shows, and the words about it. */
+/** Selects the return that is shown for a period, and explains it. */
 import type { PeriodStats } from '../../diary/figures/returns';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -7,16 +7,18 @@ import { haptic } from '../../foundation/ui/elements';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-/** On the money invested where it is known, else on the assets themselves. */
+/** The return on invested money if it is known, else the time-weighted return. */
 export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
   if (!stats) return null;
   return stats.mwr != null && Number.isFinite(stats.mwr) ? stats.mwr : stats.twr;
 }
 
+/** A button that opens the explanation of returns. */
 export function retInfoBtn(): Markup {
   return html`<button type="button" class="icon-btn sm" data-ret-info aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
 }
 
+/** Explains how returns are calculated. */
 export function retInfo(): void {
   const invested = T(
     'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.',
@@ -27,7 +29,7 @@ export function retInfo(): void {
   void showAlert(T('Как считается доходность'), `${invested}\n\n${assets}`);
 }
 
-/** The button often stands on a card that opens something itself: its press ends here. */
+/** Handles the click before other elements do, because the button often stands on a clickable card. */
 export function handleReturnInfoClicks(): void {
   document.addEventListener(
     'click',

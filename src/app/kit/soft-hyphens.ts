@@ -1,8 +1,8 @@
 const VOWEL = /[аеёиоуыэюя]/i;
-/** Letters that no line may begin with. */
+/** Letters that can't begin a line. */
 const TIED = /[ьъй]/i;
 const HYPHEN = '\u00ad';
-/** So many letters stand on either side of a break. */
+/** The fewest letters on either side of a break. */
 const LEAST = 3;
 
 function hyphenate(word: string): string {
@@ -11,14 +11,18 @@ function hyphenate(word: string): string {
     .map((letter, i) => {
       const next = letters[i + 1] ?? '';
       const room = i + 1 >= LEAST && letters.length - i - 1 >= LEAST;
-      // Before several consonants a syllable may end anywhere: «Корректиро-вка» reads wrong.
+      // If several consonants follow, the end of the syllable isn't certain, so there is no break: «Корректиро-вка»
+      // would be wrong.
       const open = VOWEL.test(next + (letters[i + 2] ?? ''));
       return room && open && VOWEL.test(letter) && !TIED.test(next) ? letter + HYPHEN : letter;
     })
     .join('');
 }
 
-/** Lets long Russian words break in narrow tiles: browsers know no Russian hyphenation everywhere. */
+/**
+ * Adds soft hyphens to long Russian words, because not every browser can hyphenate Russian. Words shorter than
+ * `minLength` stay as they are.
+ */
 export function shy(text: string, least = 11): string {
   return text.replace(/[А-Яа-яЁё]+/g, (word) => (word.length < least ? word : hyphenate(word)));
 }

@@ -1,4 +1,4 @@
-/** What today has earned: one answer for every place that tells it. */
+/** Today's change of the portfolio, which all screens read from here. */
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { AssetRow } from '../../diary/figures/asset-rows';
@@ -8,20 +8,20 @@ import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 
 export interface TodayChange {
-  /** Null until they are known. */
+  /** Both values are null until they are known. */
   income: number | null;
   ret: number | null;
 }
 
 const UNKNOWN: TodayChange = { income: null, ret: null };
 
-/** Money that is held needs no quote. */
+/** Whether the asset's value depends on a market quote. Money has none. */
 function needsQuote(id: string): boolean {
   const asset = engine.asset(id);
   return asset?.kind === 'market' && !getHeldFiatCode(asset);
 }
 
-/** All that a market prices stands at old prices. */
+/** Whether no held asset has a current price. */
 export function hasOnlyStalePrices(live: LiveView): boolean {
   const priced = Object.entries(live.a).filter(([id]) => needsQuote(id));
   return priced.length > 0 && priced.every(([, held]) => !held.live);
@@ -29,25 +29,28 @@ export function hasOnlyStalePrices(live: LiveView): boolean {
 
 export function calculateTodayChange(live: LiveView, cur: string): TodayChange {
   const income = state.catchingUp ? null : engine.pnlIn(live, cur);
-  // Counted at its last closes for want of a quote: nobody knows that it stood still.
+  // Without any current quote the change is zero only because the last closes are used, so it counts as unknown.
   if (income === null || (!snapToZero(income) && hasOnlyStalePrices(live))) return UNKNOWN;
   return { income, ret: engine.retIn(live, cur) };
 }
 
-/** Whether a change stands under the total, and not "—". */
+/** Whether the change is shown, and not "—". */
 export const isTodayChangeKnown = (live: LiveView): boolean => calculateTodayChange(live, displayCur()).ret !== null;
 
 const untold = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
-/** In dollars, for whoever plays or tells how the assets go today: nobody knows it of any before that of all. */
+/**
+ * The held assets in dollars, for animations and summaries of the day. Their changes are null until the change of the
+ * whole portfolio is known.
+ */
 export function getAssetRowsOfToday(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);
   return isTodayChangeKnown(live) ? rows : rows.map(untold);
 }
 
 /**
- * For lists and sheets, by default in the shown money. What an asset has earned since a close of days ago is no day's change; whoever
- * sorts by that finds the largest first until it is known.
+ * The asset rows for lists and sheets, by default in the display currency. While today's change isn't known yet, the
+ * rows have no changes and are sorted by value.
  */
 export function getDisplayedAssetRows(live: LiveView, cur: string | null = displayCur()): AssetRow[] {
   const rows = engine.assetRows(live, cur);

@@ -1,4 +1,4 @@
-/** Puts off the renewal of something that is scrolled out of sight, until it comes back. */
+/** Postpones the update of an element that is scrolled out of view until it is visible again. */
 export class UpdateWhenVisible {
   private watched: Element | null = null;
   private seen = true;
@@ -8,7 +8,7 @@ export class UpdateWhenVisible {
     if (this.seen && this.owed) this.renew();
   });
 
-  /** `find` names the part that must be in sight; while there is none, nothing is put off. */
+  /** `find` returns the element that has to be visible. Without an element, nothing is postponed. */
   constructor(
     private readonly find: () => Element | null,
     private readonly write: () => void,

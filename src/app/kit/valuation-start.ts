@@ -1,4 +1,4 @@
-/** Operations may go further back than the days that are valued: whoever counts days says from which one on. */
+/** The day of the first operation, which may be earlier than the first day with a valuation. */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -9,7 +9,9 @@ export function findFirstOperationDay(): Day {
   return (engine.get()?.ops ?? []).reduce((first, { d }) => (d < first ? d : first), engine.firstDate());
 }
 
-/** Null when every day since the first operation is valued, or when the period begins later. */
+/**
+ * Explains that operations are older than the first valued day; null when they aren't, or when the period begins later.
+ */
 export function describeValuationStart(from?: Day | null): string | null {
   const valued = engine.firstDate();
   if (state.catchingUp || (from && from > valued)) return null;

@@ -1,6 +1,9 @@
 import { native } from '../../foundation/native';
 
-/** The Windows program works on in the tray, where nothing needs to be drawn. Everywhere else a hidden app pauses. */
+/**
+ * Whether the app runs in the background without drawing, as the Windows program does in the tray. Everywhere else a
+ * hidden app pauses.
+ */
 export function background(): boolean {
   return native.desktop && (native.hiddenWin || document.hidden);
 }

@@ -1,4 +1,4 @@
-/** What follows every change of the diary. */
+/** Updates everything that depends on the diary after a change. */
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
@@ -20,13 +20,16 @@ const CANDLES_IN = 1500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Drawings made on an exchange's chart belong to the average's chart now. Answers how many lists moved. */
+/**
+ * Moves drawings from single exchanges' charts to the charts of the average price. Returns how many lists of drawings
+ * moved.
+ */
 export function syncSources(): number {
   const settings = engine.get()?.settings;
   return settings ? ex.migrateDrawings(settings) : 0;
 }
 
-/** A new asset shows its price and its change of the day at once, not with the next turn of the slower loops. */
+/** Fetches the price and today's change of new assets at once, without waiting for the slower loops. */
 async function introduce(keys: readonly MarketKey[]): Promise<void> {
   void fetchNewShareQuotes();
   if (keys.length === 0) return;
@@ -34,7 +37,7 @@ async function introduce(keys: readonly MarketKey[]): Promise<void> {
   await pullDayOpens(keys);
 }
 
-/** Figures, screens, alerts and charts follow a diary that has changed. Nothing is written. */
+/** Updates figures, screens, alerts and charts after a change of the diary, without saving it. */
 export function refreshAfterDataChange(): void {
   mapPrices();
   refreshLive({ noView: true });
@@ -48,13 +51,9 @@ export function refreshAfterDataChange(): void {
 }
 
 /**
- * After a change by the person: the diary is written at once, and figures and screens follow before this returns.
- * `done` is shown as a toast only once the write has succeeded; a failure is told every time, and not by the caller.
- *
- *     sheet.close();
- *     void app.afterDataChange(T('Актив сохранён'));
- *
- * Whoever has more to do on success awaits the answer: `if (await app.afterDataChange()) showCard()`.
+ * Saves the diary after a change by the user, and updates figures and screens before it returns. `successMessage` is
+ * shown as a toast once the write has succeeded. A failure is always reported here, not by the caller. A caller with
+ * further steps awaits the result: `if (await app.afterDataChange()) showCard()`.
  */
 export function afterDataChange(done?: string): Promise<boolean> {
   syncSources();

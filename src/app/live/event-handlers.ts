@@ -1,4 +1,4 @@
-/** What the rooms below announce, and what comes of it, each time in this order. */
+/** What follows from events of the app. The handlers of one event always run in this order. */
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
@@ -19,16 +19,16 @@ QZ.on('quotes:edited', () => {
   void tvTick();
   slowTick(true);
 });
-// It hears this before any page does, so a page finds the figures at the new rates.
+// This handler runs before those of pages, so that pages find figures at the new exchange rates.
 QZ.on('fx:changed', () => {
   mapPrices();
   refreshLive();
-  // Closed days have waited for them.
+  // Closed days may lack these exchange rates.
   ignoreFailure(updatePastRates());
 });
-// Only now today's income is known.
+// Today's income is known only after the days before have been closed.
 QZ.on('days:closed', () => refreshLive());
-// Whether today's change still waits for a rate hangs on the money that it is shown in.
+// Whether today's change has to wait for an exchange rate depends on the display currency.
 QZ.on('money:chosen', () => {
   refreshLive({ noView: true });
   rerender();
@@ -37,15 +37,16 @@ QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
 });
-// What another device or day tells of the exchangers counts for the days around it, and so does what they said while days were closed.
+// Exchange rates of neighbouring days depend on exchangers' quotes, and other devices or newly closed days may bring
+// more of them.
 for (const told of ['days:closed', 'days:corrected', 'data:changed'] as const)
   QZ.on(told, () => ignoreFailure(updatePastRates()));
-// An asset may be in money that wasn't counted in so far.
+// A new asset may be quoted in a currency that wasn't needed before.
 QZ.on('data:changed', () => ignoreFailure(refreshFx()));
-// As at a start: today's line is drawn by the hours of what it holds.
+// Today's chart of the newly opened portfolio needs hourly candles.
 QZ.on('portfolio:changed', () => ignoreFailure(series.ensureHourly()));
 QZ.on('look:changed', () => {
   redrawAll();
-  // A new living theme gets its mood at once.
+  // A newly chosen animated theme needs the live view to show the market's mood.
   refreshLive();
 });

@@ -1,4 +1,4 @@
-/** The live loops, and all that the rest of the app asks of them. */
+/** The live loops, and the functions around them that the rest of the app calls. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
@@ -53,7 +53,7 @@ function follow(): void {
     ignoreFailure(refreshFx());
     ignoreFailure(candles.sync());
   });
-  // The device can be online while nothing answers.
+  // Whether the app's server had stopped answering. The device can be online at that time.
   let silent = false;
   QZ.on('server:conn', (answers) => {
     if (answers && silent && !state.paused) ignoreFailure(refreshFx());
@@ -73,6 +73,7 @@ function startLoop(): void {
   candlesTimer = setTimeout(() => candles.start(), CANDLES_IN);
 }
 
+/** These functions become members of `QZ.app`. */
 export const loop = {
   startLoop,
   tick,

@@ -1,4 +1,4 @@
-/** From the markets' quotes to a price of each asset. */
+/** Turns the quotes of markets into prices of assets. */
 import { engine } from '../../diary/engine';
 import { adjustPriceForSplits } from '../../diary/days/price-on-day';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -15,7 +15,7 @@ import { dayChange } from '../days/day-change';
 import { getShareDayChange } from '../days/midnight-prices';
 import { state } from '../state';
 
-/** A price that hasn't come for so long is no live one. */
+/** A price that is older than this is no longer live. */
 const LATE = 3 * HOUR;
 
 let mapped: WeakRef<Diary> | undefined;
@@ -48,7 +48,7 @@ function coinPrice(asset: Asset): PriceEntry | null {
   };
 }
 
-/** What the exchange account said at its last reading: it never takes the place of a quote. */
+/** The price that the exchange account reported when it was last read. It never replaces a quote. */
 function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEntry | null {
   if (!apiPx || !(apiPx.p > 0) || (known && known.src !== 'api')) return null;
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
@@ -63,31 +63,35 @@ function forgetPrices(): void {
   for (const id of Object.keys(state.prices)) delete state.prices[id];
 }
 
-/** A day has closed since, and tells better: else what came in all the days between would be taken back today. */
+/**
+ * Whether a day was closed after this old price was received. The close is used then; otherwise today's change would
+ * contain that of all days since.
+ */
 function isOutlived(id: string, { ts = 0 }: PriceEntry): boolean {
   const close = isOlderThan(ts, LATE) ? requireComputedDiary().index.findLastClose(id) : null;
   return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
 }
 
-/** Another diary has opened: prices go by asset id, and the same id may be another instrument there. */
+/** Prices are stored by asset id, and another diary may use the same id for another asset. */
 export function clearLivePrices(): void {
   forgetPrices();
   state.live = null;
 }
 
-/** Another portfolio may call other things by the same ids. */
+/** Removes the prices when another portfolio has been opened, because it may use the same ids for other assets. */
 function forgetOthers(doc: Diary): void {
   if (mapped?.deref() === doc) return;
   mapped = new WeakRef(doc);
   forgetPrices();
 }
 
+/** Updates `state.prices` from the quotes. */
 export function mapPrices(): void {
   const doc = engine.get();
   if (!doc) return;
   forgetOthers(doc);
   const bitcoin = state.quotes[series.btcKey()];
-  // For a portfolio shown in bitcoin that holds none.
+  // A portfolio can be displayed in bitcoin without holding any.
   if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
   for (const asset of doc.assets) {
     const known = state.prices[asset.id];
@@ -102,7 +106,7 @@ export function mapPrices(): void {
   }
 }
 
-/** After every market had its chance to answer: which prices have stopped coming. */
+/** Marks prices that are no longer updated. It runs after all markets had the chance to respond. */
 export function markStalePrices(): void {
   for (const price of Object.values(state.prices)) if (price && isOlderThan(price.ts, LATE)) price.late = true;
 }

@@ -1,4 +1,4 @@
-/** The markets that something in the app wants a price of now. */
+/** Lists the markets whose current price is needed. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
@@ -9,13 +9,13 @@ import type { MarketKey } from '../../market/types';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 
-/** What the categories hold now and an exchange prices. */
+/** Held assets that an exchange prices. */
 export function marketAssets(): Asset[] {
   const held = engine.idsNow();
   return engine.get()?.assets.filter((asset) => isExchangePriced(asset) && held.has(asset.id)) ?? [];
 }
 
-/** Assets named by the alerts that are on. */
+/** Assets that active alerts refer to. */
 export function listAlertAssets(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }
@@ -32,7 +32,7 @@ function watched(): MarketKey[] {
   });
 }
 
-/** Market keys without repeats, in the order of their first mention. */
+/** The keys of all markets to poll, without duplicates. */
 export function symbolsToPoll(): MarketKey[] {
   const keys = new Set<MarketKey | null>([
     ...marketAssets().map((asset) => engine.mk(asset)),
@@ -42,7 +42,7 @@ export function symbolsToPoll(): MarketKey[] {
     ...listAlertAssets()
       .filter((asset) => !engine.isTv(asset))
       .map((asset) => engine.mk(asset)),
-    // The rate of this currency is counted from its price.
+    // The exchange rate of this currency is calculated from its price.
     engine.curList().includes('USDC') ? 'USDCUSDT' : null,
     series.wantsBtc() ? series.btcKey() : null,
   ]);

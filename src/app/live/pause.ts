@@ -1,4 +1,7 @@
-/** The app leaves the screen and comes back. One departure may bring two calls; the second does no harm. */
+/**
+ * Handles the app going to the background and coming back. The host may call `onPause` twice in a row, which does no
+ * harm.
+ */
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -24,7 +27,7 @@ export function onPause(): void {
     () => candles.flush(true),
   ]);
   if (native.desktop) {
-    // The program goes on working in the tray; only the drawing stops.
+    // The program goes on working in the tray and only stops drawing.
     setHiddenWin(true);
     return;
   }
@@ -32,7 +35,7 @@ export function onPause(): void {
   attemptAll('pause', [
     () => QZ.alerts?.flush(),
     () => QZ.alerts?.sync(),
-    // From now on the host's background job watches the alerts.
+    // Deleting this file tells the host's background job to check the alerts from now on.
     () => native.available && native.sync('deleteFile', 'fg.json'),
   ]);
 }
@@ -70,7 +73,7 @@ export function onResume(): void {
   ]);
 }
 
-/** A notification was tapped while the app runs. */
+/** Is called when the user taps a notification while the app runs. */
 export function openAlerts(): void {
   QZ.alerts?.pullNative();
   updateBell();

@@ -1,8 +1,11 @@
-/** Whom the prices' turns have asked. */
+/** Records when each market was last polled. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { state } from '../state';
 
-/** A turn has ended, with prices or without. While nobody answers the line is dead, and nobody was asked. */
+/**
+ * Is called after each run of a price loop. If no market answered, there is no connection, and the run doesn't count as
+ * a poll.
+ */
 export function recordPolledMarkets(markets: Iterable<string>, at: EpochMilliseconds, hasAnyAnswered: boolean): void {
   for (const market of markets) state.asked.set(market, hasAnyAnswered ? at : (state.asked.get(market) ?? 0));
 }

@@ -1,4 +1,7 @@
-/** What TradingView said: its last quotes, and over the last day one price for every five minutes, as it has no small charts of its own. */
+/**
+ * Stores the last quotes from TradingView, and one price for every five minutes of the last day. TradingView provides
+ * no sparklines.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
@@ -27,7 +30,7 @@ export function addPriceSample(ticker: string, { p: price, ch }: TvQuote, now: E
   if (price == null) return;
   const samples = (state.tvSpark[ticker] ??= []);
   const [, before = price] = samples.at(-1) ?? [];
-  // Its price has jumped, and its exchange knows of no such change: what was split has its small chart begin anew.
+  // The price has jumped like after a split, while the exchange reports no such change: the sparkline starts again.
   if (isSplitSizedJump(price, before) && ch != null && !isSplitSizedJump(1 + ch, 1)) samples.length = 0;
   const t = Math.floor(now / EVERY) * EVERY;
   if (samples.at(-1)?.[0] === t) samples.pop();

@@ -1,4 +1,4 @@
-/** Today's figures from the prices of now, and what shows them. */
+/** Calculates today's figures from the current prices, and updates what shows them. */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Diary, LiveView } from '../../diary/types';
@@ -15,13 +15,13 @@ import { views } from '../views';
 import { background } from './background';
 import { dayNow } from '../../foundation/time/days';
 
-/** Live values alone are written so often at most. */
+/** The shortest time between two writes of live values alone, in milliseconds. */
 const SAVE_EVERY = 60_000;
 const SAVE_IN = 2000;
 
 let savedAt = 0;
 
-/** Answers the view that holds. */
+/** Records the current prices in the diary. Returns the live view, recalculated if an asset has got its first price. */
 function tracked(live: LiveView): LiveView {
   if (Object.keys(state.prices).length === 0) return live;
   const anew = engine.trackLive(live, state.prices);
@@ -37,10 +37,16 @@ function show(live: LiveView, noView: boolean): void {
   else if (!noView && state.view !== null) views[state.view]?.update(live);
 }
 
-/** Of which portfolio, day, entries and money the change tells that stands there, and by whose rates; empty while none does. */
+/**
+ * Identifies the change that is on the screen: its portfolio, day, entries, currency and sources of exchange rates.
+ * Empty while no change is shown.
+ */
 let standing = '';
 
-/** Today's figures, and whether "—" stands over their change. Those that stand there stay until better ones have come. */
+/**
+ * Returns today's figures, and whether "—" is shown in place of their change. If only a better exchange rate is
+ * expected, the figures on the screen stay.
+ */
 function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
   const told = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
@@ -50,6 +56,10 @@ function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 
   return { live: stays ? state.live : now, catchingUp: standing === '' };
 }
 
+/**
+ * Recalculates today's figures from the current prices, and updates the screen. `noView`: the caller updates the page
+ * itself.
+ */
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;

@@ -1,4 +1,7 @@
-/** The owner's conditions have changed: the frame, the page and the skin follow. */
+/**
+ * Updates the frame, the page and the theme after the server's owner has changed which features and themes are
+ * available.
+ */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -16,10 +19,10 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-/** The pages that the frame was last drawn with. */
+/** The features that were available when the frame was last drawn. */
 let shownFeatures: string | null = null;
 
-/** From here on a change is one against what is on screen now. */
+/** Remembers what is on the screen, to detect the next change. */
 export function recordDisplayedFeatures(): void {
   shownSkin.note();
   shownFeatures = featureSignature();

@@ -1,4 +1,4 @@
-/** Once a minute: what needs fewer requests than the prices. */
+/** Once a minute, fetches data that changes more slowly than prices. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
@@ -17,7 +17,7 @@ import { pull24 } from './tickers';
 import { toast } from '../../foundation/ui/toasts';
 
 const EVERY = 60_000;
-/** The first turn leaves the network to what the first screen needs. */
+/** The first run delays the sparklines, to leave the network to the first screen. */
 const FIRST_CHARTS = Number((globalThis as { QZ_SPARK_DELAY?: unknown }).QZ_SPARK_DELAY ?? 9000);
 const CHART_TURNS = 5;
 const STAKING_TURNS = 180;
@@ -44,6 +44,7 @@ function later(ms: number, work: () => Promise<unknown>): void {
   setTimeout(() => ignoreFailure(work()), ms);
 }
 
+/** Runs the slow loop once. */
 export function slowTick(first = false): void {
   const keys = symbolsToPoll();
   ignoreFailure(pull24(keys));

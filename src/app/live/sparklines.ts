@@ -1,4 +1,4 @@
-/** The last 24 hours of each market, for the small charts in the rows. */
+/** Fetches the last 24 hours of each market for the sparklines in the rows. */
 import { DAY } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';

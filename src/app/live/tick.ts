@@ -1,4 +1,4 @@
-/** The price loop: every few seconds the prices of now, the live view, the alerts. */
+/** The price loop: every few seconds it updates the current prices, the live view and the alerts. */
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -28,14 +28,20 @@ import { fill24, getOrCreateQuote } from './tickers';
 import { refreshStaleShareQuotes, holdsShares, hasRecentShareQuotes } from './tv-loop';
 
 const AT_ONCE = 6;
-/** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
+/**
+ * How long a run waits for prices, for the closing of days and for shares. A market that doesn't answer must not hold
+ * up the other prices.
+ */
 const PRICES_MS = 20_000;
 const CLOSING_MS = 3000;
 const SHARES_MS = 3000;
-/** So long yesterday waits for the quotes of what is held: a close without them would be that of the last look. */
+/**
+ * How long the closing of yesterday waits for the quotes of held shares. Without them it would use the last price that
+ * was seen.
+ */
 const QUOTES_MS = 15_000;
 const IN_TRAY_SEC = 15;
-/** A timer may go off a moment before the clock gets there. */
+/** A timer may fire a little before the clock reaches its time. */
 const TIMER_SLIP = 20;
 
 let turn: Promise<void> | null = null;
@@ -49,19 +55,20 @@ function pauseMs(): number {
 }
 
 /**
- * Pages that ask for the same prices while these are on their way get them in one moment. Did the next turn count from
- * there, all pages would fall into step by and by, and the server have them at once. What is slow has its whole pause.
+ * The pause is counted from the start of a run. Counted from its end, pages that share a response would gradually run
+ * in step, and send all their requests at once. After a slow run the full pause follows.
  */
 function schedule(tookMs: number): void {
   const pause = pauseMs();
   clearTimeout(timer);
   timer = setTimeout(() => void tick(), tookMs < pause / 2 ? pause - tookMs : pause);
-  // Until the next turn yesterday's change would stand there as today's. No page asks for anything at that moment: all would.
+  // Without this, yesterday's change would be shown as today's until the next run. Nothing is requested at midnight,
+  // because all pages would do so at once.
   clearTimeout(midnight);
   midnight = setTimeout(() => attempt('midnight', refreshLive), dayEndMs(dayNow()) - Date.now() + TIMER_SLIP);
 }
 
-/** Pairs on open charts are asked one by one: an exchange's whole list is seconds old. */
+/** Pairs on open charts are requested one by one, because an exchange's complete price list is some seconds old. */
 function tellHotPairs(): void {
   const markets = Object.keys(state.watch).map((key) => ex.parse(key));
   ex.hot = Object.fromEntries(markets.filter((market) => market.ex === 'aggregate').map(({ sym }) => [sym, 1]));
@@ -101,7 +108,7 @@ async function ask(keys: readonly MarketKey[]): Promise<Answers> {
   return answers;
 }
 
-/** How the average was made; what it doesn't know stays as it was. */
+/** Stores how the average price was calculated. Values that are missing stay as they were. */
 function keepAverage(key: MarketKey): void {
   const market = ex.parse(key);
   const average = market.ex === 'aggregate' ? ex.aggregateInfo(market.sym) : null;
@@ -117,14 +124,14 @@ function keepAverage(key: MarketKey): void {
 
 function keepPrices({ askedAt, prices }: Answers): void {
   for (const [key, p] of prices) {
-    // A device may have slept before the answer was read.
+    // The time of the request counts, because the device may have slept before the response was read.
     const quote = Object.assign(getOrCreateQuote(key), { p, ts: askedAt });
     keepAverage(key);
     fill24(key, quote);
   }
 }
 
-/** One market that can't wait for its turn: somebody trades now what nobody has looked at lately. */
+/** Fetches one market's price at once, for a trade in an instrument that isn't polled. */
 export async function fetchPriceNow(key: MarketKey): Promise<void> {
   keepPrices(await ask([key]));
   mapPrices();
@@ -135,7 +142,7 @@ function keep(keys: readonly MarketKey[], answers: Answers): void {
   const now = Date.now();
   const { askedAt, prices, failures } = answers;
   keepPrices(answers);
-  // Where no exchange is asked, the shares tell whether there is a connection.
+  // If no exchange is polled, the quotes of shares show whether there is a connection.
   const answered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
   recordPolledMarkets(keys, askedAt, answered);
   if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
@@ -157,7 +164,8 @@ async function prices(): Promise<void> {
   const [answers] = await Promise.all([ask(keys), waitAtMost(SHARES_MS, shares)]);
   const wasDead = state.online === false;
   keep(keys, answers);
-  // What stood there without a line isn't shown beside the new prices until the days have closed.
+  // After the connection has come back, the old change is hidden until the days are closed. It doesn't fit the new
+  // prices.
   if (wasDead && state.online) attempt('tick', refreshLive);
   refreshDayOpenPrices(keys);
   await waitAtMost(CLOSING_MS, closing);
@@ -173,7 +181,7 @@ async function run(): Promise<void> {
   turn = null;
   endedAt = Date.now();
   attempt('tick', refreshLive);
-  // After a sleep it doesn't wait for the next turn of the slow loop.
+  // After a sleep, exchange rates are updated without waiting for the slow loop.
   if (state.catchingUp || hasPendingRateUpdate())
     for (const work of [refreshFx, updatePastRates]) ignoreFailure(work());
   attemptAll('alerts', [
@@ -184,10 +192,13 @@ async function run(): Promise<void> {
   schedule(performance.now() - began);
 }
 
-/** One turn. Asked for while one runs it begins none, and answers when that one has ended; the loop goes on whatever fails. */
+/**
+ * Runs the price loop once. A call during a run doesn't start another one but waits for it. The loop continues after
+ * any error.
+ */
 export async function tick(force = false): Promise<void> {
   if (!turn && state.paused && !force) return;
-  // What was known before a sleep isn't shown as what is so now.
+  // After a sleep, old figures must not be shown as current ones.
   if (endedAt !== undefined && isOlderThan(endedAt, DEVICE_SLEEP_THRESHOLD)) attempt('tick', refreshLive);
   turn ??= run();
   await turn;

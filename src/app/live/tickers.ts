@@ -1,4 +1,4 @@
-/** How the markets stood 24 hours ago. */
+/** Fetches the markets' prices of 24 hours ago, and their change since. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
@@ -12,7 +12,7 @@ import { refreshLive } from './refresh-live';
 
 const AT_ONCE = 4;
 
-/** The market's entry, made when it is missing; without a price it counts as unknown. */
+/** Returns the market's quote, and creates it if it is missing. A price of 0 means that it isn't known. */
 export function getOrCreateQuote(key: MarketKey): QuoteEntry {
   return (state.quotes[key] ??= { p: 0 });
 }
@@ -26,7 +26,7 @@ function rowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly Store
   }
 }
 
-/** A young coin's exchanges don't say how it stood; the device's candles may. */
+/** Calculates the 24-hour change from the device's candles, if the exchange doesn't report it, as for new coins. */
 export function fill24(key: MarketKey, quote: QuoteEntry): void {
   if (!(quote.p > 0) || quote.ch24 != null) return;
   const then = rowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];
@@ -43,6 +43,7 @@ function keep({ sym, p, open, ch24 }: Ticker24): void {
   fill24(sym, quote);
 }
 
+/** Fetches the change over 24 hours for several markets. */
 export async function pull24(keys: readonly MarketKey[]): Promise<void> {
   await ex.prefetch(keys);
   const tickers = await pool(keys, AT_ONCE, (key) => ex.ticker24(key));

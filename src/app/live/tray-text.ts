@@ -1,4 +1,4 @@
-/** The portfolio in a few words, for the icon in the tray of Windows. */
+/** The portfolio's value and change, for the tray icon on Windows. */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -22,7 +22,7 @@ function trayText(): string {
   return ret === null ? value : `${value} · ${T('{p} за день', { p: pct(ret) })}`;
 }
 
-/** On every live view, but not more often than anybody reads. */
+/** Is called on every live view, and updates the text at most every few seconds. */
 export function updateTrayText(): void {
   if (!state.live || !isOlderThan(toldAt, EVERY)) return;
   toldAt = Date.now();

@@ -1,4 +1,7 @@
-/** Every half minute: what the exchanges don't quote, from TradingView and, where it is silent, from Yahoo Finance. */
+/**
+ * Every half minute, fetches quotes of instruments that no exchange lists: from TradingView, or from Yahoo Finance if
+ * TradingView doesn't answer.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -18,19 +21,21 @@ import { addPriceSample, savePriceSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 
 const IN_TRAY_EVERY = 110_000;
-/** No turn for so long: the app was away, or the device slept. */
+/** After so long without a run, the app was in the background or the device slept. */
 const AWAY = 180_000;
 const PATIENCE = 60_000;
-/** Yahoo is asked when TradingView has been silent for so long, and how often for one symbol. */
+/**
+ * Yahoo Finance is asked when TradingView hasn't answered for this long, and then at most this often for each symbol.
+ */
 const SILENT = 120_000;
 const YAHOO_EVERY = 60_000;
 const AFTER_SILENCE = 5000;
 
 let running: Promise<void> | null = null;
 let ranAt = 0;
-/** Of the last turn. */
+/** The tickers of the last run. */
 let asked: ReadonlySet<string> = new Set();
-/** Turns in a row after which nobody had a price. */
+/** How many runs in a row got no price. */
 let silentTurns = 0;
 const yahooAsked = new Map<string, EpochMilliseconds>();
 
@@ -38,7 +43,7 @@ function hasPrice(ticker: string): boolean {
   return state.tvq[ticker]?.p != null;
 }
 
-/** The other feeds of an instrument are asked only while its main one has nothing to say. */
+/** Alternative tickers of an instrument are requested only while its main one has no price. */
 function feedsOf({ sym, alt = [] }: QuoteItem): string[] {
   const silent = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
   return silent ? [sym, ...alt] : [sym];
@@ -57,6 +62,7 @@ function watched(): string[] {
   return Object.keys(state.watch).filter((ticker) => ticker && state.watch[ticker] === 'tv');
 }
 
+/** All TradingView tickers whose quotes are needed now. */
 export function tvTickers(): string[] {
   return [
     ...new Set([
@@ -91,7 +97,7 @@ function isSilent({ sym, alt = [] }: QuoteItem): boolean {
   return [sym, ...alt].every((ticker) => !hasPrice(ticker) || isOlderThan(state.tvq[ticker]?.ts, SILENT));
 }
 
-/** Its quotes never price an asset, only the instruments of the list. */
+/** Fetches quotes from Yahoo Finance for the list of quotes. They are never used to price an asset. */
 export async function yahooFill(): Promise<void> {
   const now = Date.now();
   const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item) ? [item.yf] : []));
@@ -129,24 +135,24 @@ async function run(): Promise<void> {
   await fetchNewShareQuotes();
 }
 
-/** What has come on screen or with another portfolio doesn't wait half a minute: its last price may be hours old. */
+/** Fetches tickers that have just been added, by a screen or another portfolio. Their last price may be hours old. */
 export async function fetchNewShareQuotes(): Promise<void> {
   if (!running && tvTickers().some((ticker) => !asked.has(ticker))) await tvTick();
 }
 
-/** One turn at a time, shared by all who ask; never fails. */
+/** Runs the loop once. Calls during a run wait for it. Never fails. */
 export async function tvTick(): Promise<void> {
   if (!running && (state.paused || (background() && !isOlderThan(ranAt, IN_TRAY_EVERY)))) return;
   running ??= run();
   await running;
 }
 
-/** Whether TradingView, or Yahoo Finance for it, has answered lately. */
+/** Whether TradingView or Yahoo Finance has answered recently. */
 export function hasRecentShareQuotes(): boolean {
   return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, AWAY));
 }
 
-/** At the start and back after a while, the shares don't wait for the next turn; nor do they after one late answer. */
+/** After a start, a longer absence or a failed run, fetches quotes without waiting for the next run. */
 export async function refreshStaleShareQuotes(): Promise<void> {
   if (running || isOlderThan(ranAt, AWAY)) await tvTick();
   else if (silentTurns > 0 && isOlderThan(ranAt, getBackoffDelay(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();

@@ -1,31 +1,31 @@
 import type { LiveView } from '../../diary/types';
 import type { Markup } from '../../foundation/text/markup';
 
-/** What the shell asks of the living theme on screen. Each has the members that its scene needs. */
+/** The functions of an animated theme that the app calls. Each theme has those that it needs. */
 export interface AnimatedTheme {
-  /** The theme may draw again: the sheet that dimmed it has closed, or the window shows again. */
+  /** Lets the theme draw again, after the sheet above it has closed or the window is visible again. */
   wake(): void;
-  /** Shows the scene when its skin is on screen, in the colours of the look now, and hides it otherwise. */
+  /** Shows the animation if its theme is active, in light or dark colours; hides it otherwise. */
   apply?(): void;
   splash?(host: HTMLElement): void;
   /** How much of the splash has passed, from 0 to 1. */
   splashProgress?(share: number): void;
   splashEnd?(): void;
-  /** The page shown has changed. */
+  /** Is called when another page is shown. */
   onView?(id: string): void;
-  /** Lines about the place: [line with " / " between its verses, author, source]. */
+  /** Quotations about the place: [text with " / " between its lines, author, source]. */
   LINES?: readonly (readonly [string, string, string])[];
-  /** The picture of the gallery. */
+  /** The preview image in the list of themes. */
   thumb?(): Markup;
-  /** The scene's state now, and the phrase that names each. */
+  /** The current state of the animation, and the phrase that names each state. */
   mode?(): string | null;
   NAMES?: Readonly<Record<string, string>>;
-  /** The market's mood ("gold", "sun", "clouds", "rain", "storm"), and what stands on the overview's main card in it. */
+  /** The market's mood ("gold", "sun", "clouds", "rain" or "storm"), and its label on the overview's main card. */
   badgeMode?(): string | null;
   tag?(): string | null;
-  /** The mood whose tag that is. */
+  /** The mood that the label describes. */
   tagMode?(): string;
   TAG_COLORS?: Readonly<Record<string, string>>;
-  /** One line about the day's risers and fallers. */
+  /** One line about the assets that rose and fell today. */
   scoreHtml?(live: LiveView): Markup;
 }

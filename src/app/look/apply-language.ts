@@ -1,4 +1,4 @@
-/** Makes a language current. Chinese has its texts at hand, but its letters may have to come first. */
+/** Applies the language of the interface. Chinese needs a font of its own, which is loaded first. */
 import { i18n } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';
@@ -12,7 +12,7 @@ async function fetchChinese(): Promise<void> {
   if (await loadFontsFor(Object.values(i18n.dict['zh'] ?? {}))) i18n.arrived('zh');
 }
 
-/** Before the diary is open, the language of the last start is the best guess. */
+/** Before the diary is open, the language of the last start is used. */
 export function loadLastLanguage(): Promise<boolean> {
   return i18n.load(getLocalItem(LAST) ?? 'ru');
 }

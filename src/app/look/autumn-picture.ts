@@ -1,4 +1,4 @@
-/** The picture of the autumn skin in the gallery: a cloud, rain, maple leaves and a market line. */
+/** The preview image of the autumn theme: a cloud, rain, maple leaves and a price line. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { MAPLE } from './maple';
 

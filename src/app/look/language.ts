@@ -1,4 +1,4 @@
-/** The interface in another language. */
+/** Switches the interface to another language. */
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';

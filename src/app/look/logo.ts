@@ -1,15 +1,16 @@
-/** The app's logo and the community's mark, as the pages show them. */
+/** The logos of the app and of its community, in the colours of the current theme. */
 import { esc, html, type Markup, trustAsHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { skin } from './skins';
 
 let drawn = 0;
 
-/** Fills the box that the page gives it; every copy has inner ids of its own. */
+/** The logo fills the element around it. The ids inside the SVG are different in every copy. */
 export function logo(cls = '', style = ''): Markup {
   return html`<span class="lg-wrap jv${cls && ` ${cls}`}" ${style && html`style="${trustAsHtml(esc(style))}"`}>${QZ.jvLogo?.(skin().id, { id: `l${++drawn}` })}</span>`;
 }
 
+/** The logo of the community. */
 export function voiceLogo(): Markup | undefined {
   return QZ.voiceMark?.(skin().id);
 }

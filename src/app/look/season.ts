@@ -1,4 +1,4 @@
-/** The season turns with the owner's server, and whoever wears the seasonal skin hears of it once. */
+/** Tells users of the seasonal theme once when the season has changed. The app's server sets the season. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -19,7 +19,7 @@ function message(before: string, now: string): string | null {
   return phrase ? T(phrase) : null;
 }
 
-/** The message that is due now, if any; notes the season as seen. */
+/** Returns the message about a new season, if there is one, and remembers the season as seen. */
 export function seasonCheck(): string | null {
   const settings = engine.get()?.settings;
   if (!settings || !QZ.cond) return null;

@@ -1,4 +1,4 @@
-/** Puts the settings onto the page and the host. */
+/** Applies the settings to the page and the native host. */
 import { applyLanguage } from './apply-language';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
@@ -9,21 +9,22 @@ import { announceNewSkins } from './skin-intros';
 import { skin } from './skins';
 import { applyTheme } from './theme';
 
-/** The host's own texts know three languages. */
+/** The native host has its own texts in three languages. */
 export function sendLanguageToHost(): void {
   if (native.desktop) native.sync('desktopSet', 'lang', i18n.base());
 }
 
+/** Applies language, theme, text size and screen lock from the settings. */
 export function applySettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  // The language first: the message about a new season is put into words at once.
+  // The language is applied first, because the message about a new season is translated right away.
   applyLanguage(settings.lang);
   announceNewSkins();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   shownSkin.note();
-  // For the first frame of the next start.
+  // The next start reads this before its first frame.
   setLocalItem('qz-skin', skin().id);
   root.dataset['up'] = 'blue';
   sendLanguageToHost();

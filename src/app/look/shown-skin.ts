@@ -1,6 +1,9 @@
 import { skin } from './skins';
 
-/** The skin that the shell was last drawn in, so that a change of the owner's conditions is seen as one. */
+/**
+ * The theme with which the app was last drawn, to detect when the server's owner makes another one available or
+ * unavailable.
+ */
 export const shownSkin = {
   id: null as string | null,
   note(): void {

@@ -1,4 +1,4 @@
-/** New looks that came with a version: each is put on, or announced, once for a diary. */
+/** Applies or announces themes that are new in a version, once for each diary. */
 import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { store } from '../../foundation/store';
@@ -32,7 +32,7 @@ function introduce(doc: Diary): void {
   if (changed) store.save(1000);
 }
 
-/** The first step of applying the settings: nothing is left to do the second time. */
+/** Is called each time the settings are applied, and does nothing after the first time. */
 export function announceNewSkins(): void {
   const doc = engine.get();
   if (!doc) return;

@@ -1,21 +1,21 @@
-/** The eight looks of the whole app: the table, the chosen one and the one on screen. */
+/** The eight themes of the app: their list, the chosen one and the active one. */
 import { engine } from '../../diary/engine';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { autumnPicture } from './autumn-picture';
 import type { AnimatedTheme } from './animated-theme';
 
-/** Every table by look is a `Record` of these, so that none forgets a new one. */
+/** Tables by theme are a `Record` of these ids, so that the compiler finds a missing one. */
 export type SkinId = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
 
 export interface Skin {
   id: SkinId;
-  /** Phrases to translate. */
+  /** `name` and `desc` are phrases to translate. */
   name: string;
   desc: string;
   colors: readonly [string, string, string, string];
   season?: true;
-  /** The gallery's picture, drawn by the skin's theme. */
+  /** The preview image in the list of themes. */
   thumb(): Markup | undefined;
 }
 
@@ -91,28 +91,31 @@ function skinById(id: string | undefined): Skin {
   return SKINS.find((skin) => skin.id === id) ?? SPB;
 }
 
-/** What the user chose. The four seasonal skins are one choice, which shows the season of now. */
+/**
+ * The theme that the user has chosen. The four seasonal themes are one choice, which gives that of the current season.
+ */
 export function chosenSkin(): Skin {
   const chosen = engine.get()?.settings.skin ?? STANDARD.id;
   return skinById(QZ.cond?.seasonal(chosen) ? QZ.cond.season() : chosen);
 }
 
-/** What is on screen: the standard one stands in for a skin that is closed to this account just now. */
+/** The active theme: the chosen one, or the standard one while that isn't available to this account. */
 export function skin(): Skin {
   const chosen = chosenSkin();
   return QZ.cond?.skinOpen(chosen.id) === false ? STANDARD : chosen;
 }
 
+/** Whether this is a seasonal theme of another season. */
 export function offSeason(id: string): boolean {
   return Boolean(QZ.cond?.seasonal(id) && QZ.cond.season() !== id);
 }
 
-/** What the gallery may offer. */
+/** The themes that can be chosen now. */
 export function skinsShown(): Skin[] {
   return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !offSeason(id));
 }
 
-/** Spring and summer have a quiet layer without a mood. */
+/** Spring and summer have an animated layer that doesn't depend on the market. */
 const LIVING: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> = {
   spb: () => QZ.spb,
   autumn: () => QZ.wx,
@@ -124,7 +127,7 @@ const LIVING: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> =
   wallst: () => QZ.ws,
 };
 
-/** The living theme of the skin on screen. */
+/** The animated theme that is active; null for a theme without one. */
 export function mood(): AnimatedTheme | null {
   return LIVING[skin().id]() ?? null;
 }

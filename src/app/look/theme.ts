@@ -1,4 +1,4 @@
-/** Light or dark, and the bars of the browser and the host in the skin's colour. */
+/** Applies light or dark colours, and colours the bars of the browser and the native host. */
 import { engine } from '../../diary/engine';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
@@ -10,7 +10,7 @@ import { skin, type SkinId } from './skins';
 
 export type ColorScheme = 'dark' | 'light';
 
-/** The colour of the browser's, the host's and the window's bars: [light, dark]. */
+/** The colours of the browser's, the host's and the window's bars: [light, dark]. */
 const BARS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
   spb: ['#EFE8D8', '#0C121D'],
   autumn: ['#F2ECE5', '#161514'],
@@ -33,13 +33,14 @@ function deviceIsDark(): boolean {
   return typeof matchMedia === 'function' && matchMedia('(prefers-color-scheme: dark)').matches;
 }
 
+/** Whether the app is light or dark now. */
 export function effectiveTheme(): ColorScheme {
   const chosen = engine.get()?.settings.theme ?? 'dark';
   if (chosen === 'system') return deviceIsDark() ? 'dark' : 'light';
   return chosen === 'light' ? 'light' : 'dark';
 }
 
-/** Whether the Windows window draws its own frame; asked once. */
+/** Whether the Windows program lets the page draw the window's frame; undefined until it was asked. */
 let ownFrame: boolean | undefined;
 
 function drawsFrame(): boolean {
@@ -60,11 +61,12 @@ function colorWindow(color: string, look: ColorScheme): void {
   native.sync('desktopSet', 'titlebar', JSON.stringify({ color, symbol }));
 }
 
+/** Applies light or dark colours to the page, the bars and the animated themes. */
 export function applyTheme(): void {
   const look = effectiveTheme();
   const color = barColor(skin().id, look);
   document.documentElement.dataset['theme'] = look;
-  // For the first frame of the next start.
+  // The next start reads this before its first frame.
   setLocalItem('qz-look', look);
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
   if (native.available) native.sync('setSystemBars', color, look === 'light');
@@ -74,7 +76,7 @@ export function applyTheme(): void {
     attempt('theme', () => theme?.apply?.());
 }
 
-/** The device switched between light and dark. */
+/** Is called when the device switches between light and dark. */
 export function followDeviceColorScheme(): void {
   if (engine.get()?.settings.theme !== 'system') return;
   applyTheme();

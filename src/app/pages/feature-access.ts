@@ -1,8 +1,9 @@
-/** Pages and chart tools that the owner of the server may hide from accounts. */
+/** Pages and chart tools that the server's owner can hide from accounts. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { toast } from '../../foundation/ui/toasts';
 
+/** The names of these pages by id, as phrases to translate. */
 export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   voice: 'Ruzer',
   markets: 'Рынки',
@@ -15,6 +16,7 @@ export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.c
   'mk-liq': 'Ликвидации',
 });
 
+/** The names of these tools by id, as phrases to translate. */
 export const TOOLS: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   demo: 'Демотрейдинг',
   sim: 'Симулятор торговли',
@@ -29,29 +31,29 @@ export function featureOk(view: string): boolean {
   return !(view in FEATURES) || seen(view);
 }
 
-/** Changes exactly when one of the pages comes or goes. */
+/** A text that changes whenever a page becomes available or unavailable. */
 export function featureSignature(): string {
   return Object.keys(FEATURES)
     .map((id) => `${id}:${seen(id)}`)
     .join(',');
 }
 
-/** Says that a page or tool is closed to this account just now. */
+/** Shows that a page or tool isn't available to this account. */
 export function showFeatureUnavailable(name: string): void {
   toast(T('Раздел «{n}» сейчас недоступен', { n: T(name) }), '', 3000);
 }
 
-/** Whether the tool's button is drawn. */
+/** Whether the tool's button is shown. */
 export function toolSeen(tool: string): boolean {
   return seen(tool);
 }
 
-/** Whether the tool may be in use now; who keeps it switched on turns it off when not. */
+/** Whether the tool may be used now. A tool that is running has to stop when this becomes false. */
 export function toolOk(tool: string): boolean {
   return seen(tool);
 }
 
-/** On a tap: may the tool open? */
+/** Whether the tool may be opened after a click. If not, a message is shown. */
 export function toolTry(tool: string): boolean {
   const open = seen(tool);
   if (!open) showFeatureUnavailable(TOOLS[tool] ?? tool);

@@ -1,4 +1,4 @@
-/** The one way from page to page. */
+/** Shows pages. All changes of the page go through this file. */
 import { preserveFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -16,20 +16,20 @@ import { navigated } from '../../foundation/ui/motion/frames';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 export interface NavigationOptions {
-  /** Leaves the address alone. */
+  /** Whether the address stays unchanged. */
   noHash?: boolean;
-  /** Slides in from the right (1) or from the left (−1). */
+  /** Whether the page slides in from the right (1) or from the left (−1). */
   dir?: 1 | -1;
 }
 
-/** From here on, in px, the page has left its top and the header has a ground of its own. */
+/** From this scroll position on, in px, the header has a background. */
 const SCROLLED = 4;
 
-/** The layout that the shown page was drawn for. */
+/** Whether the current page was drawn for a wide screen. */
 let drawnWide: boolean | null = null;
 let slides = 0;
 
-/** The id itself when its page may be shown now, else the overview. */
+/** The id itself if its page is available now, else the overview. */
 function validView(id: string): string {
   return views[id] && tabVisible(id) && featureOk(id) ? id : 'overview';
 }
@@ -39,7 +39,7 @@ function settle(host: HTMLElement): void {
   host.style.opacity = '';
 }
 
-/** Comes into place even when no frame is drawn, because the app was just put away. */
+/** The timer also moves the page into place if the browser draws no frames, because the app has just been hidden. */
 function slideIn(host: HTMLElement, dir: 1 | -1): void {
   const slide = ++slides;
   host.classList.remove('snap');
@@ -61,7 +61,7 @@ function slideIn(host: HTMLElement, dir: 1 | -1): void {
   }, 260);
 }
 
-/** A new element for every page: no handler that the last one put on its host outlives it. */
+/** Replaces the page's element, which removes the event handlers of the previous page. */
 function freshHost(id: string): HTMLElement | null {
   const old = $('#view');
   if (!old) return null;
@@ -83,6 +83,7 @@ function lightNavigation(id: string): void {
   }
 }
 
+/** Shrinks the texts of the header and the tab bar until they fit. */
 export function fitHeader(): void {
   requestAnimationFrame(() =>
     fitList([
@@ -127,6 +128,7 @@ function show(wanted: string, { noHash = false, dir }: NavigationOptions, top: n
   if (host) requestAnimationFrame(() => fitAll(host));
 }
 
+/** Shows a page from its top. */
 export function go(wanted: string, options: NavigationOptions = {}): void {
   show(wanted, options, 0);
   QZ.emit('page:shown');
@@ -144,7 +146,7 @@ function drawNow(): void {
   focusAgain();
 }
 
-/** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */
+/** Redraws the page, and first the frame if given. The scroll position and the focus stay. */
 export function redrawPage(frame?: () => void): void {
   frameToDraw = frame ?? frameToDraw;
   afterPointerUp(drawNow);
@@ -161,11 +163,12 @@ export function trackPageScroll(app: HTMLElement): void {
   );
 }
 
+/** Redraws the current page. */
 export function rerender(): void {
   redrawPage();
 }
 
-/** The diary has changed. */
+/** Updates the page after a change of the diary. */
 export function updatePageAfterChange(): void {
   const { view: id, live } = state;
   let followed = false;
@@ -177,7 +180,7 @@ export function updatePageAfterChange(): void {
   if (!followed) rerender();
 }
 
-/** After the window took another size: lists become tables or back, or only the texts fit anew. */
+/** Updates the page after a resize. Lists become tables or the reverse; otherwise only the texts are fitted again. */
 export function updatePageAfterResize(): void {
   if (drawnWide !== null && drawnWide !== wide() && state.view !== null) {
     rerender();

@@ -2,7 +2,9 @@ import { QZ } from '../../foundation/qz';
 import { FEATURES, featureOk, showFeatureUnavailable } from './feature-access';
 import { go, type NavigationOptions } from './navigation';
 
-/** Opens a page that the owner may have closed; then it says so and the page on screen stays. */
+/**
+ * Opens a page, unless the server's owner has made it unavailable. Then a message is shown, and the current page stays.
+ */
 export function openFeature(id: string, options?: NavigationOptions): boolean {
   if (!featureOk(id)) {
     showFeatureUnavailable(FEATURES[id] ?? id);
@@ -12,7 +14,7 @@ export function openFeature(id: string, options?: NavigationOptions): boolean {
   return true;
 }
 
-/** A page that the person asks for comes to the front: a tab of charts would go on covering it. */
+/** Opens a page that the user has chosen, and leaves a chart tab that would cover it. */
 export function openPage(id: string, options?: NavigationOptions): void {
   QZ.term?.home();
   if (id in FEATURES) openFeature(id, options);

@@ -1,4 +1,4 @@
-/** The vocabulary of pages: where each lies, and its name. */
+/** All pages: their ids, their places in the navigation and their titles. */
 
 /** The main tabs in swipe order: [id, label, icon]. */
 export const NAV: readonly (readonly [id: string, label: string, icon: string])[] = [
@@ -12,8 +12,8 @@ export const NAV: readonly (readonly [id: string, label: string, icon: string])[
 type Heading = readonly [title: string, subtitle: string];
 
 /**
- * A main tab; outside the tabs, from where the way back leads to the last of them; a place of its own without the tab bar;
- * or under the page that it names.
+ * Where a page belongs: a main tab; "outside" the tabs, from where Back leads to the last tab; on its "own", without
+ * the tab bar; or below the page with the given id.
  */
 type Place = 'tab' | 'outside' | 'own' | PageId;
 
@@ -46,22 +46,25 @@ const PAGES = {
   bot: ['outside', 'Торговый бот', 'Бета · симулятор стратегии на истории'],
 } as const satisfies Record<string, readonly [place: string, ...heading: Heading]>;
 
-/** A screen registers under one of these. */
+/** Each page's code registers under one of these ids. */
 export type PageId = keyof typeof PAGES;
 
 const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> = new Map(Object.entries(PAGES));
 
 const at = (place: Place): readonly string[] => [...pages].flatMap(([id, [its]]) => (its === place ? id : []));
 
+/** Pages outside the main tabs, from which Back leads to the last tab. */
 export const PLACES = at('outside');
+/** Pages without the tab bar. */
 export const ENVS = at('own');
 
+/** The page above a page; null for a top-level one. */
 export function parentView(id: string): string | null {
   const [place = ''] = pages.get(id) ?? [];
   return pages.has(place) ? place : null;
 }
 
-/** The page at the top, whose tab or side item is lit. */
+/** The top-level page above a page. Its tab or menu item is highlighted. */
 export function topOf(id: string): string {
   const parent = parentView(id);
   return parent === null ? id : topOf(parent);

@@ -1,4 +1,4 @@
-/** Where a swipe leads and when it counts. */
+/** The rules of swiping between pages. */
 import { ENVS, parentView, PLACES } from './pages';
 
 export interface SwipeContext {
@@ -8,10 +8,10 @@ export interface SwipeContext {
   order: readonly string[];
 }
 
-/** 1: the finger went left, to what comes next; −1: back. */
+/** 1: the finger moved to the left, to the next page. −1: it moved to the right, to the previous one. */
 export type SwipeDirection = 1 | -1;
 
-/** The page on that side, or null. */
+/** The page to which a swipe leads; null when there is none. */
 export function findAdjacentPage({ view, lastMain, order }: SwipeContext, dir: SwipeDirection): string | null {
   if (view === null) return null;
   if (PLACES.includes(view) || ENVS.includes(view)) return dir === -1 ? lastMain : null;
@@ -21,13 +21,16 @@ export function findAdjacentPage({ view, lastMain, order }: SwipeContext, dir: S
   return at < 0 ? null : (order[at + dir] ?? null);
 }
 
-/** Long enough, or a quick flick. Distances in px, time in ms. */
+/**
+ * Whether a swipe was long or quick enough to change the page. `dx` is its distance in px, `duration` is in
+ * milliseconds.
+ */
 export function isSwipeComplete(dx: number, ms: number, windowWidth: number): boolean {
   const way = Math.abs(dx);
   return way > 0.22 * windowWidth || (way > 40 && way / Math.max(1, ms) > 0.45);
 }
 
-/** Null until the finger has gone 10 px. */
+/** The direction of a touch; null until the finger has moved 10 px. */
 export function detectSwipeAxis(dx: number, dy: number): 'horizontal' | 'vertical' | null {
   if (Math.hypot(dx, dy) < 10) return null;
   return Math.abs(dx) > 1.5 * Math.abs(dy) ? 'horizontal' : 'vertical';

@@ -1,4 +1,4 @@
-/** On a phone, a finger drawn across the page moves to the neighbouring tab, or back from a page inside. */
+/** On a phone, a swipe leads to the neighbouring tab, or back from a subpage. */
 import { state } from '../state';
 import { wide } from '../wide';
 import { go } from './navigation';
@@ -13,11 +13,11 @@ interface Swipe {
   start: number;
   dx: number;
   horizontal: boolean;
-  /** Ends the listening. */
+  /** Removes the touch listeners. */
   stop: AbortController;
 }
 
-/** What answers a finger by itself. */
+/** Elements that handle touches themselves. */
 const OWN =
   '.chart, input, textarea, select, .drag-handle, .no-swipe, .chips:not(.fill), .tv-tf, .tv-bar, .tbl, .search-results';
 
@@ -38,7 +38,7 @@ function hideDots(): void {
   $('#swipe-dots')?.classList.remove('show');
 }
 
-/** The page's element of now: it may be drawn anew under the finger. */
+/** The page's current element. It may be replaced while the finger is down. */
 function page(): HTMLElement | null {
   return $('#view');
 }
@@ -71,7 +71,7 @@ function flyOut(dir: SwipeDirection, to: string): void {
   }, 170);
 }
 
-/** Puts a half-swiped page back and forgets the swipe. */
+/** Cancels a running swipe and moves the page back into place. */
 export function swipeReset(): void {
   if (!swipe) return;
   swipe.stop.abort();
@@ -89,7 +89,7 @@ function scrollsSideways(from: Element, host: Element): boolean {
   return false;
 }
 
-/** Moves the page with the finger; where there is nowhere to go it only stretches. */
+/** Moves the page with the finger. If there is no page in that direction, it moves only a little. */
 function follow({ dx }: Swipe): void {
   const shift = target(dx < 0 ? 1 : -1) ? dx : dx * 0.25;
   page()?.classList.add('swiping');
@@ -153,7 +153,8 @@ function begin(event: TouchEvent): void {
     dx: 0,
     horizontal: false,
   };
-  // On the touched element itself: a tick may take it out of the page, and it still hears its finger.
+  // The touched element gets the listeners, because it still receives the finger's events after an update has removed
+  // it from the page.
   const { signal } = stop;
   touched.addEventListener('touchmove', move as EventListener, { passive: false, signal });
   touched.addEventListener('touchend', lift as EventListener, { signal });

@@ -1,11 +1,13 @@
-/** Which main tabs there are now. */
+/** The main tabs that are visible now. */
 import { engine } from '../../diary/engine';
 import { NAV } from './pages';
 
+/** Whether the portfolio is divided into categories. */
 export function categoriesOn(): boolean {
   return engine.get()?.settings.useCats !== false;
 }
 
+/** Whether the page isn't hidden by the diary's settings. The portfolio's tab needs categories. */
 export function tabVisible(view: string): boolean {
   return view !== 'portfolio' || categoriesOn();
 }

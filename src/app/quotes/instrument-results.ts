@@ -1,4 +1,7 @@
-/** Finds instruments for the quote list: on TradingView what exchanges don't quote, on an exchange its pairs. */
+/**
+ * Searches for instruments to add to the quote list: on TradingView those that exchanges don't list, on an exchange its
+ * trading pairs.
+ */
 import { T } from '../../foundation/i18n';
 import { ex, type PairEntry } from '../../market/ex';
 import { CoinSearch } from '../../market/exchanges/find-coins';
@@ -12,9 +15,9 @@ export interface FoundInstrument {
   title: string;
   sub: string;
   badge: string;
-  /** Letters of the round mark, and the logo that covers them. */
+  /** The letters of the round icon, which its logo covers. */
   mark: string;
-  /** A logo id, or the coin that the picture is of. */
+  /** The id of a logo, or the ticker of a coin. */
   logo: string | null;
   coin: boolean;
 }
@@ -37,7 +40,7 @@ async function onTradingView(query: string): Promise<FoundInstrument[]> {
     }));
 }
 
-/** "USDT" alone asks for any pair. */
+/** The query "USDT" alone matches every pair. */
 function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
   const coins = new CoinSearch(query);
   return pairs
@@ -46,7 +49,7 @@ function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] 
     .slice(0, MOST);
 }
 
-/** Each exchange's pairs are fetched once for as long as the returned search is used. */
+/** Creates a search that fetches each exchange's pairs only once. */
 export function createInstrumentSearch(): (source: string, query: string) => Promise<FoundInstrument[]> {
   const lists = new Map<string, PairEntry[]>();
   return async (source, query) => {

@@ -1,4 +1,4 @@
-/** The sheet in which an instrument is looked for. */
+/** The sheet that searches for an instrument. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
@@ -32,7 +32,7 @@ function row({ title, sub, badge, mark, logo, coin }: FoundInstrument, i: number
     <span><span class="row-t"><span class="ell">${title}</span></span><span class="row-s ell">${sub}</span></span><span class="badge">${badge}</span></button>`;
 }
 
-/** The search stands on the shares at first, which know no coin. */
+/** A link to the search for coins. The search starts with TradingView's instruments, which include no coins. */
 function wayToCoins(source: string, query: string): Markup | false {
   const name = ex.name(DEFAULT_EXCHANGE);
   return (
@@ -48,12 +48,12 @@ function results(found: readonly FoundInstrument[]): Markup {
     : html`<p class="hint">${T('Ничего не найдено')}</p>`;
 }
 
-/** Hands the chosen instrument over as an entry of the quote list. */
+/** `onPick` gets the chosen instrument as an item of the quote list. */
 export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   const find = createInstrumentSearch();
   let found: readonly FoundInstrument[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** An answer that comes after the question has changed says nothing. */
+  /** Counts the changes of the query, so that the results of an older one are ignored. */
   let question = 0;
 
   const sheet = openSheet({ title: T('Добавить котировку'), body: body(), onClose: () => clearTimeout(timer) });

@@ -15,7 +15,7 @@ const NAMES = new Map([
   ['spot', 'Спот'],
 ]);
 
-/** What TradingView calls the kind of an instrument, in words; an unknown one as it came. */
+/** The translated name of TradingView's instrument type. An unknown type is returned as it is. */
 export function typeName(type: string | null | undefined): string {
   const name = NAMES.get(type ?? '');
   return name ? T(name) : (type ?? '');

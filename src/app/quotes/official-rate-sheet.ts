@@ -1,4 +1,4 @@
-/** The dollar's official rate, and two years of it. */
+/** The official exchange rate of the dollar, with its chart of two years. */
 import type { Day } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
@@ -19,7 +19,7 @@ import { MINUS, num } from '../../foundation/text/numbers';
 const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
 
-/** The answer of each day, for as long as the page lives. */
+/** Responses by day, until the page is closed. */
 const histories = new Map<Day, readonly DailyRate[]>();
 
 function rubles(value: number, decimals = 4): string {

@@ -1,4 +1,4 @@
-/** What a row says of an instrument of the quote list. */
+/** The figures and texts of an instrument in the quote list. */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -14,17 +14,17 @@ import { num } from '../../foundation/text/numbers';
 
 export interface QuoteDisplay {
   p: number | null;
-  /** A fraction. */
+  /** The change as a fraction. */
   ch: number | null;
   chAbs?: number | null;
-  /** Oldest first. */
+  /** Prices for the sparkline, the oldest first. */
   spark: number[] | null;
   text: string;
-  /** The line under the name, when it says more than the item's own. */
+  /** The text below the name, if it differs from the item's own. */
   sub?: string | null;
-  /** Nobody has been asked yet, or not everybody has answered. */
+  /** Whether the first quote is still expected. */
   awaited?: boolean;
-  /** The TradingView ticker that answers now. */
+  /** The TradingView ticker whose quote is shown. */
   ticker?: string;
 }
 
@@ -32,7 +32,10 @@ const FRESH = 600_000;
 const YAHOO = 'YF:';
 const PAIR = 'USD / RUB · ';
 
-/** The feed that speaks for an instrument now: the first with a fresh quote, else the one that spoke last. */
+/**
+ * The ticker whose quote is shown for an instrument: the first one with a recent quote, else the one with the latest
+ * quote.
+ */
 export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
   const feeds = [sym, ...alt, ...(yf ? [YAHOO + yf] : [])].flatMap((ticker) => {
     const quote = state.tvq[ticker];
@@ -61,7 +64,7 @@ function bankQuote(): QuoteDisplay {
   };
 }
 
-/** The portfolio's own rate of the ruble: a row of older lists. */
+/** The portfolio's own exchange rate of the ruble, which older quote lists contain. */
 function ownRate(): QuoteDisplay {
   const rate = engine.fxNow();
   const before = engine.lastClosed()?.fx;
@@ -110,6 +113,7 @@ function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
   };
 }
 
+/** The current figures of an instrument, from the source that quotes it. */
 export function quoteData(item: QuoteItem): QuoteDisplay {
   if (item.src === 'cbr') return bankQuote();
   if (item.src === 'fx') return ownRate();

@@ -1,4 +1,4 @@
-/** What the view kit has for quotes. */
+/** The part of the view kit that shows quotes. */
 import { officialRateSheet } from './official-rate-sheet';
 import { drawSparks, quotesHtml } from './quote-rows';
 import { quoteSheet } from './quote-sheet';

@@ -1,9 +1,10 @@
-/** The user's short list of instruments beside the portfolio. */
+/** The list of quotes that the user has chosen to see. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import type { QuoteItem } from '../../market/types';
 import { deepCopy } from '../../foundation/helpers';
 
+/** The official exchange rate of the dollar in rubles. */
 export const CBR_QUOTE: Readonly<QuoteItem> = {
   src: 'cbr',
   sym: 'USDRUB',
@@ -12,6 +13,7 @@ export const CBR_QUOTE: Readonly<QuoteItem> = {
   tr: true,
 };
 
+/** The list of a new diary. */
 export const DEFAULT_QUOTES: readonly Readonly<QuoteItem>[] = [
   {
     src: 'tv',
@@ -71,7 +73,10 @@ function same(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boolean {
   return a.src === b.src && a.sym === b.sym;
 }
 
-/** Lists from earlier versions had rates of the portfolio's own and of an exchanger, and no currencies. */
+/**
+ * Updates lists from earlier versions. They contained the portfolio's exchange rate and that of an exchanger, and no
+ * currencies.
+ */
 function bringUpToDate(list: QuoteItem[], settings: Settings): void {
   list.forEach((item, i) => {
     if (item.src === 'fx' || ('fx' in item && item.fx)) list[i] = { ...CBR_QUOTE };
@@ -83,7 +88,7 @@ function bringUpToDate(list: QuoteItem[], settings: Settings): void {
   list.push(...deepCopy(missing));
 }
 
-/** The settings' own list. */
+/** Returns the list that the settings contain, not a copy of it. */
 export function quoteList(): QuoteItem[] {
   const settings = engine.get()?.settings;
   if (!settings) return deepCopy([...DEFAULT_QUOTES]);

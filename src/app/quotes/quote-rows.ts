@@ -1,4 +1,4 @@
-/** The quote list as rows: a name, the line of the last day, a price and its change. */
+/** The quote list as rows, each with a name, a sparkline, the price and its change. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -9,7 +9,7 @@ import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
 import { $$ } from '../../foundation/ui/elements';
 
-/** TradingView's prices are sampled here: a line of two or three says nothing yet. */
+/** The fewest prices for a sparkline of a TradingView instrument. Its prices are collected while the app runs. */
 const SAMPLES = 4;
 
 export function getQuoteName({ name, tr }: QuoteItem): string {
@@ -28,11 +28,12 @@ function row(item: QuoteItem, i: number): Markup {
     <span class="row-r">${price}${pctPill(ch)}</span></button>`;
 }
 
+/** All rows of the quote list. Their sparklines are drawn by `drawSparks`. */
 export function quotesHtml(): Markup {
   return html`${quoteList().map(row)}`;
 }
 
-/** After the rows were written. */
+/** Draws the sparklines. The rows have to be on the page. */
 export function drawSparks(root: ParentNode): void {
   const list = quoteList();
   for (const canvas of $$<HTMLCanvasElement>('canvas[data-spark]', root)) {

@@ -1,4 +1,4 @@
-/** One instrument with its chart. */
+/** Shows one instrument of the quote list with its chart. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -50,7 +50,7 @@ export function dayRange(item: QuoteItem): Markup | null {
   return html`<p class="sub">${renderDotSeparatedList(told.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
-/** When its price came. */
+/** When the price was received. */
 export function getQuoteTime(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? tvQuoteOf(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }
@@ -62,6 +62,7 @@ function head(item: QuoteItem): Markup {
     <p class="sub">${renderDotSeparatedList([source(item, sub), ts && relTime(ts)])}</p>${dayRange(item)}`;
 }
 
+/** Opens the sheet of an instrument, or shows it in the workspace. */
 export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (!item) return;
   if (item.src === 'cbr' || item.src === 'fx') {

@@ -1,4 +1,4 @@
-/** The sheet in which the quote list is put in order. Nothing counts until it is saved. */
+/** The sheet that edits the quote list. Changes take effect when they are saved. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -43,7 +43,7 @@ function rows(list: readonly QuoteItem[]): Markup {
     <button type="button" class="link" data-act="reset">${icon('refresh')}${T('Вернуть список по умолчанию')}</button></div>`;
 }
 
-/** Changes the list in place; answers where the entry stands then. */
+/** Changes the list in place. Returns the new index of the item. */
 function edit(list: QuoteItem[], action: Action, i: number): number {
   const to = action === 'up' ? i - 1 : i + 1;
   const [item, other] = [list[i], list[to]];
@@ -65,7 +65,7 @@ function edit(list: QuoteItem[], action: Action, i: number): number {
   }
 }
 
-/** The feeds of the new list are asked at once. */
+/** Saves the list, and fetches its quotes at once. */
 function keep(list: QuoteItem[]): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
@@ -110,7 +110,7 @@ function quotesEditor(): void {
     const action = button.dataset['act'] as Action;
     const at = edit(list, action, Number(button.dataset['i']));
     draw();
-    // The keyboard follows the entry, to its end of the list too.
+    // The focus stays on the moved item, also when it reaches an end of the list.
     const follow = $(`[data-act="${action}"][data-i="${at}"]:enabled`, place) ?? $(`[data-i="${at}"]:enabled`, place);
     follow?.focus();
   });

@@ -21,7 +21,7 @@ function isDue(quote: OfficialDollarRate | null): boolean {
   return quote.err ? isOlderThan(quote.errTs ?? quote.ts, REST) : isOlderThan(quote.ts, GOOD_FOR);
 }
 
-/** Brings the official rate up to date while the quote list shows it. Never fails. */
+/** Updates the official exchange rate if the quote list contains it. Never fails. */
 export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   const known = getOfficialDollarRate();
   if (asking || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;

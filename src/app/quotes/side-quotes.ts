@@ -1,4 +1,4 @@
-/** The quote list at the side of a wide window. */
+/** The quote list in the side bar of a wide screen. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import type { QuoteItem } from '../../market/types';

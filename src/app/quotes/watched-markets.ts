@@ -1,9 +1,12 @@
-/** Markets that are polled only because something on screen shows them. */
+/** Markets that are polled only while something on the screen shows them. */
 import { state } from '../state';
 
 const users = new Map<string, number>();
 
-/** Polls a market (by its key) or a TradingView ticker until the returned function is called; the last user ends it. */
+/**
+ * Polls a market (by its key) or a TradingView ticker until the returned function is called. Polling stops when the
+ * last subscriber has called it.
+ */
 export function subscribeToMarket(key: string, kind: 'ex' | 'tv' = 'ex'): () => void {
   users.set(key, (users.get(key) ?? 0) + 1);
   state.watch[key] = kind;

@@ -1,4 +1,4 @@
-/** What a dollar costs, while it hasn't come yet: today's change needs it twice, for midnight and for now. */
+/** Whether exchange rates of the dollar are still missing. Today's change needs those of midnight and of now. */
 import { isReportedDay } from '../../diary/days/day-views';
 import { getKnownRate } from '../../diary/days/merge-day-records';
 import { fxLive, getLatestRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
@@ -14,29 +14,35 @@ import { findFirstRateDay } from './fx-history';
 import { createRateUpdateCheck, hasNewerBankRate } from './past-rates';
 import { MARKET_RATE_SOURCE } from './rate-source';
 
-/** Without a better one what is known is still about right. */
+/** How long to wait for a better rate. The known one is about right meanwhile. */
 const FOR_A_NEWER = MINUTE / 4;
 
-/** Told since midnight, or a moment before. What nobody has ever told isn't missed. */
+/**
+ * Whether the rate dates from today or shortly before midnight. A rate that was never received doesn't count as
+ * missing.
+ */
 function isToldToday({ settings }: Diary, code: string): boolean {
   const { at } = getLatestRate(settings, code);
   return !at || at >= dayStartMs(dayNow()) || !isOlderThan(at, QUOTE_MAX_AGE);
 }
 
-/** From hours ago, as after a start in the afternoon. What a bank has set holds on. */
+/**
+ * Whether the rate is some hours old, as after a start in the afternoon. A rate that a bank has set doesn't become
+ * outdated.
+ */
 function isOutdated({ settings }: Diary, code: string): boolean {
   const { by, at } = getLatestRate(settings, code);
   const isSet = by === 'cbr' && fxLive(settings, code).cb?.src !== MARKET_RATE_SOURCE;
   return Boolean(at) && !isSet && isOlderThan(at, QUOTE_MAX_AGE);
 }
 
-/** What a dollar costs there may have been told long ago, or never: whoever pays now asks anew. */
+/** Whether the rate has to be fetched again before it is used for a payment. */
 export function isRateStale(code: string): boolean {
   const doc = engine.get();
   return doc !== null && (!getLatestRate(doc.settings, code).at || !isToldToday(doc, code) || isOutdated(doc, code));
 }
 
-/** What came in that money since the last close has no use for a rate of before. */
+/** Whether the rate at the last midnight is known, or isn't needed because nothing in that currency was held then. */
 function isKnownAtMidnight(doc: Diary, code: string): boolean {
   const word = doc.settings.heard?.[addDays(dayNow(), -1)]?.[code];
   if (word) return !isAwaitingMidnightRate(word);
@@ -45,8 +51,8 @@ function isKnownAtMidnight(doc: Diary, code: string): boolean {
 }
 
 /**
- * Midnight was reckoned from what the exchangers said weeks ago, and since then they have told better where they stand; or its bank
- * has spoken only now.
+ * Whether a better rate for the last midnight is available. It was estimated from exchangers' quotes of other days, and
+ * there are closer ones now; or the bank has published its rate only now.
  */
 function isReckonedAnew({ days }: Diary, code: string): boolean {
   const last = days.at(-1);
@@ -54,7 +60,7 @@ function isReckonedAnew({ days }: Diary, code: string): boolean {
   return ((last.fxAway?.[code] ?? 0) >= 2 && createRateUpdateCheck(code)(last)) || hasNewerBankRate(code, last);
 }
 
-/** Today's change would count what a dollar cost on another day, and in a moment more is known. */
+/** Whether a rate for today's change is missing that may arrive in a moment. */
 export function isRateAwaited(doc: Diary, code: string): boolean {
   const refused = (since: EpochMilliseconds): boolean =>
     [fxError(code, 'cb', since), engine.fiatCfg(code).src === 'cbr' || fxError(code, 'best', since)].every(Boolean);
@@ -65,6 +71,9 @@ export function isRateAwaited(doc: Diary, code: string): boolean {
   ].includes(true);
 }
 
-/** The rate of now has got better, and that of midnight follows in a moment: beside each other they would tell a change that never was. */
+/**
+ * Whether a better rate for the last midnight will follow in a moment. Until then it doesn't fit the new current rate,
+ * and their difference would appear as a change.
+ */
 export const isMidnightRateUpdateDue = (doc: Diary, code: string): boolean =>
   shouldKeepWaiting(`${code} then`, isReckonedAnew(doc, code), { most: FOR_A_NEWER });

@@ -1,4 +1,7 @@
-/** What a dollar cost by the word of a central bank: on each day what was set on it, whatever day that is dated. */
+/**
+ * Past exchange rates from central banks. A rate belongs to the day on which it was set, even if the bank dates it with
+ * the next day.
+ */
 import type { Day } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
 import { pool } from '../../market/requests/job-pool';
@@ -7,15 +10,18 @@ import { cb } from '../../market/rates/cb';
 import { cbr } from '../../market/rates/cbr';
 import { forwardFillRates } from './forward-fill-rates';
 
-/** So many days are asked for one by one: the last ones. Of earlier ones only the Bank of Russia tells, all at once. */
+/**
+ * Banks are asked for each day separately, and at most for this many of the latest days. Only the Bank of Russia
+ * reports a whole period at once.
+ */
 export const MAX_DAILY_RATE_REQUESTS = 31;
 const AT_ONCE = 3;
-/** A bank that failed so often in a row isn't asked for the rest of the days. */
+/** After this many failures in a row the remaining days aren't requested. */
 const GIVE_UP = 3;
 
 /**
- * The mirror of the Bank of Russia has a page for each day that has a rate of its own, and answers where the bank refuses.
- * On any other day the one set before holds on: over a weekend, or since last year.
+ * Fetches rates from a mirror of the Bank of Russia, for when the bank itself refuses. The mirror has a page only for
+ * days with a new rate. On other days, as over a weekend, the rate before still holds.
  */
 async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
   const pages = new Map<Day, Promise<number | null>>();
@@ -34,7 +40,10 @@ async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
   return rates;
 }
 
-/** One request for the whole span. It begins earlier: the first days may be holidays, on which an older rate holds on. */
+/**
+ * Fetches the Bank of Russia's rates with one request. It starts some days earlier, because the first days may be
+ * holidays on which an older rate holds.
+ */
 async function russian(days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
@@ -56,7 +65,10 @@ async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, nu
   return rates;
 }
 
-/** `days` ascend. One that the bank doesn't tell is missing. */
+/**
+ * Fetches the rates of the given days, which have to be in ascending order. Days without a rate are missing in the
+ * result.
+ */
 export async function fetchBankRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const ahead = cb.P[cb.of(code)]?.ahead ? 1 : 0;
   const dates = days.map((day) => addDays(day, ahead));

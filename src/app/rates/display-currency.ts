@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
 
-/** The currency that the portfolio is shown in: always one of the chosen ones. */
+/** The currency in which amounts are shown. It is always one of the currencies that the user has selected. */
 export function displayCur(): string {
   const chosen = engine.get()?.settings.displayCur || 'USD';
   const list = engine.get() ? engine.curList() : ['USD'];

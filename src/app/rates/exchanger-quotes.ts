@@ -1,7 +1,7 @@
 /**
- * The exchangers' last word of a day that is over. They were heard when somebody looked, and everything else counts from
- * midnight: so their word goes there, as the market has gone since. It does so once, in the one record that all portfolios and
- * devices follow.
+ * Adjusts exchangers' quotes to the end of their day. A quote was received at some moment of the day, while all other
+ * figures count from midnight. The quote is therefore moved by as much as the market has moved since. This is done
+ * once, in a record that all portfolios and devices share.
  */
 import { engine } from '../../diary/engine';
 import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
@@ -14,7 +14,7 @@ import { getBackoffDelay } from '../../foundation/time/waiting';
 import { save } from '../save';
 import { addMarketRatesToQuotes, fetchMarketRates } from './market-rates';
 
-/** Mostly that day is closed by then, and both go up to the account in one copy. */
+/** How long saving is delayed. Usually the day has been closed by then, and both changes are uploaded together. */
 const CLOSED_BY = 15_000;
 
 function saveWithDay(): void {
@@ -22,7 +22,10 @@ function saveWithDay(): void {
   else save();
 }
 
-/** To be called before newer rates come, and before days are closed. */
+/**
+ * Stores the latest quotes of days that are over. Has to be called before newer rates are stored and before days are
+ * closed.
+ */
 export function archiveAndSaveQuotes(): void {
   if (engine.keepHeard()) saveWithDay();
 }
@@ -32,7 +35,7 @@ interface Word extends ExchangerQuote {
   code: string;
 }
 
-/** Of days that are over. */
+/** The quotes of past days that haven't been adjusted to midnight yet. */
 function wordsOnTheirWay(heard: ExchangerQuotesByDay = {}): Word[] {
   const today = dayNow();
   return Object.entries(heard).flatMap(([day, words]) =>
@@ -42,7 +45,10 @@ function wordsOnTheirWay(heard: ExchangerQuotesByDay = {}): Word[] {
   );
 }
 
-/** The words of one currency as they are at midnight; those of which the market doesn't tell enough yet are missing. */
+/**
+ * Adjusts quotes of one currency to midnight. Those for which the market's rates aren't known yet are missing in the
+ * result.
+ */
 async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]> {
   const days = words.map(({ day }) => day).toSorted();
   const [ends, heard] = await Promise.all([fetchMarketRates(code, days, false), addMarketRatesToQuotes(code, words)]);
@@ -54,7 +60,7 @@ async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]>
   });
 }
 
-/** Answers how many have come there. */
+/** Returns how many quotes were adjusted. */
 async function bring(doc: Diary, words: readonly Word[]): Promise<number> {
   const codes = [...new Set(words.map(({ code }) => code))];
   const wordsOf = (code: string): Word[] => words.filter((word) => word.code === code);
@@ -65,7 +71,10 @@ async function bring(doc: Diary, words: readonly Word[]): Promise<number> {
   return found.length;
 }
 
-/** A silent market is asked ever more seldom, but at once when there is reason to think that it answers again. */
+/**
+ * When the market last didn't answer, and how often in a row. The delay before the next try grows, and is reset when
+ * the connection is back or rates have arrived.
+ */
 let silence = { since: 0, tries: 0 };
 for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (silence.since = 0));
 
@@ -84,7 +93,7 @@ async function bringAll(): Promise<void> {
 
 let last = Promise.resolve();
 
-/** One after the other: whoever asks while a word is underway waits for it, too. */
+/** Runs one adjustment after the other, so that every caller also waits for those that have already begun. */
 export function adjustQuotesToMidnight(): Promise<void> {
   last = last.catch(() => {}).then(bringAll);
   return last;

@@ -4,8 +4,8 @@ import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
 import type { DailyRate } from '../../market/rates/cbr';
 
 /**
- * Each day's rate: the last one set on or before it. Both lists ascend. A day before every rate has none, nor has one
- * long after the last: an answer may break off.
+ * Gives each day the last rate that was set on or before it. Both lists are in ascending order. A day has no rate if it
+ * is before all of them, or long after the last one, because a response may be incomplete.
  */
 export function forwardFillRates(days: readonly Day[], history: readonly DailyRate[]): Map<Day, number> {
   const rates = new Map<Day, number>();

@@ -1,4 +1,4 @@
-/** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
+/** Stores why an exchange rate couldn't be fetched. The currency settings show the reason. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
@@ -6,7 +6,7 @@ import type { ResponseError } from '../../foundation/net';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
-/** Official, or of an exchanger. */
+/** "cb" is an official or market rate, "best" one of exchangers. */
 export type RateKind = 'cb' | 'best';
 
 const TOLD_FOR = HOUR;
@@ -17,7 +17,7 @@ function refusals(settings: Settings): Refusals {
   return (settings.fxErr ??= {}) as Refusals;
 }
 
-/** The app's server says in its own language that its source is silent. */
+/** The app's server reports a data source that doesn't answer in its own language, so the message is replaced. */
 export function describeRateError(error: unknown): string {
   if ((error as ResponseError | null)?.code === 'source') return T('нет ответа');
   return (error instanceof Error && error.message) || 'error';
@@ -33,7 +33,7 @@ export function recordFxError(code: string, kind: RateKind, error: unknown): voi
   else settings.fxBestErr = msg;
 }
 
-/** `since` leaves out the failures of earlier tries. */
+/** The reason of the last failure, unless it was before `since`. */
 export function fxError(code: string, kind: RateKind, since = 0): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && refusals(settings)[`${code}:${kind}`];

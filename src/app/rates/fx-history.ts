@@ -1,6 +1,7 @@
 /**
- * Gives closed days the rates that they lack, of a currency chosen later or of a day without a connection, and better ones
- * once it is known what the exchangers said nearer by. So it does for the days of operations before the first closed one.
+ * Fills in exchange rates that closed days lack, because a currency was selected later or there was no connection.
+ * Estimated rates are improved when exchangers' quotes closer to their day have become known. Days with operations
+ * before the first closed day are treated the same way.
  */
 import { isReportedDay } from '../../diary/days/day-views';
 import { getKnownRate, withBetterRate } from '../../diary/days/merge-day-records';
@@ -23,21 +24,21 @@ import { updateRatesBeforeFirstClose, listDaysBeforeFirstClose } from './rates-b
 import { createRateUpdateCheck, isAwaitingExchangerQuotes, fetchPastRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
-/** Whoever tells nothing new of the same days is asked ever more seldom. */
+/** The delay before the same days are requested again. It grows while there is nothing new. */
 const [TRY_AGAIN, LONGEST_REST] = [10 * MINUTE, 6 * HOUR];
-/** Today's change waits a minute for them, and a bad line brings one answer in two. */
+/** The delay after a failed request. It is short because today's change waits a minute for these rates. */
 const SOON = 5 * SECOND;
 
-/** By portfolio, currency and days. `failed`: so often in a row nobody has answered. */
+/** The last request by portfolio, currency and days. `times` counts the responses, `failed` the failures in a row. */
 const asked = new Map<string, { at: EpochMilliseconds; times: number; failed: number }>();
-/** Those whose answer hasn't come yet: on a slow line a second question would only hold it up. */
+/** Requests without a response yet. On a slow connection a second one would only delay them. */
 const underway = new Set<string>();
 QZ.on('net:online', () => {
   asked.clear();
   underway.clear();
 });
 
-/** Reports have their own total in rubles. */
+/** Imported days have their own total in rubles. */
 function lacks(day: DayRecord, code: string): boolean {
   return !getKnownRate(day, code) && !(code === 'RUB' && isReportedDay(day));
 }
@@ -50,7 +51,10 @@ function heldSince(doc: Diary, code: string): Day {
   return steps.find(({ entries }) => entries.some(isAbout))?.d ?? AFTER_ALL_DAYS;
 }
 
-/** Money that nothing is shown in matters from the day on which something quoted in it came. Nobody asks for rates of before. */
+/**
+ * The first day for which a currency's exchange rate is needed. If no amounts are shown in the currency, that is the
+ * day on which an asset quoted in it was first held.
+ */
 export function findFirstRateDay(doc: Diary, code: string): Day {
   if (listShownFiatCodes(doc.settings).includes(code)) return '';
   return getOrCompute(requireComputedDiary(), `${code} held since`, () => heldSince(doc, code));
@@ -62,7 +66,7 @@ function showFilled(): void {
   QZ.emit('days:corrected');
 }
 
-/** Days that have rates, and how they are changed. */
+/** A set of days with exchange rates, and how to change them. */
 interface Days {
   all: readonly DayRecord[];
   change(better: (day: DayRecord) => DayRecord): number;
@@ -83,7 +87,7 @@ async function fill(doc: Diary, code: string, { all, change }: Days, force: bool
   const days = all.filter((day) => lacks(day, code) || isFar(day));
   const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
-  // Until then today's change is counted from a guess.
+  // Until the rate is known, today's change is based on an estimate, so failed requests are repeated sooner.
   const rest =
     failed > 0 ? getBackoffDelay(SOON, failed - 1, TRY_AGAIN) : getBackoffDelay(TRY_AGAIN, times, LONGEST_REST);
   const mayAsk = force || (isOlderThan(at, rest) && !underway.has(mark));
@@ -96,24 +100,25 @@ async function fill(doc: Diary, code: string, { all, change }: Days, force: bool
   );
   if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) {
-    // It may be back in a moment, or is there anew since another device's changes have joined.
+    // The same diary may soon be open again, or be replaced by a copy that contains another device's changes.
     asked.delete(mark);
     return 0;
   }
   const shares = groupAssetsByCurrency(doc);
   const filled = change((day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
-  // Where a source is silent for good, the one that stands in for it tells nothing new.
+  // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
   if (filled > 0 && rates.size === days.length) asked.delete(mark);
-  // At once: another source may be silent for a minute, and until then the days would show other rates than they have.
+  // The days are recalculated for each currency at once, because another source may take a minute to answer.
   if (filled > 0) showFilled();
   return filled;
 }
 
-/** Answers how many rates were filled in. Never fails. */
+/** Fills in missing exchange rates. Returns how many were new. Never fails. */
 export async function backfillFx(force = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
-  // Nothing was valued then, only paid: so it's about the money that this is shown in. A rate typed by hand says nothing of years ago.
+  // Before the first closed day only amounts paid are shown, so only the display currencies matter. A rate that the
+  // user has entered by hand doesn't apply to past years.
   const told = listShownFiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
   const shown = [...told, ...(series.wantsBtc() ? ['BTC'] : [])];
   const asked = [

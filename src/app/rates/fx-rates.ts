@@ -1,4 +1,4 @@
-/** What a dollar costs now in each currency that money is shown in. */
+/** Keeps the current exchange rates of the dollar up to date, for all currencies that the diary uses. */
 import { getKnownRate } from '../../diary/days/merge-day-records';
 import { getRateTimestamp, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
@@ -19,14 +19,17 @@ import { archiveAndSaveQuotes } from './exchanger-quotes';
 import { estimateExchangerRate } from './past-rates';
 import { fetchLatestRate, MARKET_RATE_SOURCE, sourceOf } from './rate-source';
 
-/** A bank speaks once a day, the market and the exchangers all day long. */
+/** How long a rate is good: a bank sets one a day, while market and exchangers change all day. */
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const MARKET_GOOD_FOR = 15 * MINUTE;
 const PATIENCE = MINUTE / 20;
 const TRY_AGAIN = 10 * MINUTE;
-/** While there is no rate at all, money in that currency can't be shown: each turn of the slow loop, every minute, tries. */
+/**
+ * The delay between tries while there is no rate at all, because amounts in that currency can't be shown then. The slow
+ * loop tries once a minute.
+ */
 const TRY_UNKNOWN = 0.8 * MINUTE;
-/** The bank whose rate the Android app can read by itself. */
+/** The bank whose exchange rates the Android app can fetch itself. */
 const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 
 const tried = new Map<string, number>();
@@ -46,17 +49,17 @@ function bankOf(rate: BankRate | null): number | null {
 async function official(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
-  // Past days count by the currency's own source, and today mustn't stay with the one that has stood in for it.
+  // A rate from a substitute source is replaced soon, because past days use the currency's own source.
   const source = sourceOf(code);
   const isSet = source !== MARKET_RATE_SOURCE && (known?.src ?? source) === source && !isForExchangers;
   const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
-  // Each day has a rate of its own.
+  // A rate from yesterday is replaced even if it is only minutes old.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
   const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
   if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
   const standsIn = isForExchangers && (await estimateExchangerRate(code, known));
   engine.setFxLive(code, 'cb', standsIn || (await fetchLatestRate(code, known)));
-  // A day that closed without a line went by its last word: each device has heard another one.
+  // A day that was closed without a connection uses the last known rate, which can differ between devices.
   const last = engine.get()?.days.at(-1);
   if (!isOfToday && last && !getKnownRate(last, code)) engine.rebuild();
   return true;
@@ -69,7 +72,10 @@ function keepBest(code: string, best: BankRate): boolean {
   return true;
 }
 
-/** With what the market pays at that moment: by how far they stood from it, days are reckoned on which nobody hears them. */
+/**
+ * Adds the market's rate at the same moment. The difference is used to estimate exchangers' rates on days without a
+ * quote.
+ */
 async function withMarketNow(code: string, asked: Promise<BankRate>): Promise<BankRate> {
   const market = withTimeout(cb.onMarket(code), PATIENCE).catch(() => null);
   const best = await asked;
@@ -77,7 +83,7 @@ async function withMarketNow(code: string, asked: Promise<BankRate>): Promise<Ba
   return { ...best, ...(value && { market: value }) };
 }
 
-/** The host's own reading, where the server has none. */
+/** Fetches the exchangers' rates through the native host, for when the server has none. */
 async function fromHost(): Promise<BankRate> {
   const offers = await fx.bestchange(engine.get()?.settings.fxBestMin || 5000);
   return { ...offers, bank: OWN_BANK, at: Date.now() };
@@ -90,14 +96,14 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const rest = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
   const old = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_GOOD_FOR);
   if (!bank || !(force || old) || !mayTry(`${code}:bc`, rest, force)) return false;
-  // The person may pick another bank while the answer is on its way.
+  // The user may choose another bank before the response arrives.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
     const best = await withMarketNow(code, currency.bestRate(bank));
     if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
     if (best.sell || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
-    // The exchangers are being asked at this moment, or nobody buys dollars: the rate known holds on.
+    // The server is still asking the exchangers, or none of them buys dollars. The known rate stays.
     stored.pending = best.pending === true;
     return false;
   } catch (error) {
@@ -122,7 +128,10 @@ async function ask(kind: RateKind, code: string, force: boolean): Promise<boolea
   }
 }
 
-/** The chosen source first. Exchangers may take long, or be silent: meanwhile the market tells where they are. */
+/**
+ * Fetches the rate from the chosen source first. If exchangers take long or don't answer, the market's rate is used for
+ * an estimate meanwhile.
+ */
 async function refresh(code: string, force: boolean): Promise<boolean> {
   const { src } = engine.fiatCfg(code);
   if (src === 'manual') return false;
@@ -135,12 +144,12 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   return (await offered) || stoodIn;
 }
 
-/** For money that the diary hasn't counted in so far, or not for weeks. Never fails. */
+/** Fetches the rate of a currency that the diary hasn't used before, or not for a long time. Never fails. */
 export async function ensureRate(code: string): Promise<void> {
   if (engine.isFiat(code) && (!engine.rate(code) || isRateStale(code))) await refresh(code, true);
 }
 
-/** True when any rate changed, else null. Never fails. */
+/** Updates all exchange rates. Returns true when any has changed, else null. Never fails. */
 export async function refreshFx(force = false): Promise<true | null> {
   if (!engine.get()) return null;
   const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, force)));

@@ -1,4 +1,4 @@
-/** What the market paid for a dollar at the end of past days. */
+/** The market's exchange rates of the dollar at the end of past days. */
 import { type KnownRate, UNFINISHED_DAY_RATE } from '../../diary/days/merge-day-records';
 import type { Day, ExchangerQuote, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -10,24 +10,26 @@ import { cb } from '../../market/rates/cb';
 import { yahoo } from '../../market/shares/yahoo';
 import { forwardFillRates } from './forward-fill-rates';
 
-/** Of so many days the market's hours are asked for, and a day ends with the person's own midnight. Of earlier ones it is London's. */
+/**
+ * For how many past days hourly rates exist. These days end at the user's midnight, older ones at midnight in London.
+ */
 const DAYS_OF_HOURS = 400;
-/** And of so many it tells every quarter of an hour, too. */
+/** For how many past days there are also rates for every quarter of an hour. */
 const DAYS_OF_QUARTERS = 31;
-/** Longer than a weekend with its holidays. */
+/** The longest time without trading: longer than a weekend with holidays. */
 const CLOSURE = 5 * DAY;
 
-/** Nothing is traded then, so the last price stays. */
+/** Nothing is traded at weekends, so the last rate holds. */
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
-/** What it paid at certain moments, in whichever order. One that it doesn't tell is missing. */
+/** The market's rates at certain moments, in any order. Moments without a rate are missing in the result. */
 async function marketAt(
   code: string,
   moments: readonly EpochMilliseconds[],
 ): Promise<Map<EpochMilliseconds, KnownRate>> {
   const rates = new Map<EpochMilliseconds, KnownRate>();
   if (moments.length === 0) return rates;
-  // In some places midnight lies within an hour.
+  // In some time zones midnight isn't at a full hour of UTC.
   const tf = moments.every((moment) => moment % HOUR === 0) ? '1h' : '15m';
   const length = getTimeframeLength(tf);
   const rows = await yahoo.history(
@@ -40,7 +42,7 @@ async function marketAt(
     const place = rows.findLastIndex(([t]) => t + length <= moment);
     const [t, , , , rate] = rows[place] ?? [];
     if (!t || !rate || moment - t > CLOSURE) continue;
-    // A day that another device has closed further east isn't over here yet.
+    // A day that was closed on a device farther east may not be over here yet.
     const isRest = moment <= Date.now() && isWeekend(moment);
     const isSettled = place + 1 < rows.length || t + 2 * length > moment || isRest;
     rates.set(moment, { rate, away: isSettled ? 0 : UNFINISHED_DAY_RATE });
@@ -48,13 +50,13 @@ async function marketAt(
   return rates;
 }
 
-/** With what it paid when the exchangers were heard, also where it was silent then. */
+/** Adds the market's rate at the moment of each quote, if the quote was stored without it. */
 export async function addMarketRatesToQuotes<Word extends ExchangerQuote>(
   code: string,
   words: readonly Word[],
 ): Promise<Word[]> {
   const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : at));
-  // Within an hour it may go far.
+  // Quarter hours are used where they exist, because the rate may move far within an hour.
   const step = unnoted.some((at) => isOlderThan(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
   const nearest = (moment: EpochMilliseconds): EpochMilliseconds => Math.round(moment / step) * step;
   const then = await marketAt(code, unnoted.map(nearest)).catch(() => null);
@@ -74,7 +76,7 @@ async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, Kno
   );
 }
 
-/** In London a day may end hours later. */
+/** Whether the day is also over in London. */
 const isOver = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
 async function byDays(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
@@ -84,7 +86,10 @@ async function byDays(code: string, days: readonly Day[]): Promise<Map<Day, Know
   return new Map([...closes].map(([day, rate]) => [day, { rate, away: isOver(day) ? 0 : UNFINISHED_DAY_RATE }]));
 }
 
-/** `days` ascend. One that nobody tells is missing. `soon`: while the hours don't come, London's close stands in for midnight. */
+/**
+ * The market's rates at the end of the given days, which have to be in ascending order. Days without a rate are missing
+ * in the result. `canUseLondonClose`: if hourly rates can't be fetched, London's close is used instead.
+ */
 export async function fetchMarketRates(code: string, days: readonly Day[], soon = true): Promise<Map<Day, KnownRate>> {
   const since = addDays(dayNow(), -DAYS_OF_HOURS);
   const late = days.filter((day) => day >= since);

@@ -6,7 +6,7 @@ import { displayCur } from './display-currency';
 import { haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-/** A tap on a total: the same money in the next of the chosen currencies. */
+/** Shows all amounts in the next selected currency, after a click on a total. */
 export function cycleCur(): void {
   const settings = engine.get()?.settings;
   const list = settings ? engine.curList() : [];

@@ -1,4 +1,4 @@
-/** The dollar's official rate in rubles as the device last heard it. */
+/** Stores the official exchange rate of the dollar in rubles. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import type { OfficialQuote } from '../../market/rates/cbr';
@@ -6,7 +6,7 @@ import { state } from '../state';
 
 const FILE = 'qz-cbr';
 
-/** With the reason and the moment of the last refusal; `v` is null while none ever came. */
+/** `err` and `errTs` are the reason and the time of the last failure. `v` is null until a rate has been received. */
 export type OfficialDollarRate = Omit<OfficialQuote, 'v' | 'src'> & {
   v: number | null;
   src?: OfficialQuote['src'];

@@ -1,4 +1,4 @@
-/** How many bitcoins a dollar was at the end of past days, by bitcoin's days: years of them are one answer. */
+/** Past prices of the dollar in bitcoin, from daily candles. One request covers several years. */
 import type { KnownRate } from '../../diary/days/merge-day-records';
 import type { Day, EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -6,7 +6,7 @@ import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { yahoo } from '../../market/shares/yahoo';
 
-/** Nobody tells what it cost before. Yahoo does since then, and exchanges do since the summer of 2017. */
+/** The first day with a price from Yahoo Finance. Exchanges have prices since the summer of 2017. */
 const FIRST_TOLD = '2014-09-17';
 
 async function closes(first: EpochMilliseconds, end: EpochMilliseconds): Promise<Map<EpochMilliseconds, number>> {
@@ -17,7 +17,7 @@ async function closes(first: EpochMilliseconds, end: EpochMilliseconds): Promise
   return new Map([...earlier.map(([t, , , , c]) => [t, c] as const), ...told]);
 }
 
-/** `days` ascend. One that nobody tells is missing. */
+/** The given days have to be in ascending order. Days without a price are missing in the result. */
 export async function fetchPastBitcoinRates(_: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const known = days.filter((day) => day >= FIRST_TOLD);
   const [first, last] = [known[0], known.at(-1)];

@@ -1,7 +1,7 @@
 /**
- * What a dollar cost in a currency at the end of past days: one answer for whoever asks, by the source that tells it now
- * (`rate-source.ts`). Exchangers can't be asked afterwards: they stand some per cent beside the market, also on the days on
- * which nobody heard them.
+ * Exchange rates of the dollar at the end of past days, from the source that also gives the current rate
+ * (`rate-source.ts`). Exchangers don't report past rates. They differ from the market by a few per cent, so their rate
+ * on other days is estimated from the market's.
  */
 import {
   type KnownRate,
@@ -29,7 +29,7 @@ interface HeardDay extends ExchangerQuote {
 
 type Rates = ReadonlyMap<Day, KnownRate>;
 
-/** The days on which the exchangers were heard, today included. */
+/** The days with a quote from exchangers, including today. */
 function heardDays(code: string): HeardDay[] {
   const heard = new Map<Day, ExchangerQuote>();
   for (const day of engine.get()?.days ?? []) {
@@ -40,7 +40,10 @@ function heardDays(code: string): HeardDay[] {
   return [...heard].map(([d, one]) => ({ ...one, d })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 
-/** Of two the later one: it may be today's, which the day's change is counted with. */
+/**
+ * The quote nearest to a day. Of two equally near ones the later is used, because it may be today's, on which today's
+ * change is based.
+ */
 function nearest(heard: readonly HeardDay[], day: Day): HeardDay | undefined {
   const place = findLastIndexUpTo(heard, day);
   const [before, after] = [heard[place], heard[place + 1]];
@@ -51,15 +54,18 @@ function nearest(heard: readonly HeardDay[], day: Day): HeardDay | undefined {
 const awayFrom = (heard: HeardDay | undefined, day: Day): number =>
   heard ? Math.abs(diffDays(heard.d, day)) : NO_EXCHANGER_QUOTE;
 
-/** By then it is over everywhere, and every source has told its rate. */
+/** Whether the day is over in UTC. Every source has published its rate by then. */
 const isSettled = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
-/** UTC. By this hour each bank has told its rate, and on a day of rest it tells none. */
+/** In UTC. By this time every bank has published its rate of the day, or publishes none because of a holiday. */
 const BANKS_SPEAK_BY = 18 * HOUR;
 
 const hasBankSpoken = (day: Day): boolean => Date.parse(day) + BANKS_SPEAK_BY <= Date.now();
 
-/** Far east of its bank a day ends before that has spoken on it. Now it has. */
+/**
+ * Whether the bank has published a day's rate after the day was closed. In time zones far east of the bank, a day ends
+ * before that.
+ */
 export function hasNewerBankRate(code: string, day: DayRecord): boolean {
   const { value } = engine.fxLive(code).cb ?? {};
   const isByBank = engine.fiatCfg(code).src === 'cbr' && !isByMarket(code);
@@ -68,8 +74,8 @@ export function hasNewerBankRate(code: string, day: DayRecord): boolean {
 }
 
 /**
- * Answers whether by now more is known of a day's rate than when it was reckoned: the exchangers were heard nearer by, or
- * its source may have told it. Reckoned by the exchangers it stays among those that they told, whoever counts since.
+ * Returns a function that tells whether a better rate of a closed day is available now: an exchangers' quote closer to
+ * the day, or a rate that its source has published since.
  */
 export function createRateUpdateCheck(code: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(code).src !== 'bestchange')
@@ -83,7 +89,7 @@ export function createRateUpdateCheck(code: string): (day: DayRecord) => boolean
   };
 }
 
-/** Nobody has ever heard the exchangers, and in a moment they may tell how far from all others they stand. */
+/** Whether the first quote from exchangers may arrive in a moment. It is needed to estimate all other days. */
 export function isAwaitingExchangerQuotes(code: string): boolean {
   const isMissing = engine.fiatCfg(code).src === 'bestchange' && !fxError(code, 'best') && heardDays(code).length === 0;
   return shouldKeepWaiting(`${code} exchangers`, isMissing);
@@ -91,10 +97,16 @@ export function isAwaitingExchangerQuotes(code: string): boolean {
 
 const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === MARKET_RATE_SOURCE;
 
-/** A bank tells them day by day: of so many it is asked in time, of earlier ones the market's rates stay. */
+/**
+ * Banks are asked for each day separately, so only this many past days are requested from them over time. Older days
+ * keep the market's rates.
+ */
 const DAYS_OF_BANK = 400;
 
-/** Until it has spoken on a day, a bank answers with the rate of the day before: that one doesn't hold for good. */
+/**
+ * Fetches a bank's rates. Until the bank has published a day's rate it returns that of the day before, which is
+ * therefore marked as unfinished.
+ */
 async function setRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const open = days.filter((day) => !hasBankSpoken(day));
   const asked = new Set([...days, ...open.map((day) => addDays(day, -1))]);
@@ -108,7 +120,9 @@ async function setRates(code: string, days: readonly Day[]): Promise<Map<Day, Kn
   );
 }
 
-/** While a bank is silent, the market stands in for it, today as well as then. It also does for long spans, at first. */
+/**
+ * Fetches the official rates. The market's rates are used while the bank doesn't answer, and at first for long periods.
+ */
 async function officialRates(code: string, days: readonly Day[]): Promise<Rates> {
   if (sourceOf(code) === MARKET_RATE_SOURCE) return fetchMarketRates(code, days);
   const isSilent = isByMarket(code);
@@ -122,27 +136,30 @@ async function officialRates(code: string, days: readonly Day[]): Promise<Rates>
   return rates;
 }
 
-/** How the currency moved: what it cost on those days, by one source. */
+/** Fetches a currency's rates on the given days from one source. */
 type Course = (code: string, days: readonly Day[]) => Promise<Rates>;
 
-/** It speaks once a day, and not at midnight: worse than the market, however far away the exchangers' word then is. */
+/**
+ * Marks estimates that are based on a bank's rates. A bank sets its rate once a day and not at midnight, so they are
+ * worse than any estimate based on the market.
+ */
 const BY_BANK = 1000;
 
 const byBank: Course = async (code, days) =>
   new Map([...(await fetchBankRates(code, days))].map(([day, rate]) => [day, { rate, away: BY_BANK }]));
 
-/** Those of which it isn't noted what that source said then. */
+/** The days of quotes that were stored without that source's rate. */
 const unnoted = (heard: readonly HeardDay[], course: Course): Day[] =>
   heard.flatMap(({ d, market }) => (market && course === fetchMarketRates ? [] : d));
 
-/** How far the exchangers stood from that source when they were heard, as a factor. */
+/** The ratio of an exchangers' quote to that source's rate at the same time. */
 function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): number {
   return rate / ((course === fetchMarketRates && market) || (then.get(d)?.rate ?? NaN));
 }
 
 /**
- * What a dollar costs now if the exchangers stand where they did when they were heard last; null where nobody has heard them yet.
- * `known`: what was told before.
+ * Estimates the exchangers' current rate, assuming that they differ from the market as much as at their last quote.
+ * Null if there is no quote yet. `knownSource` is the source of the stored rate.
  */
 export async function estimateExchangerRate(
   code: string,
@@ -153,7 +170,7 @@ export async function estimateExchangerRate(
   const now = await fetchLatestRate(code, known, MARKET_RATE_SOURCE);
   const course = now.src === MARKET_RATE_SOURCE ? fetchMarketRates : byBank;
   const beside = now.value * distance(last, course, await course(code, unnoted([last], course)));
-  // Some per cent away from them no rate is better than an old one.
+  // The market's rate alone would be wrong by a few per cent, so the old estimate is better.
   if (!(beside > 0)) throw new Error(T('нет ответа'));
   return { ...now, beside };
 }
@@ -176,7 +193,10 @@ async function reckoned(
   return rates;
 }
 
-/** The market moves with the exchangers all day long; a bank speaks once a day, and stands in for it. */
+/**
+ * The market's rates give the best estimate, since they move with the exchangers all day. The bank's daily rates are
+ * used where they are missing.
+ */
 async function exchangersRates(code: string, days: readonly Day[], heard: readonly HeardDay[]): Promise<Rates> {
   const rates = await reckoned(code, days, heard, fetchMarketRates);
   const left = days.filter((day) => !rates.has(day));
@@ -185,10 +205,13 @@ async function exchangersRates(code: string, days: readonly Day[], heard: readon
     : new Map([...rates, ...(await reckoned(code, left, heard, byBank))]);
 }
 
-/** Units of the currency for one dollar. `days` ascend; one whose rate can't be had is missing. */
+/**
+ * Units of the currency for one dollar. The given days have to be in ascending order. Days without a rate are missing
+ * in the result.
+ */
 export async function fetchPastRates(code: string, days: readonly Day[]): Promise<Rates> {
   const { src, manual } = engine.fiatCfg(code);
-  // The person's word for every day.
+  // The user's own rate applies to every day.
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
   if (days.length === 0 || isAwaitingExchangerQuotes(code)) return new Map();
   const heard = src === 'bestchange' ? heardDays(code) : [];

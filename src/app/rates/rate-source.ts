@@ -1,6 +1,6 @@
 /**
- * Who tells what a dollar costs in a currency: its central bank, or where that tells no past days, the market. Today and
- * the past have one source, or the distance between two would pass for income.
+ * Selects the source of a currency's exchange rates: its central bank or, if that doesn't report past days, the market.
+ * Current and past rates need the same source, or their difference would appear as income.
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
@@ -8,13 +8,17 @@ import { withTimeout } from '../../foundation/time/waiting';
 import { cb, type OfficialRate } from '../../market/rates/cb';
 
 export const MARKET_RATE_SOURCE = 'yahoo';
-/** Longer than a day: whoever looks each morning mustn't count by another source now and then. */
+/**
+ * How long a source may fail before another one replaces it. It is more than a day, so that users who open the app
+ * every morning always see rates from the same source.
+ */
 const LONG_SILENCE = 1.5 * DAY;
-/** With a bank that was silent the last time: the market stands in at once, until it answers again. */
+/** How long to wait for a bank that failed the last time. The market's rate is used meanwhile. */
 export const SLOW_BANK_TIMEOUT = 5 * SECOND;
 
 export type KnownRateSource = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
 
+/** The usual source of a currency's rates: the id of its bank, or that of the market. */
 export function sourceOf(code: string): string {
   const bank = cb.of(code);
   return cb.P[bank]?.onDate ? bank : MARKET_RATE_SOURCE;
@@ -27,7 +31,7 @@ function askBank(code: string, known: KnownRateSource | null): Promise<OfficialR
     : asked;
 }
 
-/** The last rate. Another source's takes its place only after a long silence. */
+/** The latest rate. A rate from another source is accepted only after a long failure of the usual one. */
 export async function fetchLatestRate(
   code: string,
   known: KnownRateSource | null,

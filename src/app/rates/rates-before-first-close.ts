@@ -1,6 +1,7 @@
 /**
- * The days before the first closed one on which something was done. They have their rates in the settings (`diary/rates/before.ts`), and
- * get them, and better ones, as closed days do: so they are read and changed as such.
+ * Exchange rates of days with operations before the first closed day. They are stored in the settings
+ * (`diary/rates/rates-on-day.ts`). Here they are read and changed in the form of closed days, so that the same code
+ * fills them in.
  */
 import { getKnownRate, withRate } from '../../diary/days/merge-day-records';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
@@ -11,10 +12,13 @@ import { list } from '../../diary/registry/portfolio-registry';
 import type { Day, DayRecord } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 
-/** Years of trading have thousands of them. */
+/** Rounding saves space, because years of trading have thousands of rates. */
 const DIGITS = 8;
 
-/** Those that are still to be closed will have rates of their own. A stake's dollars count as paid, too, and its coins cost nothing. */
+/**
+ * The days that need such a rate. Days that will still be closed get their own. Stakes that were paid in money count as
+ * well.
+ */
 function datesBefore({ doc, views, walk, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
   const paid = walk.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
@@ -25,7 +29,7 @@ function datesBefore({ doc, views, walk, index }: ComputedDiary): readonly Day[]
 const dates = (book: ComputedDiary): readonly Day[] =>
   getOrCompute(book, 'days before the first', () => datesBefore(book));
 
-/** Those whose rate of a currency may get better, in order. */
+/** The days whose rate of a currency is missing or can be improved, in order. */
 export function listDaysBeforeFirstClose(code: string): DayRecord[] {
   const book = requireComputedDiary();
   const { ratesBefore = {} } = book.doc.settings;
@@ -37,7 +41,7 @@ export function listDaysBeforeFirstClose(code: string): DayRecord[] {
   });
 }
 
-/** Answers how many rates are new. The rebuild is the caller's. */
+/** Returns how many rates have changed. The caller has to recalculate the diary. */
 export function updateRatesBeforeFirstClose(code: string, change: (day: DayRecord) => DayRecord): number {
   const book = requireComputedDiary();
   const { settings } = book.doc;
@@ -47,7 +51,7 @@ export function updateRatesBeforeFirstClose(code: string, change: (day: DayRecor
     return told ? { d: day.d, told } : [];
   });
   if (better.length === 0) return 0;
-  // Days on which nothing is left any more go. Where there are other portfolios, these may need them.
+  // Days without operations are removed, unless other portfolios may need them.
   const needed = new Set(dates(book));
   const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
   const rates = Object.fromEntries(known);

@@ -1,4 +1,4 @@
-/** What the shell listens to while the app runs. */
+/** Adds the event listeners of the app. */
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
@@ -19,7 +19,7 @@ import { views } from '../views';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
-/** Several calls soon after each other run it once, after the last. */
+/** Debounces a function: several calls in a short time run it once, after the last. */
 function afterCalm(ms: number, run: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   return () => {
@@ -28,12 +28,12 @@ function afterCalm(ms: number, run: () => void): () => void {
   };
 }
 
-/** A page drawn anew would take the field from under the person's fingers. */
+/** Whether a field on the page has the focus. Redrawing the page would interrupt the typing. */
 function typing(): boolean {
   return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
 }
 
-/** Another tab of the browser changed the diary: its settings count here too. Nothing is saved. */
+/** Another browser tab has changed the diary. Its settings are applied here too, without saving. */
 function followDiary(): void {
   if (state.view === null) return;
   applySettings();
@@ -48,7 +48,7 @@ function followAddress(): void {
   go(id, { noHash: true });
 }
 
-/** A language with a file of its own is drawn in English first, and once more when the file has come. */
+/** The interface is drawn in English first, and again when the translations have been loaded. */
 function drawInLanguage(code: string): void {
   if (!engine.get()) return;
   redrawAll();
@@ -71,7 +71,7 @@ export function addAppListeners(): void {
     warnBeforeLosingInput();
   }
   addEventListener('hashchange', followAddress);
-  // Drawn anew, the page would throw out a video that fills the screen of a turned phone.
+  // Redrawing the page would close a full-screen video when the phone is turned.
   const fit = afterCalm(120, () => document.fullscreenElement || updatePageAfterResize());
   addEventListener('resize', fit);
   document.addEventListener('fullscreenchange', fit);

@@ -1,4 +1,4 @@
-/** The app comes to life: the diary opens under the splash, then the first screen, the loops and the services. */
+/** Starts the app: opens the diary during the splash, then shows the first screen and starts the loops and services. */
 import { openStoredDiary } from '../../diary/opening/open-stored-diary';
 import { pf } from '../pf';
 import { T } from '../../foundation/i18n';
@@ -24,14 +24,14 @@ import { showSplash, type Splash } from './splash';
 
 function askHost(): void {
   if (!native.available) return;
-  // Known even when the host's own words can't be read.
+  // The platform is known even if the host's information can't be read.
   state.info = { platform: native.desktop ? 'windows' : 'android' };
   const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostInfo>;
   Object.assign(state.info, facts);
   state.version = stringOrEmpty(facts.version) || state.version;
 }
 
-/** The link that opened the app: someone comes back from a provider's sign-in. */
+/** Handles the link with which a provider's sign-in page has opened the app. */
 function takeLink(): void {
   const link = native.has('takeLink') ? native.sync('takeLink') : null;
   if (link) setTimeout(() => QZ.server?.oauthLink(String(link)), 600);
@@ -52,7 +52,7 @@ function showFirstScreen(): void {
       save();
       loop.mapPrices();
     },
-    // First, so that the page is drawn once, with its figures.
+    // The figures are calculated first, so that the page is drawn only once.
     () => refreshLive({ noView: true }),
     () => go(location.hash.slice(1) || 'overview', { noHash: true }),
   ]);
@@ -89,7 +89,7 @@ function noticeDelay(): number {
   return Number((globalThis as { QZ_NOTICE_DELAY?: unknown }).QZ_NOTICE_DELAY ?? 1500);
 }
 
-/** The splash has gone and the data are there: the person sees the first screen. */
+/** Runs when the splash has ended and the first screen is visible. */
 function welcome(): void {
   setTimeout(() => QZ.notice?.start(), noticeDelay());
   attempt('shown', () => state.view !== null && views[state.view]?.shown?.());
@@ -111,7 +111,7 @@ function splashOrNone(): Splash {
   return splash;
 }
 
-/** A throw means that the app can't start: no diary, no frame, or a lock that doesn't close. */
+/** An error here means that the app can't start: no diary, no frame, or a lock screen that doesn't work. */
 export function boot(): void {
   attempt('host', askHost);
   openStoredDiary();

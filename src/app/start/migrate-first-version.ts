@@ -1,6 +1,6 @@
 /**
- * The first version kept some categories as assets, "M:" and the name, and the stablecoins' balances
- * net of them. The raw balances are put back, and the diary's own report days are taken in again.
+ * Converts a diary of the first version. It stored some categories as assets with ids like "M:name", and subtracted
+ * them from the balances of stablecoins. The full balances are restored, and the imported days are imported again.
  */
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';

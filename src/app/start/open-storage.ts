@@ -1,4 +1,4 @@
-/** Storage that says nothing: the person learns what helps, and the start goes on as soon as it answers. */
+/** Explains what helps when the storage doesn't answer. The start continues as soon as it does. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
@@ -12,7 +12,7 @@ function inBrowser(): Markup {
     <p class="splash-help">${T('Они на месте. Закройте другие вкладки приложения и освободите место на диске, а если не поможет — перезапустите браузер. Как только записи прочитаются, приложение откроется само.')}</p>`;
 }
 
-/** A file that is gone for good mustn't keep its owner out, nor an account's copy from coming back. */
+/** A file that is lost must not lock its owner out, nor prevent a restore from the account. */
 function inHost(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.')}</p>
@@ -20,7 +20,7 @@ function inHost(): Markup {
     <button type="button" class="btn">${T('Начать заново')}</button>`;
 }
 
-/** The host may have the file and fail to read it: nothing could put it aside then. */
+/** The file may still exist although the host can't read it. It couldn't be backed up before it is replaced. */
 function lastWord(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Если файл ещё есть, пустой портфель заменит его. Вернуть записи можно будет только из резервной копии.')}</p>

@@ -1,4 +1,4 @@
-/** A build may carry a user's history among its own files. This one carries none: its file is empty. */
+/** A special build can include a user's history. In this one the file is empty. */
 import type { ImportResult } from '../../diary/opening/import';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
@@ -6,7 +6,7 @@ import { native } from '../../foundation/native';
 const FLAG = 'preload.flag';
 const FLAG_KEY = 'qz-preload';
 
-/** Null when there is none; fails when it couldn't be read, and then nothing is known. */
+/** Null when the build includes no history. Throws when the file couldn't be read. */
 export async function readPreloadedHistory(): Promise<ImportResult | null> {
   const answer = await fetch('data/preload.json', { cache: 'no-store', signal: AbortSignal.timeout(8000) });
   if (answer.status === 404) return null;
@@ -15,6 +15,7 @@ export async function readPreloadedHistory(): Promise<ImportResult | null> {
   return Array.isArray(result?.days) && result.days.length > 0 ? { assets: [], ...result, days: result.days } : null;
 }
 
+/** The included history; null when there is none or it couldn't be read. */
 export async function checkPreload(): Promise<ImportResult | null> {
   try {
     return await readPreloadedHistory();
@@ -23,7 +24,7 @@ export async function checkPreload(): Promise<ImportResult | null> {
   }
 }
 
-/** Whether this device has loaded it once. */
+/** Whether this device has already imported the included history. */
 export function preloadDone(): boolean {
   return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
 }

@@ -1,4 +1,7 @@
-/** Before the first screen: what of a shipped history goes into the first portfolio. */
+/**
+ * Prepares the diary before the first screen: imports a history that is included in the build, or converts a diary of
+ * the first version.
+ */
 import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
@@ -15,7 +18,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 const LOADED = 'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам';
 
-/** The first and the last of some days, as texts. */
+/** The first and the last day as texts. */
 function span(days: ImportResult['days']): { a: string; b: string } {
   return { a: fmtDate(days[0]?.d, 'num'), b: fmtDate(days.at(-1)?.d, 'num') };
 }
@@ -25,7 +28,7 @@ function takeIn(shipped: ImportResult): void {
   markPreloadDone();
 }
 
-/** Report days older than anything the diary holds, and what belongs to them; null when there are none. */
+/** The imported days that are older than the diary, with their notes and reports; null when there are none. */
 function olderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
   const first = doc.days
     .filter(({ src }) => !src || src === 'excel')
@@ -44,7 +47,7 @@ function olderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
   };
 }
 
-/** Once for each version of the app; a file that couldn't be read is asked for again at the next start. */
+/** Runs once for each version of the app. If the file couldn't be read, the next start tries again. */
 async function addOlder(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
   let shipped: ImportResult | null;
@@ -87,7 +90,7 @@ export async function prepareData(): Promise<void> {
   save();
 }
 
-/** The button of an empty overview. */
+/** Imports the included history after a click on the button of an empty overview. */
 export async function applyPreload(): Promise<boolean> {
   const shipped = await checkPreload();
   if (!shipped) {

@@ -1,4 +1,4 @@
-/** One quotation for each start, never the one of the time before. */
+/** Selects a quotation for the splash, a different one at each start. */
 import { i18n, T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { QZ } from '../../foundation/qz';
@@ -12,11 +12,11 @@ export interface DisplayedSaying {
   text: string;
   who: string;
   role: string;
-  /** A line about Petersburg, its verses one under another. */
+  /** Whether the text is about Petersburg and has several lines. */
   city?: true;
 }
 
-/** `random` gives a number from 0 to below 1. */
+/** A random index other than the last one. `random` returns a number from 0 to below 1. */
 export function pickRandomIndex(count: number, last: number | null, random = Math.random): number {
   const draw = (): number => Math.floor(random() * count);
   const unwanted = count > 1 ? last : null;
@@ -42,7 +42,7 @@ function cityLine(share: number): DisplayedSaying | null {
   return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
 }
 
-/** Chosen once; the answer puts it into the language of the moment. */
+/** Chooses a quotation once. The returned function gives it in the current language. */
 export function chooseSaying(): () => DisplayedSaying | null {
   const stored = getLocalItem(LAST);
   const index = pickRandomIndex(SAYINGS.length, stored === null ? null : Number(stored));

@@ -1,4 +1,4 @@
-/** The words on the splash: in English, in Russian, then the author and who that was in both. */
+/** The quotations of the splash in English and Russian, with their authors and who these were. */
 export type Quotation = readonly [
   en: string,
   ru: string,
@@ -8,7 +8,7 @@ export type Quotation = readonly [
   roleRu: string,
 ];
 
-// As written: quotations are shown in the language that the reader has.
+// The texts aren't translated like the interface: each language has its own version.
 export const SAYINGS: readonly Quotation[] = [
   [
     'Beware of little expenses; a small leak will sink a great ship.',

@@ -1,4 +1,4 @@
-/** The first seconds of every start: the mark of the skin, a quotation, and how far the start has come. */
+/** The splash of every start: the logo, a quotation and the progress. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -11,7 +11,7 @@ import { setText, $, el } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface Splash {
-  /** The splash begins to fade. */
+  /** Resolves when the splash begins to fade. */
   done: Promise<void>;
   status(text: string): void;
 }
@@ -39,7 +39,7 @@ function markup(shown: DisplayedSaying | null): Markup {
 function run(host: HTMLElement): void {
   const bar = $('.splash-bar i', host);
   const theme = mood();
-  // In these two the scene itself shows how far the start has come.
+  // In these two themes, the background animation shows the progress.
   const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
   const start = performance.now();
   const frame = (): void => {
@@ -52,7 +52,7 @@ function run(host: HTMLElement): void {
   attempt('splash', () => theme?.splash?.(host));
 }
 
-/** The language's file has come after the splash went up. */
+/** Updates the texts when the translations have been loaded after the splash was shown. */
 function reword(host: HTMLElement, shown: DisplayedSaying | null): void {
   setText($('.splash-sub', host), T(MOTTO));
   const figure = quotation(shown);
@@ -63,7 +63,7 @@ function later(ms: number, text: string): void {
   setTimeout(() => toast(text, 'ok', 5200), ms);
 }
 
-/** What the start has to tell, each once. */
+/** Shows the messages that the start has collected, each once. */
 function tellNews(): void {
   const { firstRunToast, seasonIntro, spbIntro, fbIntro, wsIntro } = state;
   Object.assign(state, { firstRunToast: null, seasonIntro: null, spbIntro: false, fbIntro: false, wsIntro: false });
@@ -74,7 +74,7 @@ function tellNews(): void {
   if (seasonIntro) later(600, seasonIntro);
 }
 
-/** Nobody walks with the keyboard through what the splash covers. */
+/** While the splash covers the page, the keyboard can't reach it. */
 function cover(on: boolean): void {
   $('#app')?.toggleAttribute('inert', on);
 }

@@ -1,4 +1,4 @@
-/** The last module of all: starts the app once the others stand. */
+/** The last module to load. It starts the app. */
 import { T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { waitAtMost } from '../../foundation/time/waiting';
@@ -6,12 +6,15 @@ import { app } from '../app';
 import { loadLastLanguage } from '../look/apply-language';
 import { openStorage } from './open-storage';
 
-// As written: any letters of the two scripts and a figure do.
+// Sample text for loading the fonts: letters of both scripts and a digit.
 const LETTERS = 'Jovimar Обзор 1';
-/** The first frame waits so long for its fonts and its language: no text changes its width, and the splash isn't English. */
+/**
+ * How long the first frame waits for fonts and translations. Without them texts would change their width, and the
+ * splash would be in English.
+ */
 const WAIT_MS = 600;
 
-/** The faces of the first frames: the interface's and those of the skin's titles. */
+/** The fonts of the first frame: that of the interface and those of the theme's titles. */
 function faces(): string[] {
   const style = getComputedStyle(document.documentElement);
   const weight = style.getPropertyValue('--w-title') || '400';
@@ -42,5 +45,6 @@ async function start(): Promise<void> {
 
 addEventListener('error', ({ message, filename, lineno }) => console.error('Uncaught', message, filename, lineno));
 addEventListener('unhandledrejection', ({ reason }) => console.error('Uncaught', reason));
-// Outside the script's own run: with a debugger attached, a font asked for within it has the whole script read again.
+// The start runs in a microtask of its own, because with a debugger attached, loading a font during the script's first
+// run makes the browser parse the whole script again.
 queueMicrotask(() => void start());

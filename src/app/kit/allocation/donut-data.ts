@@ -1,4 +1,7 @@
-/** What the structure ring shows: categories, the assets of one of them, or, without categories, the largest assets. */
+/**
+ * The data of the allocation chart: the categories, the assets of one category or, without categories, the largest
+ * assets.
+ */
 import { engine } from '../../../diary/engine';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
@@ -8,28 +11,28 @@ import { displayCur } from '../../rates/display-currency';
 import { sum } from '../../../foundation/lists';
 
 export interface AllocationSegment {
-  /** "c:" and a category's name or "a:" and an asset's id; none where a press leads nowhere. */
+  /** "c:" with a category's name, or "a:" with an asset's id. Without a key the segment can't be clicked. */
   key?: string;
   cat?: string;
   id?: string;
   name: string;
-  /** An asset's name beside its ticker. */
+  /** The asset's name, shown beside its ticker. */
   sub?: string;
   value: number;
   color: Color;
-  /** Of the total. Debts are below zero: the legend tells them, the ring can't. */
+  /** The fraction of the total. Debts are negative; they appear in the legend only. */
   share: number;
 }
 
 export interface AllocationDonutData {
   parts: AllocationSegment[];
-  /** Dollars. */
+  /** The total value in dollars. */
   total: number;
-  /** The category that the ring shows from inside. */
+  /** The category whose assets are shown. */
   inside: { cat: string; color: Color } | null;
 }
 
-/** For assets without a colour of their own, by their place. */
+/** Colours for assets that have none of their own. */
 const MIX: readonly Color[] = [
   '#2F80FF',
   '#26A17B',
@@ -43,7 +46,7 @@ const MIX: readonly Color[] = [
   '#3DDC97',
 ];
 const LARGEST = 6;
-/** Less than half a cent is nothing. */
+/** Amounts below half a cent aren't shown. */
 const LEAST = 0.004;
 
 const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > LEAST;
@@ -102,7 +105,10 @@ function categories(live: LiveView): AllocationDonutData {
   return { parts: parts.toSorted(byValue), total, inside: null };
 }
 
-/** A category that is gone or empty shows all of them. */
+/**
+ * Without categories in the diary, the largest assets are shown. `openCategory` is the category whose assets are shown.
+ * If it no longer exists or is empty, all categories are shown.
+ */
 export function buildAllocationDonutData(live: LiveView, inside: string | null): AllocationDonutData {
   if (!categoriesOn()) return largestAssets(live);
   return (inside === null ? null : assetsOf(inside, live)) ?? categories(live);

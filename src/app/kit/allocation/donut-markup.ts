@@ -11,14 +11,14 @@ import { compact } from '../../../foundation/text/money';
 import { pct } from '../../../foundation/text/numbers';
 
 export interface AllocationDonutStyle {
-  /** The side of the ring and its width, in px. */
+  /** The diameter and the thickness of the ring in px. */
   size: number;
   thick: number;
-  /** The legend stands under the ring. */
+  /** Whether the legend stands below the ring. */
   stack: boolean;
-  /** Sums of money in the legend and in full in the middle. */
+  /** Whether the legend shows amounts, and the middle the full total. */
   money: boolean;
-  /** Whether a press opens a category. */
+  /** Whether a click opens a category. */
   opens: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The structure of the portfolio as a ring with a legend. A press on a category turns it into what that category holds. */
+/** The allocation of the portfolio as a ring chart with a legend. A click on a category shows its assets. */
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
@@ -12,34 +12,35 @@ import { haptic, setText } from '../../../foundation/ui/elements';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
 export interface AllocationDonutOptions {
-  /** The side of the ring and its width, in px. */
+  /** The diameter and the thickness of the ring in px. */
   size?: number;
   thick?: number;
-  /** The legend under the ring instead of beside it. */
+  /** Whether the legend stands below the ring instead of beside it. */
   stack?: boolean;
-  /** Sums of money in the legend. */
+  /** Whether the legend shows amounts. */
   money?: boolean;
-  /** Told how many parts there are. */
+  /** An element that shows the number of segments. */
   pill?: Element | null;
-  /** After each animated change. */
+  /** Is called after each animated change. */
   onPaint?(): void;
 }
 
 export interface AllocationDonut {
   update(live: LiveView): void;
-  /** Grows with a box of this size. */
+  /** Enlarges the chart to fill a box of this size. */
   fit(width: number, height: number): void;
-  /** The category shown from inside. */
+  /** The category whose assets are shown. */
   drill(): string | null;
-  /** Shows a category from inside, or all of them. */
+  /** Shows the assets of a category, or all categories. */
   open(cat?: string | null): void;
   destroy(): void;
 }
 
-/** The old ring leaves, then the new one comes in; the style sheet moves both. */
+/** The old chart fades out, then the new one fades in; the style sheet animates both. */
 const LEAVES_MS = 200;
 const ENTERS_MS = 260;
 
+/** Creates the allocation chart in `host`. It is empty until the first `update`. */
 export function StructDonut(host: HTMLElement, options: AllocationDonutOptions = {}): AllocationDonut {
   const { size = 150, thick = 20, stack = false, money = false, pill, onPaint } = options;
   const life = new AbortController();
@@ -77,7 +78,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
       paint();
       onPaint?.();
       state('enters');
-      // Reading a size makes the browser take the state in before it goes again.
+      // Reading a size makes the browser apply the class before it is removed again.
       void host.offsetWidth;
       state('');
       timer = setTimeout(() => {
@@ -86,7 +87,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
     }, LEAVES_MS);
   }
 
-  /** Whether the press was the ring's own. */
+  /** Returns whether the click was handled. */
   function press(target: Element): boolean {
     const found = target.closest<HTMLElement>('[data-sdback],[data-sdcat],[data-sdasset],[data-sdring]');
     if (!found) return false;

@@ -1,8 +1,8 @@
-/** Sizes of texts that are tried, the largest first. */
+/** Scales of the legend's text that are tried, the largest first. */
 const SCALES = [1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1];
 const LARGEST_RING = 380;
 
-/** How large a ring and the texts of its legend may grow in a box; null when the plain layout fills it best. */
+/** How large the ring and the legend's texts can be in a box; null when the normal layout fills the box best. */
 export function fitDonutToBox(
   width: number,
   height: number,

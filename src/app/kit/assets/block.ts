@@ -17,7 +17,7 @@ function listItems(rows: readonly AssetRow[], live: LiveView, inside: AssetRowRe
   return rows.map((row) => assetListItem(row, live, inside));
 }
 
-/** A table on a computer, a list on a phone (`phoneRows`, when it shows others). Only the one that is seen is built. */
+/** The assets as a table on a wide screen, else as a list. `phoneRows`: other rows for the list. */
 export function assetsBlock(
   rows: readonly AssetRow[],
   live: LiveView,
@@ -30,7 +30,7 @@ export function assetsBlock(
   return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, inside)}</div>`;
 }
 
-/** The same with a head over each group. */
+/** Grouped assets as a table or a list, with a heading over each group. */
 export function groupedAssetsBlock(
   groups: readonly AssetGroup[],
   live: LiveView,

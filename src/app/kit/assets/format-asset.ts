@@ -1,4 +1,4 @@
-/** How the figures of an asset are written, in rows and tables alike. */
+/** Formats the figures of an asset for rows and tables. */
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { T } from '../../../foundation/i18n';
@@ -13,12 +13,15 @@ export function shareText(share: number): string {
   return pct(share, 1, false);
 }
 
-/** For the rule under an asset, which is as long as its share: per cent, steady through small moves. */
+/**
+ * The length of the line under an asset, which shows its share, in per cent. One decimal keeps the line still during
+ * small price changes.
+ */
 export function formatShareBarWidth(share: number): string {
   return (clamp(share, 0, 1) * 100).toFixed(1);
 }
 
-/** A gain has its plus only when it is worth a cent. */
+/** A gain of less than a cent has no plus sign. */
 export function formatGain(usd: Amount, view: RatesOfDay): string {
   return money(usd, view, undefined, { sign: toWholeCents(usd) > 0 });
 }
@@ -27,28 +30,28 @@ export function tickerOf({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string 
   return asset.ticker || id;
 }
 
-/** Whether the price is one of now. */
+/** Whether the price is a current one. */
 function isQuoted({ asset, live }: AssetRow): boolean {
   return asset.kind !== 'market' || live;
 }
 
-/** Null until anybody has told a price. */
+/** The asset's value in dollars; null until it has a price. */
 export function getValueIfPriced({ p, v }: AssetRow): number | null {
   return p ? v : null;
 }
 
-/** Why the figures may be no news: null when they can be taken at their word. */
+/** Why the asset's figures may be wrong; null when there is no reason. */
 export function getPriceWarning(row: AssetRow): string | null {
   if (!isQuoted(row)) return T('нет котировки');
   return QZ.forms?.missesSplit?.(row.asset) ? T('сплит не учтён') : null;
 }
 
-/** Nothing is left of it, and it is still part of the day. */
+/** Whether everything was sold. Such an asset is still listed when it was sold since the last close. */
 export function isSoldOut({ q }: AssetRow): boolean {
   return !q;
 }
 
-/** How much of the asset lies in stakes, when any does. */
+/** How many units are staked; null when none are. */
 export function stakedBadge(id: string): Markup | null {
   const { q, n } = engine.stakedQty(id);
   return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${fmtQtyShort(q)}</span>` : null;

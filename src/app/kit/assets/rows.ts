@@ -19,7 +19,7 @@ import { money, price } from '../format-money';
 import { moneyPill, pctPill } from '../pills';
 import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 
-/** What the list is sorted by stands in the pill, its counterpart beside it. */
+/** The two figures of a row. The pill shows the figure by which the list is sorted, the small text its counterpart. */
 function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
   switch (getAssetSort().key) {
@@ -48,6 +48,7 @@ function item(row: AssetRow, live: LiveView): Markup {
     <span class="row-r">${held && html`<b class="num" data-fit="11">${money(getValueIfPriced(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }
 
+/** An asset as a row of the list on a phone. */
 export function assetListItem(row: AssetRow, live: LiveView, inside = renderRowImmediately): Markup {
   return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatShareBarWidth(row.share)}">${inside(row.id, () => item(row, live))}</button>`;
 }

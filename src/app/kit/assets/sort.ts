@@ -1,4 +1,4 @@
-/** In which order the assets stand: chosen by chips on a phone, by the heads of the table on a computer. */
+/** The sort order of the assets. It is chosen with chips on a phone, and with the table's headings on a computer. */
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { Settings } from '../../../diary/settings';
@@ -25,6 +25,7 @@ export function getAssetSort(): AssetSort {
   return { ...FIRST, ...engine.get()?.settings.sort };
 }
 
+/** The sort keys with their labels. */
 export function sorts(): ChoiceOption[] {
   const c = sym();
   return [
@@ -41,25 +42,25 @@ function groupButton(on: boolean): Markup {
   return html`<button type="button" class="icon-btn sm ${on && 'on'}" data-group aria-pressed="${String(on)}" title="${label}" aria-label="${label}">${icon('layers')}</button>`;
 }
 
-/** Empty where nothing is left to choose: a computer's table sorts by its heads. */
+/** Empty when there is nothing to choose, because a table is sorted by its headings. */
 export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
   const choices = !wide() && chips(sorts(), sort.key, 'sort');
   const group = !noGroup && groupButton(sort.group);
   return choices || group ? html`<div class="sort-bar">${choices}${group}</div>` : html``;
 }
 
-/** Brings the chosen chip into the middle of its row. */
+/** Scrolls the chosen chip to the middle of its row. */
 export function centerSort(bar: Element | null | undefined): void {
   scrollToCenter(bar?.querySelector('[data-sort].active'));
 }
 
-/** The same key again turns the order round; names begin with A, figures with the largest. */
+/** Choosing the same key again reverses the order. Names start in ascending order, figures in descending order. */
 function sortedBy(sort: AssetSort, key: string): AssetSort {
   if (key === sort.key) return { ...sort, dir: sort.dir === 'asc' ? 'desc' : 'asc' };
   return { ...sort, key, dir: key === 'name' ? 'asc' : 'desc' };
 }
 
-/** `redraw` follows every change of the order. */
+/** `redraw` is called after every change of the order. */
 export function bindSort(root: HTMLElement, redraw: () => void): void {
   root.addEventListener('click', (event) => {
     const button = closestTarget(event, '[data-sort],[data-group]');
@@ -73,12 +74,13 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
   });
 }
 
-/** With what was sold out since the last close, so that the rows add up to the day. */
+/** Includes assets that were sold since the last close, so that the rows add up to today's change. */
 export function getAssetRowsWithSold(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
   return [...getDisplayedAssetRows(live), ...sold];
 }
 
+/** The asset rows in the order that the user has chosen. */
 export function assetRowsSorted(live: LiveView, rows = getDisplayedAssetRows(live)): AssetRow[] {
   const { key, dir } = getAssetSort();
   return engine.sortRows(rows, key, dir);

@@ -25,23 +25,23 @@ import { sum } from '../../../foundation/lists';
 
 export interface AssetTotals {
   v: number;
-  /** Null until it is known. */
+  /** Null until today's change is known. */
   dayAbs: number | null;
   dayPct: number | null;
-  /** Of the assets whose cost is known. */
+  /** The purchase cost of all assets for which it is known. */
   cost: number;
   gain: number;
   gainPct: number | null;
 }
 
-/** The day of all assets, with those that were sold out since the last close. */
+/** Today's change of all assets, including those that were sold since the last close. */
 export function sumDayChange(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
   const cur = displayCur();
   const { income, ret } = calculateTodayChange(live, cur);
   return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
 }
 
-/** `rows`: of everything held. */
+/** Adds up the figures of all held assets for the last row of the table. */
 export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTotals {
   const v = sum(rows, (row) => row.v);
   const priced = rows.filter((row) => row.cost !== null);
@@ -50,7 +50,7 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   return { v, ...sumDayChange(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
 }
 
-/** `of`: what a mere "%" is a part of, for whoever hears the table. */
+/** `of`: the name of the column group, which screen readers read before a "%". */
 function head(key: string, label: string, attributes?: Markup, of?: string): Markup {
   const sort = getAssetSort();
   const sorted = sort.key === key;
@@ -75,7 +75,7 @@ function heads(): Markup {
 
 type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
 
-/** How a table writes its sums of money. */
+/** Formats the amounts of a table. */
 interface Sums {
   worth(usd: Amount): string;
   change(usd: Amount): string;
@@ -90,7 +90,7 @@ function inFull(live: LiveView): Sums {
   };
 }
 
-/** To a hundredth of a billion: no window has room for all digits of several such sums. */
+/** Rounds to hundredths of a billion, because no window has room for all digits of several such amounts. */
 function inBillions(live: LiveView): Sums {
   const signed = (usd: Amount): string => {
     const amount = conv(usd, live) ?? NaN;
@@ -99,7 +99,7 @@ function inBillions(live: LiveView): Sums {
   return { worth: (usd) => compact(conv(usd, live), displayCur()), change: signed, gain: signed };
 }
 
-/** The four cells of what changed: today and since the purchase, in money and in per cent. */
+/** Four cells: the change today and since the purchase, each as an amount and in per cent. */
 function changes({ dayAbs, dayPct, gain, gainPct }: Changes, sums: Sums): Markup {
   const texts = [sums.change(dayAbs), pct(dayPct), sums.gain(gain), pct(gainPct)];
   return html`${texts.map((text) => html`<td class="${signClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
@@ -128,23 +128,27 @@ function line(row: AssetRow, live: LiveView, sums: Sums, inside: AssetRowRendere
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatShareBarWidth(row.share)}">${inside(row.id, () => cells(row, live, sums))}</tr>`;
 }
 
-/** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
+/**
+ * Long amounts leave no room for tickers. By the returned classes the style sheet hides the share first, then the
+ * quantity.
+ */
 function written(worths: readonly number[], live: LiveView): { length: string; sums: Sums } {
   const largest = conv(Math.max(0, ...worths), live) ?? 0;
   const length = largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
   return { length, sums: largest >= 1e11 ? inBillions(live) : inFull(live) };
 }
 
-/** Writes what stands in an asset's row, or puts it off. */
+/** Renders the content of an asset's row at once, or returns null to do it later. */
 export type AssetRowRenderer = (id: string, write: () => Markup) => Markup | null;
 export const renderRowImmediately: AssetRowRenderer = (_, write) => write();
 
-/** Assets that belong together, under a head of their own. */
+/** Assets under a common heading. */
 export interface AssetGroup {
   head: Markup;
   rows: readonly AssetRow[];
 }
 
+/** The table of assets for a wide screen. `limit` is the largest number of rows, `totals` adds a row at the end. */
 export function assetTable(
   rows: readonly AssetRow[],
   live: LiveView,
@@ -161,7 +165,7 @@ export function assetTable(
   return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, sums, inside))}</tbody>${foot}</table>`;
 }
 
-/** One table for all groups keeps their columns in line. */
+/** All groups share one table, so that their columns line up. */
 export function groupedAssetTable(
   groups: readonly AssetGroup[],
   live: LiveView,
@@ -178,7 +182,7 @@ export function groupedAssetTable(
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }
 
-/** A row of a table isn't a button, yet the keyboard opens it like one. */
+/** Makes Enter open a table row, which isn't a button. */
 export function handleTableRowKeys(): void {
   document.addEventListener('keydown', (event) => {
     const { target, key } = event;

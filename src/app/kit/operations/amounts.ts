@@ -10,13 +10,13 @@ import { conv, dayView } from '../format-money';
 import type { JournalRecord } from './journal';
 
 export interface OpAmount {
-  /** Dollars, signed. */
+  /** The amount with its sign, in dollars. */
   v: number;
-  /** "ri-plain": a sum that is neither good nor bad. */
+  /** The CSS class. "ri-plain" is neutral. */
   cls: 'pos' | 'neg' | 'ri-plain';
-  /** Shown without a sign. */
+  /** Whether the amount is shown without a sign. */
   plain?: true;
-  /** `v` is in this currency already. */
+  /** The currency of `v`, if it isn't in dollars. */
   cur?: string;
 }
 
@@ -24,23 +24,26 @@ function isCash(id: string | undefined): boolean {
   return engine.asset(id)?.kind === 'cash';
 }
 
-/** An operation's asset as it is worth now. Money has no price of its own, nor has bitcoin for who counts in it: the operation has a rate. */
+/**
+ * The current price of an operation's asset. Money has none, nor has bitcoin while it is the display currency; the
+ * operation's own exchange rate is used for them.
+ */
 function priceNow(op: Operation): number | undefined {
   const { asset = '' } = op;
   const what = engine.asset(asset);
-  // A share may have the ticker of a currency.
+  // A share may have the same ticker as a currency.
   const isShare = what !== null && engine.isTv(what) && !isBitcoin(what);
   const isMoney = getHeldFiatCode(what) || (asset === displayCur() && !isShare);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
-/** Money that came or went, as the ledger counts it. */
+/** The price of one unit of a deposit or withdrawal, as the ledger counts it. */
 function flowPrice(op: Operation): number {
   const { asset = '', price } = op;
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
-/** What a gain or a loss of units is worth. */
+/** The value of units that were earned or lost. */
 function worthNow(op: Operation): number {
   const { asset = '', price, qty = 0 } = op;
   return qty * (price || priceNow(op) || engine.opPrice(op, asset));
@@ -64,11 +67,11 @@ const DOLLARS: Record<OperationType, ((op: Operation) => OpAmount) | null> = {
   note: null,
 };
 
-/** A stake that has ended brought what it earned. */
+/** Treats the end of a stake as income of what it earned. */
 const asOp = (record: Exclude<JournalRecord, StakeChangeRecord>): Operation =>
   record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
 
-/** What an operation brought or took; null for those that only move things. */
+/** The amount that an operation added or took away; null for operations that only move or change something. */
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
     const { asset, earned } = record;
@@ -79,13 +82,16 @@ export function opAmount(record: JournalRecord): OpAmount | null {
   return DOLLARS[record.type]?.(record) ?? null;
 }
 
-/** Dollars that an operation names, in the currency on display: at its own rate, else at that of its day. */
+/**
+ * Converts an operation's dollars to the display currency, at the operation's own exchange rate or else at that of its
+ * day.
+ */
 export function convertOperationMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
   const own = record.type === 'stake-change' ? null : engine.opRates(asOp(record))?.[displayCur()];
   return own && dollars != null ? dollars * own : conv(dollars, dayView(record.d));
 }
 
-/** In a journal a trade's sum is neutral, and a deposit shows what was really paid. */
+/** The amount in a journal's row. Trades are neutral there, and a fiat deposit shows what was actually paid. */
 export function getJournalAmount(record: JournalRecord): OpAmount | null {
   const cur = depCurOf(record);
   if (record.type === 'deposit' && cur !== null && cur === displayCur()) return { v: record.rub ?? 0, cls: 'pos', cur };
@@ -94,7 +100,7 @@ export function getJournalAmount(record: JournalRecord): OpAmount | null {
   return amount && trade ? { v: Math.abs(amount.v), cls: 'ri-plain', plain: true } : amount;
 }
 
-/** What its row says, in the currency on display: so the rows add up to their head. */
+/** The same amount as a number in the display currency, so that the rows add up to the total above them. */
 export function getJournalMoney(record: JournalRecord): number | null {
   const amount = getJournalAmount(record);
   return amount && (amount.cur ? amount.v : convertOperationMoney(record, amount.v));

@@ -2,7 +2,7 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { OperationType } from '../../../diary/types';
 
-/** What a journal can be narrowed to, in the order of the list: a key and its phrase. */
+/** The types by which a journal can be filtered, in the order of the list: a key and its phrase. */
 export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = Object.entries({
   buy: 'Покупки',
   sell: 'Продажи',
@@ -21,11 +21,12 @@ export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = 
 
 type Typed = { readonly type: string };
 
+/** Whether a record has the type that was selected in the filter. */
 export function typeMatch({ type }: Typed, key: string): boolean {
   return key === 'stake' ? type === 'stake-end' || type === 'stake-change' : type === key;
 }
 
-/** The chosen type stays on offer when nothing of it is left. */
+/** The selected type stays in the list even if no record of it is left. */
 export function typeOptions(records: readonly Typed[], selected?: string | null): Markup {
   const chosen = selected || 'all';
   const option = (key: string, label: string): Markup =>

@@ -1,4 +1,4 @@
-/** The journal that people read: their operations and what staking wrote among them. */
+/** The journal that users see: their operations, and the records of finished or changed stakes. */
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
 import type { Operation } from '../../../diary/types';
@@ -16,7 +16,7 @@ export function compareNewestFirst(a: JournalRecord, b: JournalRecord): number {
 
 let sorted: { rev: number; records: JournalRecord[] } | null = null;
 
-/** The latest records that didn't come with an imported report. */
+/** The latest records, without those that were imported from a report. */
 export function recentOps(count: number): JournalRecord[] {
   const rev = engine.rev();
   if (sorted?.rev !== rev) {

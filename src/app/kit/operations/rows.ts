@@ -20,7 +20,7 @@ function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string 
   return cur ? formatMoney(v, cur, options) : formatMoneyIn(displayCur(), convertOperationMoney(record, v), options);
 }
 
-/** What came in or went out, in units of the asset. */
+/** How many units of the asset came in or went out. */
 function movedUnits(record: JournalRecord): Markup | false {
   if (record.type !== 'buy' && record.type !== 'sell' && record.type !== 'stake-end') return false;
   const name = engine.asset(record.asset)?.ticker || record.asset;
@@ -36,18 +36,19 @@ function moment(record: JournalRecord, withDate: boolean): string {
   return [withDate && fmtDate(record.d, 'short'), time].filter(Boolean).join(', ');
 }
 
-/** In a sum of portfolios: the one that the operation belongs to. */
+/** In a combined portfolio: the name of the portfolio that the operation belongs to. */
 function portfolioTag(record: JournalRecord): Markup | false {
   const id = 'pf' in record && sumpf.isSum() ? record.pf : undefined;
   const entry = id === undefined ? null : pf.entry(id);
   return entry ? html`<span class="pf-tag">${T(entry.name)}</span>` : false;
 }
 
+/** Whether the operation is older than the last imported report. The quantities in the report already include it. */
 function beforeReport(record: JournalRecord): record is Operation {
   return !isStakeRecord(record) && record.type !== 'note' && !engine.opAffectsHistory(record);
 }
 
-/** A line of any journal. It tells what to open: an operation, or the stake that wrote the record. */
+/** A row of any journal. Its data attribute names what a click opens: the operation, or the stake of the record. */
 export function opRow(record: JournalRecord, withDate = false): Markup {
   const amount = getJournalAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;

@@ -1,11 +1,11 @@
-/** How each type of operation looks: an icon and a colour. */
+/** The icon and the colour of each type of operation. */
 import { icon } from '../../../foundation/icons';
 import { type Color, GREY } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { skin } from '../../look/skins';
 import type { JournalRecordType } from './journal';
 
-/** It may be asked for a type that this version doesn't know. */
+/** Without a prototype, so that a type that this version doesn't know gives undefined. */
 function table<Value>(
   entries: Readonly<Record<JournalRecordType, Value> & { 'new-asset'?: Value }>,
 ): Readonly<Record<string, Value | undefined>> {
@@ -14,7 +14,7 @@ function table<Value>(
 
 const NOTE = { icon: 'note', color: GREY };
 
-/** "stake-end" and "stake-change" are records of the staking journal. */
+/** "stake-end" and "stake-change" are records of stakes, not operations. */
 export const OP_STYLE = table<{ icon: string; color: Color }>({
   buy: { icon: 'plus', color: '#2F80FF' },
   sell: { icon: 'minus', color: '#FF4D5E' },
@@ -32,7 +32,7 @@ export const OP_STYLE = table<{ icon: string; color: Color }>({
   'stake-change': { icon: 'edit', color: '#00B3A6' },
 });
 
-/** The same in the colours of the autumn skin; "new-asset" is the tile that adds an asset. */
+/** The colours in the autumn theme. "new-asset" is the button that adds an asset. */
 export const OP_AUTUMN = table<Color>({
   buy: '#FF8A3D',
   sell: '#EC4D63',
@@ -51,12 +51,13 @@ export const OP_AUTUMN = table<Color>({
   'new-asset': '#FF8A3D',
 });
 
+/** The colour of an operation type in the current theme. */
 export function opColor(type: string): Color {
   const autumn = skin().id === 'autumn' ? OP_AUTUMN[type] : undefined;
   return autumn ?? OP_STYLE[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);
 }
 
-/** The style sheet tints the square with the colour. */
+/** The style sheet derives the background from the colour. */
 export function opIcon(type: string): Markup {
   return html`<span class="op-ic" style="--c:${opColor(type)}">${icon(OP_STYLE[type]?.icon ?? NOTE.icon)}</span>`;
 }

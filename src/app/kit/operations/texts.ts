@@ -1,4 +1,4 @@
-/** Operations in words. */
+/** Describes operations in words. */
 import { engine } from '../../../diary/engine';
 import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
@@ -16,7 +16,7 @@ import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../../foundation/text/money';
 
-/** Whether the details end with the category. */
+/** Whether the details of a type end with the category. */
 const NAMES_CATEGORY: Record<OperationType, boolean> = {
   buy: true,
   sell: true,
@@ -32,7 +32,7 @@ const NAMES_CATEGORY: Record<OperationType, boolean> = {
   note: false,
 };
 
-/** Empty for an asset that is gone. */
+/** Empty for an asset that no longer exists. */
 function ticker(id: string | undefined): string {
   return engine.asset(id)?.ticker ?? '';
 }
@@ -64,11 +64,12 @@ const TITLES: Record<OperationType, (op: Operation, t: string) => string> = {
   note: () => T('Заметка'),
 };
 
+/** The title of an operation's row, for example "Purchase BTC". */
 export function opTitle(record: JournalRecord): string {
   const t = nameOf(record.asset);
   if (record.type === 'stake-end') return T('Стейкинг {t} завершён', { t });
   if (record.type === 'stake-change') return T('Стейкинг {t}: изменение', { t });
-  // A diary from a newer version may have a type that isn't known here.
+  // A diary from a newer version may contain a type that isn't known here.
   return (TITLES[record.type] ?? TITLES.note)(record, t);
 }
 
@@ -133,7 +134,7 @@ function movedDetails(op: Operation, view: DayRates | null): (string | false)[] 
   return [op.price && op.price !== 1 ? `${held(op)} × ${unitPrice(op, view)}` : held(op)];
 }
 
-/** What a correction has found. */
+/** The difference between the corrected quantity and the one before. */
 function difference(op: Operation): string | false {
   const moved = engine.unitsMoved(op);
   return Math.abs(moved) > UNIT_EPSILON && `${moved > 0 ? '+' : MINUS}${units(Math.abs(moved), ticker(op.asset))}`;
@@ -157,7 +158,7 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
   note: () => [],
 };
 
-/** One line: how much, at what price, from where. */
+/** One line with the quantity, the price and further details. */
 export function opDetails(record: JournalRecord): string {
   const details =
     record.type === 'stake-end'

@@ -1,4 +1,4 @@
-/** What a sum shows in place of an exchange's connection card: the portfolios in it. */
+/** The card of a combined portfolio, with the portfolios that it adds up. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -17,7 +17,7 @@ function infoNow(): Partial<CombinedPortfolioInfo> {
   return get()?.sum ?? {};
 }
 
-/** Why nothing can be entered here. */
+/** Explains why a combined portfolio can't be edited. */
 export function handsOffText(): string {
   const names = (infoNow().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
   return names
@@ -44,6 +44,7 @@ function warning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}${text}</p>`;
 }
 
+/** The card's markup; empty when the open portfolio isn't a combined one. */
 export function cardHtml(): Markup {
   if (!isCombinedPortfolio(get())) return html``;
   const { info = [], built, missing = [] } = infoNow();
@@ -69,12 +70,12 @@ function draw(): void {
   }
 }
 
-/** Every card on the page says what is true now; when the open portfolio is no sum any more, they go. */
+/** Updates the cards on the page, and removes them when the open portfolio isn't a combined one. */
 export function redraw(): void {
   afterPointerUp(draw);
 }
 
-/** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */
+/** Handles the clicks on cards of combined portfolios on all screens. */
 export function handleCombinedCardClicks(choose: () => void): void {
   document.addEventListener('click', (event) => {
     const pressed = closestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');

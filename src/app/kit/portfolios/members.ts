@@ -1,4 +1,4 @@
-/** Which portfolios a sum adds up. */
+/** Selects the portfolios that a combined portfolio adds up. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -16,7 +16,10 @@ import { toast } from '../../../foundation/ui/toasts';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../../foundation/ui/click-delegation';
 
-/** Rows to tick: every portfolio that is no sum itself. */
+/**
+ * Checkbox rows for all portfolios that aren't combined ones themselves. `ownId` is the id of the portfolio that is
+ * edited.
+ */
 export function pickHtml(selected: readonly string[], own?: string): Markup {
   const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
   if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
@@ -28,7 +31,7 @@ export function pickHtml(selected: readonly string[], own?: string): Markup {
   return html`${choices}`;
 }
 
-/** After a press on a row. One that is ticked again becomes the last. */
+/** Selects or deselects the clicked portfolio. A newly selected one is added at the end. */
 export function toggleSelectedPortfolio(row: HTMLElement, selected: readonly string[]): string[] {
   const id = row.dataset['sumpick'] ?? '';
   const off = selected.includes(id);
@@ -44,10 +47,11 @@ async function save(id: string, selected: readonly string[], after?: () => void)
   else if (await store.written()) toast(T('Состав сохранён'), 'ok');
 }
 
+/** Opens the sheet in which the members of a combined portfolio are selected. */
 export function membersSheet(id = current(), after?: () => void): ReturnType<typeof openSheet> | null {
   const doc = id === current() ? get() : readPortfolio(id);
   if (!isCombinedPortfolio(doc)) return null;
-  // Deleted portfolios stay in it, unseen.
+  // The selection may include deleted portfolios, which aren't listed.
   let selected = memberIds(doc);
   const sheet = openSheet({
     title: T('Состав общего портфеля'),

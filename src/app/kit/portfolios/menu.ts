@@ -1,4 +1,4 @@
-/** One portfolio: its name, its members, opening and deleting it. */
+/** The sheet of one portfolio: rename, choose members, open, delete. */
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
@@ -34,7 +34,7 @@ async function takeAway(id: string, next: string | null, after?: () => void): Pr
   after?.();
   if (!removed) return toast(T('Не удалось удалить портфель'), 'err');
   if (!(await store.written())) return;
-  // Nothing else could take its key, which may be allowed to trade, out of the vault.
+  // Removes the portfolio's API key from secure storage. The key may allow trading, and nothing else would remove it.
   if (linked) QZ.apiui?.forgetUnused();
   toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
 }
@@ -56,6 +56,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   runWhenLeader(() => takeAway(id, next, after));
 }
 
+/** Opens the sheet of a portfolio. `onChanged` is called after it was renamed, deleted or opened. */
 export function menu(id: string, after?: () => void): void {
   const shown = entry(id);
   if (!shown) return;

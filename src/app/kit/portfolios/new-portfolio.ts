@@ -1,4 +1,4 @@
-/** The sheet that makes a new portfolio of any kind. */
+/** The sheet that creates a portfolio of any kind. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -50,7 +50,7 @@ const KINDS: readonly KindCard[] = [
   },
 ];
 
-/** A browser has nowhere to keep an exchange's key, and says so before anything is typed. */
+/** A browser has no secure storage for an exchange's API key. */
 const ONLY_IN_APPS =
   'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.';
 
@@ -91,7 +91,7 @@ function help(): void {
   });
 }
 
-/** Why it can't be made yet; null when it can. */
+/** Why the portfolio can't be created yet; null when it can. */
 function fault(name: string, { kind, members }: Choice): string | null {
   if (!name) return T('Введите название');
   if (nameTaken(name)) return T('Портфель с таким названием уже есть');
@@ -123,6 +123,7 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
   else make(name, {}, T('Создан портфель «{n}»', { n: name }), after);
 }
 
+/** Opens the sheet. `onCreated` gets the id of the new portfolio. */
 export function createDialog(after?: After): void {
   const offered = KINDS.filter(({ kind }) => kind !== 'sum' || summable().length > 1);
   const choice: Choice = { kind: 'hand', members: summable() };

@@ -8,7 +8,7 @@ import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../../foundation/ui/click-delegation';
 
-/** The quick switch: one press, and another portfolio is open. */
+/** The sheet that switches to another portfolio. */
 export function pickerSheet(): void {
   const sheet = openSheet({
     title: T('Портфели'),

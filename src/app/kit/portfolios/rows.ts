@@ -1,4 +1,6 @@
-/** The portfolios as a list, and folded under the open one. The screen that shows them answers the presses. */
+/**
+ * The list of portfolios, and a folded version that shows only the open one. The screen around it handles the clicks.
+ */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -8,7 +10,7 @@ import { count, current, list, type PortfolioEntry } from '../../../diary/regist
 import './rows.css';
 import { relTime } from '../../../foundation/time/date-text';
 
-/** Where a portfolio's entries come from when nobody types them. */
+/** The name of the exchange or blockchain that fills the portfolio; empty for manual portfolios. */
 export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
   return QZ.api?.pfLabel(one) ?? '';
 }
@@ -18,7 +20,7 @@ function valueOf({ id, usd }: PortfolioEntry): string | null {
   return QZ.vc?.money(usd, id === current() ? QZ.app?.live : null) ?? null;
 }
 
-/** The second line of a row. */
+/** The second line of a portfolio's row. */
 function aboutEntry(one: PortfolioEntry): Markup {
   const open = one.id === current();
   return renderDotSeparatedList([
@@ -40,6 +42,7 @@ function row(one: PortfolioEntry, withMenu: boolean): Markup {
   </div>`;
 }
 
+/** The rows of all portfolios. `withMenu` adds an edit button to each. */
 export function rowsHtml(withMenu = false): Markup {
   return html`${list().map((one) => row(one, withMenu))}`;
 }
@@ -48,6 +51,7 @@ function othersLabel(): string {
   return T('Другие портфели · {n}', { n: count() - 1 });
 }
 
+/** The folded list: the open portfolio, and a button that shows the others. */
 export function dropHtml(withMenu = false, id?: string): Markup {
   const rows = html`<div class="pf-list" ${id && html`id="${id}"`}>${rowsHtml(withMenu)}</div>`;
   if (count() < 2) return rows;
@@ -55,6 +59,7 @@ export function dropHtml(withMenu = false, id?: string): Markup {
     <button type="button" class="pf-toggle" data-pftoggle aria-expanded="false"><span>${othersLabel()}</span>${icon('chevD')}</button></div>`;
 }
 
+/** Folds or unfolds the list. */
 export function toggleDrop(button: HTMLElement): void {
   const drop = button.closest('.pf-drop');
   if (!drop) return;
@@ -64,7 +69,7 @@ export function toggleDrop(button: HTMLElement): void {
   if (label) label.textContent = open ? T('Свернуть список') : othersLabel();
 }
 
-/** Whether a portfolio already bears that name, as it is shown. */
+/** Whether a portfolio with this name exists. Names are compared as they are displayed. */
 export function nameTaken(name: string): boolean {
   const wanted = name.trim().toLowerCase();
   return list().some((one) => T(one.name).toLowerCase() === wanted);
