@@ -1,4 +1,4 @@
-/** The device's own archive of candles, and candles of anything else from their source. */
+/** The module `candles`: the device's archive of candles, and candles of any instrument from their source. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { direct } from './archive/sources';
@@ -37,19 +37,19 @@ export const candles = {
   fg,
   calm,
   geoErr: (error: unknown): boolean => ex.geoErr(error),
-  /** Whether the table of changes also counts the relative strength. */
+  /** Whether the table of price changes also calculates the relative strength index. */
   withRsi: false,
   analyze: (inst: Instrument) => analyze(inst, candles.withRsi),
-  /** How far the running synchronisation is; null while none runs. */
+  /** The progress of the running update; null while none is running. */
   get progress() {
     return getSyncProgress();
   },
   rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] =>
     candleArchive.rows(key, tf, from, to),
   settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => candleArchive.getSettledTime(key, tf),
-  /** Of a share; its candles are all in today's units. */
+  /** The splits of a share. Its archived candles are all in today's units. */
   splits: (key: InstrumentKey): readonly ShareSplit[] => candleArchive.series(key, '1D').splits ?? [],
-  /** Until it was asked for them, a share without splits may have some. */
+  /** Whether the splits of a share have been requested. Until then an empty list doesn't mean that there are none. */
   knowsSplits: (key: InstrumentKey): boolean => candleArchive.series(key, '1D').splits !== undefined,
   tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => candleArchive.tail(key, tf),
   flush: (now?: boolean): void => candleArchive.flush(now),

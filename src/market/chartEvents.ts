@@ -1,4 +1,4 @@
-/** Real market events for a chart: big trades and liquidations. */
+/** Market events that charts show: big trades and liquidations. */
 import { isOlderThan } from '../foundation/time/age';
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
@@ -39,7 +39,7 @@ const TTL = 15_000;
 const MOST_ANSWERS = 40;
 const answers = new Map<string, { at: number; answer: Promise<unknown> }>();
 
-/** Studies ask on their own schedule; within a few seconds they share one answer. */
+/** Shares one response between indicators that request the same data within a few seconds. */
 function memo<Answer>(name: string, ask: () => Promise<Answer>): Promise<Answer> {
   const known = answers.get(name);
   if (known && !isOlderThan(known.at, TTL)) return known.answer as Promise<Answer>;
@@ -49,7 +49,7 @@ function memo<Answer>(name: string, ask: () => Promise<Answer>): Promise<Answer>
   return answer;
 }
 
-/** A key without a source belongs to the default exchange. */
+/** Splits an instrument key into its exchange and symbol. A key without an exchange belongs to the default one. */
 function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: string }): EventMarket {
   if (typeof key !== 'string') return { ex: key.ex ?? key.src ?? DEFAULT_EXCHANGE, sym: key.sym };
   const colon = key.indexOf(':');
@@ -87,7 +87,7 @@ async function bigTrades(market: EventMarket, period: EventPeriod, min: number):
   return withRecorded(latest, recorded, normalize(tape, period, min));
 }
 
-/** Each series that was asked for; never fails. */
+/** Loads the requested series of events. Never fails: a series that can't be loaded has the state "unavailable". */
 async function load(key: InstrumentKey, from: number, to: number, options: EventOptions): Promise<LoadedEvents> {
   if (!Number.isFinite(from) || !Number.isFinite(to) || to < from) return {};
   const market = instrument(key);

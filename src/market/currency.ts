@@ -1,4 +1,4 @@
-/** Currencies: those that money is shown in, those that can be held, and what exchangers ask for them. */
+/** The module `currency`: the currencies in which amounts are shown or money is held, and their rates at exchangers. */
 import { T } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
 import { html, type Markup } from '../foundation/text/markup';
@@ -13,7 +13,7 @@ function name(code: string): string {
   return T(info(code).name);
 }
 
-/** The flag over the currency's sign, which stays when the picture doesn't come. */
+/** Draws a currency's flag over its symbol. The symbol stays visible when the flag's picture can't be loaded. */
 function badge(code: string, extraClass = ''): Markup {
   const { flag } = info(code);
   const sign = curSym(code);

@@ -1,4 +1,4 @@
-/** Nine crypto exchanges, and their average, as one source of quotes and candles. */
+/** The module `ex`: prices and candles of nine crypto exchanges and of their average. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { meanQuotes } from './average/average';
@@ -65,7 +65,10 @@ export const ex = {
   unblock,
   blocked,
 
-  /** Pairs of the charts that are open now, always asked one by one; the price loop replaces the table. */
+  /**
+   * The pairs of the charts that are open now. Their prices are always requested one by one. The price loop replaces
+   * this table.
+   */
   hot: {} as Readonly<Record<string, 1 | undefined>>,
   prefetch,
   srvOn,

@@ -1,4 +1,7 @@
-/** Liquidations: what pages, tiles, charts, alerts and bots share. The work is in `liquidations/`. */
+/**
+ * The module `liq`: what pages, tiles, charts, alerts and bots need for liquidations. The implementation is in
+ * `liquidations/`.
+ */
 import { QZ } from '../foundation/qz';
 import { coinIcon, exIcon, iconMiss, iconOk } from './liquidations/badges';
 import { refreshTile, tileLine } from './liquidations/day-total';

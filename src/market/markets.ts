@@ -1,4 +1,7 @@
-/** The figures of the whole market: what pages, tiles and alerts share. The work is in `documents/`. */
+/**
+ * The module `markets`: figures of the whole market that pages, tiles and alerts need. The implementation is in
+ * `documents/`.
+ */
 import { QZ } from '../foundation/qz';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats } from './documents/etf-flows';

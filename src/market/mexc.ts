@@ -1,4 +1,7 @@
-/** The module `mexc`: the default exchange under its own interval codes. The app itself asks `ex` and `pool`. */
+/**
+ * The module `mexc`: the default exchange with its own interval codes. Within the app, only `pool` is used from here;
+ * prices come from the module `ex`.
+ */
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { failed, pool } from './requests/job-pool';
@@ -16,14 +19,14 @@ import type { Candle, Candles } from './types';
 const spot = adapters[DEFAULT_EXCHANGE];
 const named = (sym: string) => ({ ex: DEFAULT_EXCHANGE, sym });
 
-/** Last prices by symbol, in the exchange's order. */
+/** Returns the last prices by symbol, in the exchange's order. */
 async function allPrices(): Promise<Record<string, number>> {
   const prices = Object.create(null) as Record<string, number>;
   for (const { sym, p } of await spot.symbols()) if (p !== null) prices[sym] = p;
   return prices;
 }
 
-/** One request's candles; without a start, those that lead up to the end. */
+/** Returns the candles of one request. Without a start, these are the last ones before the end. */
 function klines(symbol: string, interval: string, start?: number, end = Date.now()): Promise<Candle[]> {
   const tf = parseMexcTimeframe(interval);
   return spot.klines(symbol, tf, start ?? end - spot.max * (getIntervalMs(tf) ?? MINUTE), end);

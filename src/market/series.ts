@@ -1,4 +1,7 @@
-/** The portfolio's own candles, and the hourly prices of its markets that they and the day closes rest on. */
+/**
+ * The module `series`: the candles of the portfolio's value, and the hourly prices from which they and the closed days
+ * are calculated.
+ */
 import { QZ } from '../foundation/qz';
 import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
@@ -40,8 +43,11 @@ export const series = {
   fineRows,
   liveCandle,
   convert,
+  /** The market's last price of a day. */
   dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.dayClose(key, day),
+  /** The time of the price that `dayClose` returns. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
+  /** Whether the price that `dayClose` returns is final. */
   hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
   isUntraded,
   flushHourly: (): void => hourlyPrices.flush(),

@@ -1,6 +1,7 @@
 /**
- * On the morning of a split a share costs a tenth of yesterday's price, and nothing has happened to it. So whoever would
- * act on a price that has jumped waits until the archive has said what it was.
+ * Recognises prices after a share's split that the archive doesn't know yet. After a split of 1:10, a share costs a
+ * tenth of yesterday's price although nothing was lost. So alerts and demo accounts wait with such a price until the
+ * archive has been updated.
  */
 import { isOlderThan } from '../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
@@ -10,16 +11,19 @@ import { isSplitSizedJump } from './archive/splits';
 import { align } from './bars/timeframes';
 import { candles } from './candles';
 
-/** Longer than an exchange's holidays. */
+/** Longer than an exchange is ever closed for holidays. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
-/** Shares are split while their exchange is closed, which is longer: whoever has acted since counts in today's units. */
+/**
+ * Exchanges are closed for longer than this overnight, and shares are split only then. So an order or position that is
+ * newer than this counts in today's units.
+ */
 export const MAX_OVERNIGHT_CLOSURE = 12 * HOUR;
-/** By these shares are split most. A fall by a quarter is too common to be taken for one. */
+/** The usual ratios of splits. A ratio such as 4:3 is missing, because prices often fall by a quarter without one. */
 const RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
-/** Of a ratio, what a share may gain or lose overnight. */
+/** The factor by which a share's price may change overnight in addition to the split. */
 const OVERNIGHT_MOVE = 1.05;
 const ASK_AGAIN = 5 * MINUTE;
-/** An exchange's candles may come twenty minutes late. */
+/** An exchange's candles may arrive up to twenty minutes late, so the wait ends after this time. */
 const PATIENCE = HOUR;
 
 interface Doubt {
@@ -28,7 +32,7 @@ interface Doubt {
   holdsUp: boolean;
 }
 
-/** The last candle says otherwise, or there is none yet. */
+/** Whether the price is far from the last daily close. Also true while no daily candles have been requested. */
 function hasJumped(key: string, price: number): boolean {
   const { last, sync } = candleArchive.series(key, '1D');
   if (last == null) return sync === undefined;
@@ -36,7 +40,10 @@ function hasJumped(key: string, price: number): boolean {
   return close !== undefined && isSplitSizedJump(price, close);
 }
 
-/** The exchange's candles may know the new units hours before anybody tells the split. It waits for the rest of the day. */
+/**
+ * Whether the price differs from the previous day's close by a usual split ratio, without a known split. The daily
+ * candles may be in the new units hours before the split is reported, so today's candle isn't used.
+ */
 function looksSplit(key: string, price: number): boolean {
   const eve = candleArchive.rows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, align(Date.now(), '1D')).at(-1);
   if (!eve || candles.splits(key).some(([day]) => day > eve[0])) return false;
@@ -49,11 +56,11 @@ export async function syncDailyCandles(key: string): Promise<void> {
   await candles.sync({ only: key, force: true });
 }
 
-/** Those of one that acts on prices. */
+/** Decides for alerts or demo accounts which prices must wait. */
 export class SplitGuard {
   private readonly known = new Map<string, Doubt>();
 
-  /** `longest`: so long it waits for a split that nobody tells. */
+  /** `maxHoldTime`: how long a price may wait for a split that isn't reported. */
   constructor(private readonly longest = Infinity) {}
 
   isOnHold(key: string): boolean {
@@ -64,7 +71,10 @@ export class SplitGuard {
     this.known.delete(key);
   }
 
-  /** Whether this price has to wait; the archive is asked then. `isOld`: that is known already. */
+  /**
+   * Whether this price must wait. If so, the archive is updated. `isInOldUnits`: the caller knows that its own prices
+   * are in the units before a split.
+   */
   shouldHoldPrice(key: string, price: number, isOld = false): boolean {
     const waits = isOld || looksSplit(key, price);
     if (!waits && !hasJumped(key, price)) {

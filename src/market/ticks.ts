@@ -1,4 +1,4 @@
-/** Trades as they happen, and the one-second candles of the last minutes. */
+/** The module `ticks`: live trades of coins, and one-second candles. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { step, timeBars } from './ticks/bars';
@@ -14,15 +14,20 @@ export type { LiveTrade } from './ticks/trades';
 
 export interface TradeSubscription {
   close(): void;
-  /** Whose trades these are; empty before the first one. */
+  /** Returns the exchange from which the trades come; an empty text before the first one. */
   exchange(): string;
 }
 
-/** Another timeframe of the same pair finds the tape of the chart that was just left. */
+/**
+ * A stream stays open this long after its last chart was closed. A chart of the same pair in another timeframe can then
+ * use its trades.
+ */
 const LINGER = 120_000;
 const streams = new Map<string, TradeStream>();
 
-/** Its timer must not hold the last listener: that would keep a closed chart in memory. */
+/**
+ * Closes a stream after a delay. This is a separate function, so that the timer doesn't keep a closed chart in memory.
+ */
 function closeLater(coin: string, stream: TradeStream): void {
   stream.closeTimer = setTimeout(() => {
     stream.close();
@@ -34,7 +39,7 @@ QZ.on('net:online', () => {
   for (const stream of streams.values()) stream.resumeConnection();
 });
 
-/** `hear` gets each batch of new trades, ascending. */
+/** Subscribes to a pair's trades. `onTrades` receives each batch of new trades in ascending order. */
 function open(symbol: string, hear: TradeListener): TradeSubscription {
   const coin = coinOf(symbol);
   const stream = streams.get(coin) ?? new TradeStream(coin);
@@ -50,7 +55,10 @@ function open(symbol: string, hear: TradeListener): TradeSubscription {
   };
 }
 
-/** The last trades of one exchange, ascending; an open stream's own when it has them. */
+/**
+ * Returns the last trades of one exchange in ascending order. When the pair's stream is open, returns the stream's
+ * trades.
+ */
 async function history(symbol: string): Promise<LiveTrade[]> {
   const coin = coinOf(symbol);
   for (const source of REST) {
@@ -64,7 +72,7 @@ async function history(symbol: string): Promise<LiveTrade[]> {
   throw new Error(T('Сделки этой пары сейчас недоступны'));
 }
 
-/** Only a coin against USDT has live trades. */
+/** Whether there are live trades of an instrument. Only pairs against USDT have them. */
 function supports({ src, sym }: Pick<Instrument, 'src' | 'sym'>): boolean {
   return src !== 'tv' && /USDT$/i.test(sym.replace(/[-_]/g, ''));
 }

@@ -1,13 +1,19 @@
-/** What the market modules hand to each other and to the rest of the app. */
+/** The types of prices, candles and instruments that the whole app uses. */
 
-/** "BTCUSDT" of the default exchange, "<exchange>:<symbol>", or "aggregate:<BASE>USDT". */
+/**
+ * Identifies a pair at an exchange: "BTCUSDT" at the default exchange, "<exchange>:<symbol>" at others, and
+ * "aggregate:<BASE>USDT" for the average.
+ */
 export type MarketKey = string;
-/** "<source>:<symbol>"; always carries its source. */
+/** Identifies anything with candles: "<source>:<symbol>". Unlike a market key, it always has a source. */
 export type InstrumentKey = string;
 
 export type Timeframe = '1s' | '1m' | '5m' | '15m' | '30m' | '1h' | '4h' | '1D' | '1W' | 'M1' | 'M3' | 'Y1' | 'Y4';
 
-/** A missing volume is null, never 0. */
+/**
+ * A candle: its start in milliseconds, the open, high, low and close, and the volume. A missing volume is null, never
+ * 0.
+ */
 export interface Candle {
   t: number;
   o: number;
@@ -15,24 +21,27 @@ export interface Candle {
   l: number;
   c: number;
   v: number | null;
-  /** Of the average: how many venues made it. */
+  /** How many exchanges an averaged candle was made from. */
   sources?: number;
 }
 
-/** `partial`: a part of the range could not be read, so a gap in the list says nothing; ask again later. */
+/**
+ * `partial`: a part of the range could not be read. A gap then doesn't mean that nothing was traded, and the candles
+ * should be requested again later.
+ */
 export type Candles = Candle[] & { partial?: true };
 
-/** A candle as it is stored. */
+/** A candle in the form in which it is stored. */
 export type CandleRow = [t: number, o: number, h: number, l: number, c: number, v: number | null];
 
-/** An entry of the shell's quote table, by market key. */
+/** A market's latest quote, as the app's table of quotes has it by market key. */
 export interface QuoteEntry {
   p: number;
   open?: number | null;
-  /** A fraction. */
+  /** The change over 24 hours as a fraction. */
   ch24?: number | null;
   ts?: number;
-  /** Of an average: the exchanges that made it, those too far off, those that didn't answer. */
+  /** For an average: the included exchanges, the outliers, and the exchanges that didn't respond. */
   venues?: string[];
   excluded?: string[];
   failures?: string[];
@@ -41,13 +50,13 @@ export interface QuoteEntry {
   [key: string]: unknown;
 }
 
-/** On that day (its midnight in UTC) one share became so many. */
+/** A share's split: the midnight in UTC of its day, and the number of new shares for each old one. */
 export type ShareSplit = readonly [t: number, ratio: number];
 
-/** What TradingView says of an instrument; Yahoo Finance's quotes have the same shape. */
+/** A quote from TradingView. Quotes from Yahoo Finance have the same form. */
 export interface TvQuote {
   p: number | null;
-  /** The day's change, a fraction. */
+  /** The change since the previous day as a fraction. */
   ch: number | null;
   chAbs: number | null;
   name: string;
@@ -56,16 +65,18 @@ export interface TvQuote {
   hi: number | null;
   lo: number | null;
   open: number | null;
-  /** When it was asked. */
+  /** When the quote was requested. */
   ts: number;
-  /** When the price was made; 0 when that may be long ago. A closed market goes on telling its last one. */
+  /**
+   * When the price was made; 0 when that may be long ago. While a market is closed, its last price is still returned.
+   */
   tradedAt: number;
   src?: string;
 }
 
-/** What a quote leaves behind. */
+/** The part of a quote that is stored on the device. */
 export type LastQuote = Pick<TvQuote, 'p' | 'cur' | 'type' | 'ts'> &
-  // Earlier versions didn't keep these.
+  // Earlier versions didn't store these properties.
   Partial<Pick<TvQuote, 'hi' | 'lo'> & { since: number }>;
 
 /** An entry of the user's quote list. */
@@ -79,37 +90,37 @@ export interface QuoteItem {
   type?: string;
   /** Other TradingView feeds of the same instrument. */
   alt?: string[];
-  /** Its symbol at Yahoo Finance. */
+  /** The instrument's symbol at Yahoo Finance. */
   yf?: string;
   chart?: string[];
-  /** The name is a phrase to translate. */
+  /** Whether the name is a phrase to translate. */
   tr?: boolean;
   cur?: string;
   logo?: string;
-  /** What its chart opens with. */
+  /** The timeframe with which the chart opens. */
   tf?: string;
 }
 
-/** One thing whose candles can be asked for. */
+/** Anything with candles: a pair at an exchange, an average, a share or a currency. */
 export interface Instrument {
   /** "aggregate", an exchange id or "tv". */
   src: string;
   sym: string;
   key: InstrumentKey;
   name?: string;
-  /** The held asset that it stands for. */
+  /** The id of the held asset that has this price. */
   assetId?: string;
-  /** Its place in the quote list. */
+  /** The position in the quote list. */
   quote?: number;
   yf?: string | null;
   alt?: string[];
   type?: string;
   /** The asset's own currency. */
   cur?: string;
-  /** Nobody looks at its shorter candles. */
+  /** Whether only daily candles are archived. */
   daysOnly?: true;
-  /** The feed that its candles came from: a TradingView ticker, or "YF:" and a Yahoo symbol. */
+  /** The feed that last delivered its candles: a TradingView ticker, or "YF:" and a Yahoo symbol. */
   via?: string;
-  /** "aggregate" while the average stands in for an exchange that refuses this place. */
+  /** Set while the average replaces an exchange that refuses the user's region. */
   fallback?: 'aggregate';
 }

@@ -1,4 +1,6 @@
-/** The storage of the candle archive: chunks of rows, the index that lists them, and what is written when. */
+/**
+ * Stores the device's candles: chunks of rows, and an index that lists them. Also decides when each of them is written.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { groupByChunk, getChunkFileName, getChunkPeriod, type ChunkId } from './chunks';
@@ -6,37 +8,37 @@ import { sliceRowsByTime, mergeCandleRows, volume, type StoredRow } from '../bar
 import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
 import type { InstrumentKey, ShareSplit } from '../types';
 
-/** Where the archive is kept; when it isn't available the archive lives in memory. */
+/** Where the archive is stored. When it isn't available, the archive exists in memory only. */
 export interface ArchiveStorage {
   readonly available: boolean;
   load(name: string): unknown;
-  /** False when it could not be written. */
+  /** Returns false when the record could not be written. */
   save(name: string, record: unknown): boolean;
   remove(name: string): void;
 }
 
-/** What is known of one instrument in one base timeframe. */
+/** The index entry of one instrument in one base timeframe. It is stored, so its properties keep their short names. */
 export interface ArchivedSeries {
-  /** Chunks and their numbers of rows. */
+  /** The number of rows in each chunk. */
   c: Record<ChunkId, number>;
   n?: number;
   first?: number | null;
   last?: number | null;
-  /** The oldest chunk when `first` and `last` were read from the chunks. */
+  /** The id of the oldest chunk at the time when `first` and `last` were read from the chunks. */
   fid?: ChunkId | null;
-  /** When the newest candles were last asked for. */
+  /** When the newest candles were last requested. */
   sync?: number;
-  /** Set once the series was brought up to date with volumes. */
+  /** Set once the stored candles have volumes. Earlier versions stored none. */
   volumeV?: 1;
   err?: string | null;
   via?: string;
-  /** Of a share's days. Missing until they were asked for. */
+  /** The splits of a share, only in its daily series. Missing until they have been requested. */
   splits?: ShareSplit[];
-  /** Holes asked for already, by the time of the candle before them. */
+  /** Gaps that have been requested already, each by the time of the candle before it. */
   tried?: Record<number, 1>;
-  /** There is nothing older than `first`. */
+  /** Whether the source has no candles older than `first`. */
   full?: boolean;
-  /** No older piece is asked for before this moment. */
+  /** Older candles aren't requested before this moment. */
   backAt?: number;
 }
 
@@ -51,22 +53,25 @@ interface Chunk {
   tf: BaseTimeframe;
   id: ChunkId;
   rows: StoredRow[];
-  /** It isn't on the device as it is here. */
+  /** Whether the chunk has changes that aren't written yet. */
   dirty: boolean;
-  /** The device had no room for it when it was last written. */
+  /** Whether the last attempt to write the chunk failed, for lack of room on the device. */
   refused?: boolean;
 }
 
 const INDEX_FILE = 'qz-cidx';
-/** About 20 MB. */
+/** The most chunks held in memory, about 20 MB. */
 const MAX_CHUNKS = 320;
-/** So many changed chunks are written at once; more are spread out. */
+/** Up to this many changed chunks are written at once. More are written one after the other. */
 const WRITE_AT_ONCE = 3;
 const WRITE_PAUSE = 40;
 const BYTES_PER_CANDLE = 46;
 const TAIL_SPAN: Readonly<Record<BaseTimeframe, number>> = { '1m': 2.2 * DAY, '1h': 30 * DAY, '1D': 6 * 365 * DAY };
 const TAIL_TTL = 30 * MINUTE;
-/** Another portfolio of this device may hold what the open one doesn't, and is opened now and then. */
+/**
+ * An instrument is deleted this long after its last update. Until then another portfolio on this device may still need
+ * it.
+ */
 const UNUSED_MS = 30 * DAY;
 
 function emptyIndex(): Index {
@@ -80,19 +85,19 @@ function chunkIds(series: ArchivedSeries): ChunkId[] {
 export class CandleArchive {
   private index: Index | null = null;
   private indexChanged = false;
-  /** In the order of last use. */
+  /** The loaded chunks, the one used longest ago first. */
   private chunks = new Map<string, Chunk>();
   private versions = new Map<string, number>();
   private tails = new Map<string, { rows: StoredRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
-  /** Series whose newest rows were looked for since the start: the index may name some that the device never took. */
+  /** Series whose newest chunks were read since the app started. The index may list rows that were never written. */
   private readonly found = new WeakSet<ArchivedSeries>();
-  /** The device has no room for all of it. */
+  /** Whether the last write failed because the device has no room for the whole archive. */
   saveFailed = false;
 
   constructor(private readonly files: ArchiveStorage) {}
 
-  /** Reads the index on first use. */
+  /** Reads the index when it is first needed. */
   private open(): Index {
     if (!this.index) {
       const stored = this.files.available ? (this.files.load(INDEX_FILE) as Partial<Index> | null) : null;
@@ -107,8 +112,8 @@ export class CandleArchive {
   }
 
   /**
-   * The series as its files hold it. The app may have been killed, or the device full, between the
-   * writing of a chunk and of the index: then `last` is read anew, or the rows in between would never be asked for.
+   * Returns the index entry after comparing it with the newest chunk. When the app was killed between writing a chunk
+   * and the index, or the device was full, `last` may be wrong: the rows in between would never be requested.
    */
   checked(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
     const series = this.series(key, tf);
@@ -118,7 +123,7 @@ export class CandleArchive {
     return series;
   }
 
-  /** Candles that ended by this moment were stored after their end: their closes stay. */
+  /** Returns the moment up to which closes are final: candles that ended by then were downloaded after their end. */
   getSettledTime(key: InstrumentKey, tf: BaseTimeframe): number {
     const series = this.series(key, tf);
     if (!this.found.has(series)) {
@@ -127,11 +132,11 @@ export class CandleArchive {
       this.found.add(series);
     }
     const { last, sync = 0, err } = series;
-    // After a failure `sync` only times the next try.
+    // After a failure `sync` is set only to time the next attempt.
     return Math.max(last ?? 0, err ? 0 : sync);
   }
 
-  /** To be called after a change of a series record. */
+  /** Has the index written with the next flush. Must be called after an entry was changed. */
   touch(): void {
     this.indexChanged = true;
   }
@@ -167,7 +172,10 @@ export class CandleArchive {
     return { key, tf, id, rows, dirty: false };
   }
 
-  /** Some of its rows were never written: only the end of a series is asked for, so what follows the hole goes. */
+  /**
+   * Some rows of the chunk were never written. Only the end of a series is updated, so the chunks after the gap are
+   * deleted and downloaded again.
+   */
   private askAnewAfter(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, hole: ChunkId): void {
     delete series.sync;
     for (const id of chunkIds(series)) if (id > hole) this.dropChunk(key, tf, series, id);
@@ -179,7 +187,10 @@ export class CandleArchive {
     if (this.files.available) this.files.remove(getChunkFileName(key, tf, id));
   }
 
-  /** Makes room for one more. What the device has no room for is nowhere else, and stays. */
+  /**
+   * Makes room in memory for one more chunk. A chunk that could not be written stays in memory, because it exists
+   * nowhere else.
+   */
   private evict(): void {
     for (const [name, chunk] of this.chunks) {
       if (this.chunks.size < MAX_CHUNKS) return;
@@ -188,7 +199,7 @@ export class CandleArchive {
     }
   }
 
-  /** Stored rows with from ≤ t < to; they are the archive's own and never changed by who reads them. */
+  /** Returns the stored rows with from ≤ t < to. They are the archive's own objects: callers must not change them. */
   rows(key: InstrumentKey, tf: BaseTimeframe, from = 0, to = Infinity): StoredRow[] {
     const rows: StoredRow[] = [];
     for (const id of chunkIds(this.series(key, tf))) {
@@ -199,7 +210,7 @@ export class CandleArchive {
     return rows;
   }
 
-  /** The newest rows, as many as the table of changes needs. */
+  /** Returns the newest rows, as many as the table of price changes needs. */
   tail(key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] {
     const name = `${key}|${tf}`;
     const version = this.versions.get(name) ?? 0;
@@ -230,12 +241,12 @@ export class CandleArchive {
     this.touch();
   }
 
-  /** Whole chunks only, so that an update never rewrites the oldest file of a series. */
+  /** Deletes whole chunks only, so that an update never rewrites the oldest file of a series. */
   private dropOld(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, keepFrom: number): void {
     for (const id of chunkIds(series)) {
       if (getChunkPeriod(id).end > keepFrom) return;
       this.dropChunk(key, tf, series, id);
-      // What is dropped here could be had again.
+      // The source may still have the candles that are deleted here.
       delete series.full;
     }
   }
@@ -270,7 +281,9 @@ export class CandleArchive {
     if (chunk.refused) this.saveFailed = true;
   }
 
-  /** It names nothing that isn't written, or the next start would take that for known. */
+  /**
+   * Writes the index only when every chunk is written, because the next start takes all rows in the index for stored.
+   */
   private writeIndex(): void {
     if (!this.indexChanged || !this.files.available || this.changed().length > 0) return;
     this.saveFailed = !this.files.save(INDEX_FILE, this.open());
@@ -281,7 +294,7 @@ export class CandleArchive {
     return [...this.chunks.values()].filter((chunk) => chunk.dirty);
   }
 
-  /** Writes what changed: at once when asked or when it is little, else one chunk after the other. */
+  /** Writes the changed chunks: all at once with `now` or when they are few, otherwise one after the other. */
   flush(now = false): void {
     const changed = this.changed();
     if (now || !this.writing) for (const chunk of changed) delete chunk.refused;
@@ -298,7 +311,7 @@ export class CandleArchive {
     this.writing = setTimeout(() => this.writeNext(), WRITE_PAUSE);
   }
 
-  /** The index comes last. */
+  /** Writes one changed chunk, and the index after the last one. */
   private writeNext(): void {
     const [chunk, ...more] = this.changed().filter(({ refused }) => !refused);
     if (chunk) this.write(chunk);
@@ -315,7 +328,6 @@ export class CandleArchive {
     this.writing = null;
   }
 
-  /** Forgets one series. */
   drop(key: InstrumentKey, tf: BaseTimeframe): void {
     for (const id of chunkIds(this.series(key, tf))) {
       this.chunks.delete(`${key}|${tf}|${id}`);
@@ -325,7 +337,9 @@ export class CandleArchive {
     this.touch();
   }
 
-  /** Forgets the instruments that nobody holds any more: those beside `kept` that no portfolio brought up to date lately. */
+  /**
+   * Deletes the instruments that aren't in `keysInUse` and that no portfolio on this device has updated for 30 days.
+   */
   dropUnused(kept: ReadonlySet<InstrumentKey>): void {
     const all = this.open().s;
     for (const [key, ofKey] of Object.entries(all)) {

@@ -1,8 +1,11 @@
-/** How a series is cut into files: minutes by UTC day, hours by month, days by year. */
+/**
+ * A candle series is stored in chunks, one file each: minute candles by UTC day, hourly ones by month, daily ones by
+ * year.
+ */
 import type { BaseTimeframe } from '../bars/timeframes';
 import type { InstrumentKey } from '../types';
 
-/** "20240305", "202403", "2024": ids of one timeframe sort in time. */
+/** "20240305", "202403" or "2024". Sorted as text, the ids of one timeframe are in order of time. */
 export type ChunkId = string;
 
 const DIGITS: Readonly<Record<BaseTimeframe, number>> = { '1m': 8, '1h': 6, '1D': 4 };
@@ -25,7 +28,7 @@ export function getChunkPeriod(id: ChunkId): ChunkPeriod {
   return { start: Date.UTC(year, month, day), end };
 }
 
-/** Rows by chunk, each group in the order in which its rows came. */
+/** Groups rows by their chunk and keeps their order in each group. */
 export function groupByChunk<Row extends readonly [t: number, ...rest: unknown[]]>(
   rows: readonly Row[],
   tf: BaseTimeframe,
@@ -53,7 +56,7 @@ function hash(text: string): string {
   return (sum >>> 0).toString(36);
 }
 
-/** An instrument key as a part of a file name. */
+/** Makes an instrument key usable as a part of a file name. */
 export function safeKey(key: InstrumentKey): string {
   const name = key.replace(/[^A-Za-z0-9._-]+/g, '_');
   return name.length <= LONGEST_NAME ? name : `${name.slice(0, 30)}_${hash(key)}`;

@@ -1,4 +1,7 @@
-/** The candle archive of this device. A plain browser has no room for it: there it lives while the page is open. */
+/**
+ * The candle archive of this device. Only a native host stores it; in a plain browser it exists in memory while the
+ * page is open.
+ */
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
 import { CandleArchive } from './archive';

@@ -1,4 +1,4 @@
-/** What the candle archive keeps: everything that is held or lacks closes, and the quote list. */
+/** The instruments whose candles are archived: held assets, assets without closing prices, and the quote list. */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -18,7 +18,7 @@ export function isTradingView(inst: Instrument): boolean {
 
 type Candidate = Omit<Instrument, 'key'>;
 
-/** A pair that the exchanges share is kept once, as their average. */
+/** Gives an instrument its key. A pair that several exchanges list is archived once, as their average. */
 function keyed(candidate: Candidate): Instrument {
   const pair = aggregateSymbol(candidate.src, candidate.sym);
   const src = pair ? AVERAGE_EXCHANGE : candidate.src;
@@ -58,12 +58,13 @@ function heldAssets(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
   const held = engine.qtyNow();
-  // A share that was sold meanwhile is wanted until its closes are there.
+  // A share that has been sold stays in the list until its missing closing prices are there.
   const wanted = new Set(engine.missingCloses().map(({ id }) => id));
   const isWanted = (asset: Asset): boolean => Boolean(held[asset.id]) || (engine.isTv(asset) && wanted.has(asset.id));
   return doc.assets.filter((asset) => asset.kind === 'market' && isWanted(asset) && !engine.isStable(asset));
 }
 
+/** Returns the held assets and the quote list as instruments, each once. */
 export function instruments(): Instrument[] {
   const byKey = new Map<string, Instrument>();
   const quotes = QZ.app?.quoteList() ?? [];
@@ -78,8 +79,8 @@ export function instruments(): Instrument[] {
 }
 
 /**
- * Beside these, the shares that are only traded in demo or that an alert watches: without their splits a position would
- * seem to lose its worth, and a price to have crossed a level.
+ * Returns `instruments()` and the shares that are only traded in a demo account or watched by an alert. Without knowing
+ * their splits, a position would seem to lose its value and a price to have crossed an alert's level.
  */
 export function kept(): Instrument[] {
   const shown = instruments();
@@ -91,18 +92,26 @@ export function kept(): Instrument[] {
   return [...shown, ...others.filter(({ key }) => !known.has(key))];
 }
 
-/** The record of a source and its symbol, with all that the archive knows of it. */
+/**
+ * Returns the instrument of a source and a symbol, with the details from the held assets and the quote list when it is
+ * among them.
+ */
 export function instrument(src: string, sym: string): Instrument {
   const wanted = keyed({ src, sym, yf: src === TRADINGVIEW ? toYahooSymbol(sym) : null, alt: [] });
   return instruments().find(({ key }) => key === wanted.key) ?? wanted;
 }
 
-/** Where the candles of an instrument came from last: a TradingView ticker, "YF:" and a Yahoo symbol, or its source. */
+/**
+ * Returns the feed that last delivered the instrument's candles: a TradingView ticker, "YF:" and a Yahoo symbol, or the
+ * id of its source.
+ */
 export function getCandleFeed(inst: Instrument): string | undefined {
   return inst.via ?? BASE.map((tf) => candleArchive.series(inst.key, tf).via).find(Boolean);
 }
 
-/** The feed of a TradingView instrument, for charts to name; null when it is none of its own. */
+/**
+ * Returns the feed of a TradingView instrument's candles, which charts show to the user. Null for other instruments.
+ */
 export function via(inst: Instrument): string | null {
   const feed = getCandleFeed(inst);
   return !feed || feed === TRADINGVIEW || is(feed) ? null : feed;

@@ -1,4 +1,4 @@
-/** The table of changes over many periods, from the archive's newest rows alone. */
+/** The table of price changes over many periods. It is calculated from the archive's newest rows only. */
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
@@ -8,7 +8,7 @@ import { aggregate, findFirstRowIndex, type StoredRow } from '../bars/candle-row
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
 
-/** The periods of the table. */
+/** The periods of the table with their lengths in milliseconds. MTF stands for "multiple timeframes". */
 export const MTF = [
   ['1m', MINUTE],
   ['5m', 5 * MINUTE],
@@ -25,18 +25,18 @@ export const MTF = [
 
 export type MtfCode = (typeof MTF)[number][0];
 
-/** The periods shown until the user picks others. */
+/** The periods shown until the user chooses others. */
 export const MTF_DEFAULT: readonly MtfCode[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
 
 export interface PriceChanges {
   p: number | null;
-  /** Fractions. */
+  /** The change over each period as a fraction. */
   ch: Partial<Record<MtfCode, number | null>>;
   rsi: Partial<Record<MtfCode, number | null>>;
   ts: number;
 }
 
-/** A price and when it was made; 0 for one that doesn't say. */
+/** A price and the time at which it was made; 0 when that is unknown. */
 export interface TimedPrice {
   p: number;
   ts: number;
@@ -46,10 +46,16 @@ function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
   return p ? { p, ts } : null;
 }
 
-/** Feeds are asked twice a minute. One that has missed a turn still speaks. */
+/**
+ * How much older than the newest quote a feed's quote may be. Feeds are requested twice a minute, so one may miss a
+ * turn.
+ */
 const SPEAKS = 45 * SECOND;
 
-/** What its market says: dollars for an exchange's instrument, the instrument's own units for TradingView's. */
+/**
+ * Returns the market's current price: in dollars for an instrument of an exchange, in its own currency for one of
+ * TradingView.
+ */
 export function getMarketQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
@@ -57,8 +63,9 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
     const quote = app.quotes[key(inst.src, inst.sym)];
     return timed(quote?.p, quote?.ts);
   }
-  // The feed of the candles first, so that price and candles come from one quotation; Yahoo's last, which is asked only while the others
-  // are silent. What spoke once and isn't asked any more has an old price.
+  // The feed of the candles comes first, so that price and candles have the same source. Yahoo comes last, because it
+  // is requested only while the others are unreachable. A feed that isn't requested any more has an old price, which is
+  // skipped.
   const own = getCandleFeed(inst);
   const yahoo = inst.yf && YAHOO_FEED + inst.yf;
   const feeds = [own?.startsWith(YAHOO_FEED) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
@@ -68,17 +75,18 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
   return timed(quote?.p, quote?.tradedAt);
 }
 
-/** The same; where the market says nothing, the price that the diary's asset has. */
+/** Returns the market's current price. When there is none, returns the price of the diary's asset. */
 export function getLiveQuote(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
   return getMarketQuote(inst) ?? timed((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
 }
 
+/** Returns the current price without its time. */
 export function livePrice(inst: Instrument): number | null {
   return getLiveQuote(inst)?.p ?? null;
 }
 
-/** Wilder's relative strength index. */
+/** Wilder's relative strength index over `period` candles. Null when there are too few closes. */
 export function rsi(closes: readonly number[], n = 14): number | null {
   if (closes.length < n + 1) return null;
   let gain = 0;
@@ -101,7 +109,7 @@ export function rsi(closes: readonly number[], n = 14): number | null {
 
 type Tails = Readonly<Record<BaseTimeframe, readonly StoredRow[]>>;
 
-/** The close of the newest candle that ended by a moment. */
+/** Returns the close of the newest candle that ended at or before a moment. */
 function closeBy(rows: readonly StoredRow[], base: BaseTimeframe, t: number): number | null {
   return rows[findFirstRowIndex(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
 }

@@ -1,4 +1,4 @@
-/** Candles of any instrument, timeframe and period: the archive's, completed from the source. */
+/** Candles of any instrument, timeframe and period: from the archive, with what is missing there from the source. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { direct, type DirectCandleOptions } from './sources';
@@ -16,16 +16,15 @@ import {
 } from '../bars/timeframes';
 import type { Candle, Candles, Instrument } from '../types';
 
-/** Holes that one range fills. */
+/** The most gaps that are filled in one request for a range. */
 const HOLES = 4;
-/** A range with fewer of its bars fell outside trading hours. */
+/** When a range has less than this share of its possible bars, it lies outside trading hours. */
 const SPARSE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;
-/** Beyond its interval, a series is late only after this: then the app was away. */
+/** A series counts as late only this long after its next update was due: then the app was inactive. */
 const LATE = 2 * MINUTE;
 
-/** One period of one instrument's candles. */
 interface Wanted {
   inst: Instrument;
   tf: ChartTimeframe;
@@ -34,7 +33,10 @@ interface Wanted {
   to: number;
 }
 
-/** Where the archive's whole candles begin: the first one may be cut, unless the market itself began there. */
+/**
+ * Returns where the archive's complete candles begin. The first candle may lack its beginning, unless the market itself
+ * began there.
+ */
 function archiveStart({ inst, base, tf }: Wanted): number {
   const { first, full } = candleArchive.series(inst.key, base);
   if (first == null) return Infinity;
@@ -49,7 +51,7 @@ function stored(wanted: Wanted): Candle[] {
   return aggregate(candleArchive.rows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
 }
 
-/** What the archive alone holds, at once. */
+/** Returns the candles of a period that are in the archive, without a request. */
 export function rangeCached(inst: Instrument, tf: ChartTimeframe, from: number, to?: number | null): Candle[] {
   const base = TF[tf].base;
   return base ? stored({ inst, base, tf, from, to: to ?? Date.now() + 1 }) : [];
@@ -63,7 +65,10 @@ function after(candles: readonly Candle[], t: number): Candle[] {
   return candles.filter((candle) => candle.t > t);
 }
 
-/** Brings the archive of an instrument up to date when it should be, without waiting. Answers whether it was. */
+/**
+ * Starts an update when an archived instrument is out of date, without waiting for it. Returns whether the archive is
+ * up to date.
+ */
 function freshArchive({ inst, base }: Wanted, now: number): boolean {
   const { last } = candleArchive.series(inst.key, base);
   const stale = last == null || last < now - Math.max(2 * TF[base].ms, 3 * MINUTE);
@@ -72,21 +77,21 @@ function freshArchive({ inst, base }: Wanted, now: number): boolean {
   return kept && !stale;
 }
 
-/** From where the newest candles are asked for; null when the archive has them all. */
+/** Returns the time from which the newest candles must be requested; null when the archive has them all. */
 function tailStart(wanted: Wanted, newest: Candle | undefined, fresh: boolean, now: number): number | null {
   const { inst, tf, base, from } = wanted;
   if (!newest) return from < archiveStart(wanted) ? null : align(from, tf);
   const { sync: known = 0, err } = candleArchive.series(inst.key, base);
   const until = Math.min(wanted.to, now);
   const end = getCandleEnd(newest.t, tf);
-  // A candle that was open when the archive last heard of it is asked for again once the app is back.
+  // A candle that was still open at the last update is requested again once the app is active again.
   const cut = err != null || known < end;
   const missed = cut && end <= until && isOlderThan(known, interval(inst, base) + LATE);
   if (!missed && (until - newest.t <= 2 * getTimeframeLength(tf) || (isTradingView(inst) && fresh))) return null;
   return cut ? newest.t : end;
 }
 
-/** The exchanges never close: the oldest few gaps between neighbours are asked for. */
+/** Requests the oldest few gaps between candles. Crypto exchanges never close, so a gap means missing data. */
 async function fillHoles({ inst, tf }: Wanted, have: readonly Candle[]): Promise<Candle[]> {
   if (isTradingView(inst)) return [];
   const length = getTimeframeLength(tf);
@@ -112,7 +117,7 @@ function withTail(have: Candle[], tail: readonly Candle[]): Candle[] {
   return [...(again ? have.slice(0, -1) : have), ...(again ? [again] : []), ...after(tail, newest)];
 }
 
-/** A chart of a market with sessions gets as many bars as its window has, from the trading before it. */
+/** Fills the chart of a market with trading hours with bars from before the period, until it has `count` of them. */
 async function withEarlierBars(wanted: Wanted, have: Candle[], count: number): Promise<Candle[]> {
   const { inst, tf, from, to } = wanted;
   const missing = count - have.length;
@@ -127,7 +132,7 @@ async function withEarlierBars(wanted: Wanted, have: Candle[], count: number): P
   }
 }
 
-/** Fails only when the source does and the archive has nothing of the period. */
+/** Returns the candles of a period. Fails only when the source fails and the archive has nothing of the period. */
 export async function range(
   inst: Instrument,
   tf: ChartTimeframe,
@@ -143,7 +148,7 @@ export async function range(
   const wanted: Wanted = { inst, tf, base, from, to };
   const fresh = freshArchive(wanted, now);
   const start = archiveStart(wanted);
-  // In less than a candle's length before the archive none begins.
+  // When less than one candle's length is missing before the archive's start, no candle begins there.
   const needsOlder = start - from >= getTimeframeLength(tf);
   const archived = stored(wanted);
   const empty = archived.length === 0;

@@ -1,4 +1,7 @@
-/** Where candles come from: the exchanges and their average, TradingView through the host, Yahoo Finance in reserve. */
+/**
+ * Requests candles from their sources: the exchanges and their average, TradingView through the native host, or Yahoo
+ * Finance when TradingView fails.
+ */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
@@ -15,22 +18,22 @@ import type { Candle, CandleRow, Candles, Instrument, ShareSplit } from '../type
 import { UnlistedError, yahoo } from '../shares/yahoo';
 
 /**
- * `partial`: a part of the range failed, so a gap says nothing. `alone`: one exchange told all of it, and may mean another
- * coin by the name. `splits`: those of a share, where its source tells them.
+ * `partial`: a part of the range failed, so a gap doesn't mean that nothing was traded. `alone`: all rows come from a
+ * single exchange, which may use the name for another coin. `splits`: the share's splits, when the source reports them.
  */
 export type SourceRows = CandleRow[] & { partial?: true; alone?: true; splits?: ShareSplit[] };
 
 export interface DirectCandleOptions {
-  /** Keep every bar that a TradingView feed gives, also those before the range. */
+  /** Returns every bar that a TradingView feed delivers, also those before the range. */
   loose?: boolean;
   onFirst?: CandleOptions['onFirst'];
 }
 
-/** As many candles as the server gives in one answer. */
+/** The most candles that the server returns in one response. */
 const SERVER_LIMIT = 5000;
 const SERVER_SYMBOL = /^(?=.{2,25}$)[A-Z0-9]+(\([A-Z0-9]+\)[A-Z0-9]*)?$/;
 
-/** The default exchange's candles that the app's server keeps; null when it can't serve the range. */
+/** Requests candles of the default exchange from the app's server. Null when the server can't deliver the range. */
 async function keptByServer(
   inst: Instrument,
   tf: ChartTimeframe,
@@ -79,7 +82,7 @@ export async function exRows(
   return rows;
 }
 
-/** The average stands in for an exchange that refuses this place. */
+/** Requests the candles of an exchange, or those of the average when the exchange refuses the user's region. */
 async function exOrAverage(
   inst: Instrument,
   tf: ChartTimeframe,
@@ -106,14 +109,14 @@ async function exOrAverage(
   }
 }
 
-/** TradingView counts bars back from now. */
+/** Requests the last `bars` bars, because TradingView counts bars back from now. */
 async function tvFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<SourceRows> {
   const { h: answer } = await tv.history([{ key: 'h', sym: feed, tf, bars }]);
   if (!answer || 'error' in answer) throw new Error(answer?.error || 'TradingView');
   return answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
 }
 
-/** Sessions pause: so far back there is trading before any closure of a few days. */
+/** Returns how far before a range to begin, so that there is trading in it even after a closure of a few days. */
 function beforeClosure(tf: ChartTimeframe): number {
   return getTimeframeLength(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
 }
@@ -164,8 +167,8 @@ export async function tvRows(
 }
 
 /**
- * TradingView's candles say nothing of splits, Yahoo Finance does. Undefined when it gave no answer; of a share that it doesn't list,
- * as in Moscow, nobody will ever tell any.
+ * Returns the splits of a share. TradingView doesn't report them, so they are requested from Yahoo Finance. Undefined
+ * when that request fails; an empty list for a share that Yahoo Finance doesn't list, such as one in Moscow.
  */
 export async function fetchSplits(
   inst: Instrument,
@@ -179,7 +182,7 @@ export async function fetchSplits(
   );
 }
 
-/** The exchanges keep one-second candles for an hour at most. */
+/** Returns one-second candles of the last hour at most, because exchanges store no more. */
 async function seconds(inst: Instrument, from: number, to: number): Promise<Candle[]> {
   if (!ticks.supports(inst)) throw new Error(T('Секунды есть у пар криптовалют к USDT'));
   const start = Math.max(Math.floor(from / 1000) * 1000, to - HOUR);
@@ -187,7 +190,7 @@ async function seconds(inst: Instrument, from: number, to: number): Promise<Cand
   return candles.length > 0 ? candles : ticks.timeBars(await ticks.history(inst.sym), 1000);
 }
 
-/** Candles straight from the source, never stored. */
+/** Requests candles from the source without reading or writing the archive. */
 export async function direct(
   inst: Instrument,
   tf: ChartTimeframe,

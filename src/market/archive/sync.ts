@@ -1,4 +1,7 @@
-/** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
+/**
+ * Keeps the candle archive up to date. Each run downloads the newest candles first, then fills gaps, then adds a few
+ * pieces of older history.
+ */
 import { engine } from '../../diary/engine';
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -22,9 +25,9 @@ interface Job {
   tf: BaseTimeframe;
   from: number;
   to: number;
-  /** An older piece of history. */
+  /** Whether the job downloads older history. */
   back?: true;
-  /** The time of the stored candle before the hole that is asked for. */
+  /** The time of the stored candle before the gap that the job fills. */
   hole?: number;
 }
 
@@ -36,18 +39,18 @@ export interface SyncProgress {
 
 const EVERY: Readonly<Record<BaseTimeframe, number>> = { '1m': MINUTE, '1h': 10 * MINUTE, '1D': HOUR };
 const EVERY_TV: Readonly<Record<BaseTimeframe, number>> = { ...EVERY, '1m': 2 * MINUTE };
-/** Without the app's server the average costs a request to every exchange. */
+/** Without the app's server, the average needs a request to every exchange, so its minutes are updated less often. */
 const EVERY_OWN_AVERAGE = 3 * MINUTE;
-/** The minute timer may come a moment early. */
+/** The minute timer may fire this much too early. */
 const EARLY = 1000;
-/** Candles in one request, and in the first download of a series. */
+/** The number of candles in one request, and in the first download of a series. */
 const PIECE = 2400;
-/** So many recent candles are asked again for a series that was stored without volumes. */
+/** The number of recent candles that are downloaded again for a series that was stored without volumes. */
 const REFILL = 500;
 const HOLES = 30;
 const REST = 6 * HOUR;
 const FLUSH_EVERY = 3 * MINUTE;
-/** Runs come every minute; a longer pause means that the app was away. */
+/** The app runs an update every minute. After a longer pause it was inactive. */
 const AWAY = 2.5 * MINUTE;
 const HIDDEN_TURNS = 5;
 
@@ -57,7 +60,7 @@ let lastError: string | null = null;
 let lastFlush = 0;
 let lastRun = 0;
 let timer: ReturnType<typeof setInterval> | null = null;
-/** Series whose holes were looked for since the app started. */
+/** Series that were searched for gaps since the app started. */
 const searched = new Set<string>();
 
 export const getSyncProgress = (): SyncProgress | null => progress;
@@ -69,7 +72,7 @@ export function interval(inst: Instrument, tf: BaseTimeframe): number {
   return inst.src === AVERAGE_EXCHANGE && tf === '1m' && !ex.srvOn() ? EVERY_OWN_AVERAGE : EVERY[tf];
 }
 
-/** The newest stored candle was still open when it was asked for, and has ended since. */
+/** Whether the newest stored candle was still open when it was downloaded and has ended since. */
 function endedSince(series: ArchivedSeries, tf: BaseTimeframe, now: number): boolean {
   const end = (series.last ?? Infinity) + TF[tf].ms;
   return end <= now && (series.sync ?? 0) < end;
@@ -83,16 +86,16 @@ function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: bool
   const series = candleArchive.checked(inst.key, tf);
   const candle = TF[tf].ms;
   const keepFrom = now - KEEP[tf];
-  // The newest stored candle is asked for again: it may have been open.
+  // The newest stored candle is downloaded again, because it may have been open.
   let from = Math.max(keepFrom, Math.min(series.last ?? 0, align(now, tf)));
   if (series.last != null && series.volumeV !== 1) from = Math.min(from, Math.max(keepFrom, now - REFILL * candle));
-  // An archive of earlier versions knows no splits: they come with the whole series.
+  // Archives of earlier versions have no splits. These are delivered with the whole series only.
   if (isTradingView(inst) && tf === '1D' && !series.splits) from = keepFrom;
   if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - PIECE * candle);
   return { inst, tf, from, to: now + 1 };
 }
 
-/** The exchanges never close, so a missing candle is a hole. */
+/** Lists the gaps in a crypto series. Exchanges never close, so every missing candle is a gap. */
 function holeJobs(inst: Instrument, tf: BaseTimeframe, now: number): Job[] {
   const name = `${inst.key}|${tf}`;
   if (isTradingView(inst) || searched.has(name)) return [];
@@ -122,19 +125,22 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
       const { first, full, backAt } = candleArchive.series(inst.key, tf);
       if (isTradingView(inst) || first == null || full || isCoolingDown(backAt, REST) || first <= keepFrom + 2 * candle)
         continue;
-      // With the first one that is known, to see that both are of the same coin.
+      // The range includes the oldest stored candle. When its price differs, the older candles belong to another coin.
       jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first + 1, back: true });
     }
   }
   return jobs;
 }
 
-/** Since the last day in old units, over a weekend too. */
+/** The source of the splits may report a split this long after the candles show it. This covers a weekend. */
 const SPLIT_TOLD_WITHIN = 4 * DAY;
-/** An exchange that nobody joins for so long is believed alone. */
+/** After this long without a second exchange, the candles of a single one are accepted. */
 const OTHERS_BACK_WITHIN = 3 * DAY;
 
-/** A candle's open never changes, unless its share was split since, or one of the two means another coin by the name. */
+/**
+ * Whether the downloaded candle at the edge of the stored series has a very different open. Then the share was split
+ * since, or one of the two series belongs to another coin with the same name.
+ */
 function isToldOtherwise({ inst, tf, back }: Job, rows: SourceRows): boolean {
   const { first, last } = candleArchive.series(inst.key, tf);
   const known = back ? first : last;
@@ -152,8 +158,9 @@ function joinSplits(known: readonly ShareSplit[] = [], more: readonly ShareSplit
 }
 
 /**
- * A series in old units is loaded anew, and dropped once the new one is there. Its splits come at the same moment: without
- * them, new units would say that the price has fallen.
+ * Downloads a share's candles. A series in the units before a split is downloaded again and replaced only when the new
+ * one has arrived. The split is stored at the same moment: without it, the new units would look like a fall of the
+ * price.
  */
 async function pullShare(job: Job): Promise<SourceRows> {
   const { inst, tf, from, to, back } = job;
@@ -164,7 +171,7 @@ async function pullShare(job: Job): Promise<SourceRows> {
   if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
   const told = tf !== '1D' || known ? rows.splits : await fetchSplits(inst, rows, to - KEEP[tf]);
-  // Who tells the splits may be hours behind who tells the candles.
+  // The split may be reported hours after the candles show it.
   const isAwaited = isOld && splits && told && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, told);
   if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_TOLD_WITHIN)) return [];
   if (isOld) candleArchive.drop(inst.key, tf);
@@ -174,8 +181,9 @@ async function pullShare(job: Job): Promise<SourceRows> {
 }
 
 /**
- * One exchange alone may mean another coin by the name: others are waited for. When they are the ones who tell otherwise, that
- * other coin is what was stored, and the series is loaded anew.
+ * Downloads a series again whose prices contradict the stored ones. A single exchange may use the name for another
+ * coin, so its candles aren't accepted before others confirm them. When several exchanges contradict the stored series,
+ * that one belongs to the other coin and is deleted.
  */
 async function pullAnew({ inst, tf, to, back }: Job, { alone }: SourceRows): Promise<SourceRows> {
   if (alone && (back || !isOlderThan(candleArchive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
@@ -185,7 +193,7 @@ async function pullAnew({ inst, tf, to, back }: Job, { alone }: SourceRows): Pro
   return rows;
 }
 
-/** Downloads and stores; a piece that failed leaves a hole and makes the answer partial. */
+/** Downloads and stores the candles of a job. A failed piece leaves a gap and marks the result as partial. */
 async function pull(job: Job): Promise<SourceRows> {
   const { inst, tf, from, to, back } = job;
   if (isTradingView(inst)) {
@@ -209,7 +217,7 @@ async function pull(job: Job): Promise<SourceRows> {
     }
     if (isToldOtherwise(job, rows)) {
       rows = await pullAnew(job, rows);
-      // No piece is left to ask for.
+      // The whole series has been downloaded, so no piece is left.
       end = to;
     }
     candleArchive.merge(inst.key, tf, rows);
@@ -240,7 +248,7 @@ async function runJob(job: Job): Promise<number> {
       if (!rows.partial) (series.tried ??= {})[job.hole] = 1;
       forgetOldHoles(series, Date.now() - KEEP[tf]);
     } else {
-      // When the run began: what the exchange knew then is stored for certain.
+      // The time at which the run began: what the exchange had by then is certainly stored.
       series.sync = job.to - 1;
       series.volumeV = 1;
       series.err = null;
@@ -288,7 +296,7 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
       ex.srvOn() ? 3 : 2,
       counted,
     ),
-    // One connection of the host after the other.
+    // The native host opens one TradingView connection after the other.
     pool(
       jobs.filter(({ inst }) => isTradingView(inst)),
       1,
@@ -311,20 +319,20 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
 }
 
 export interface SyncOptions {
-  /** Every series is due. */
+  /** Updates every series, also those that aren't due yet. */
   force?: boolean;
-  /** This instrument alone, without older history. */
+  /** Updates only this instrument, without older history. */
   only?: InstrumentKey;
 }
 
-/** One run at a time: who asks while one is going gets that one. Answers how many jobs succeeded. */
+/** Updates the archive and returns how many jobs succeeded. While an update is running, its promise is returned. */
 export function sync({ force = false, only }: SyncOptions = {}): Promise<number> {
   if (running) return running;
   const now = Date.now();
   const list = kept().filter(({ key }) => !only || key === only);
   const jobs = plan(list, now, force, Boolean(only));
   if (!only) lastRun = now;
-  // Before the diary is open, nothing tells what is held.
+  // Before a diary is open, it isn't known which instruments are held.
   if (!only && engine.get()) candleArchive.dropUnused(new Set(list.map(({ key }) => key)));
   if (jobs.length === 0) return Promise.resolve(0);
   running = runAll(jobs, now);
@@ -335,7 +343,7 @@ function runQuietly(): void {
   void sync().catch(() => 0);
 }
 
-/** Now and every minute; less often while the Windows window is hidden. */
+/** Updates the archive now and every minute. While the desktop window is hidden, only every fifth time. */
 export function start(): void {
   if (timer) clearInterval(timer);
   let turn = 0;

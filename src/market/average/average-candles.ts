@@ -1,4 +1,4 @@
-/** Candles of the average from those of the exchanges; the server makes them by this very code. */
+/** Averages the candles of several exchanges. The server uses this code too. */
 import { MINUTE } from '../../foundation/time/durations';
 import type { ExchangeAdapter } from '../exchanges/adapters/adapter';
 import { calculateAverageCandles } from './average';
@@ -14,7 +14,7 @@ interface Venue {
 type Adapters = Readonly<Record<ExchangeId, ExchangeAdapter>>;
 
 const WAIT_MS = 7000;
-/** A venue that would need more requests than this is left out while enough others serve. */
+/** An exchange that needs more requests than this is left out while enough others need fewer. */
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;
 
@@ -32,13 +32,16 @@ export function selectFastVenues<V extends Venue>(
   return light.length >= ENOUGH_LIGHT ? light : venues;
 }
 
-/** The earliest moment that an exchange still serves. */
+/** Returns the earliest moment for which an exchange still has candles. */
 function reach({ latestOnly, back, max }: ExchangeAdapter, tf: Timeframe): number {
   const candles = latestOnly ? max : back;
   return candles ? Date.now() - candles * (getIntervalMs(tf) ?? MINUTE) : -Infinity;
 }
 
-/** Doesn't wait for the slowest. Empty when nobody gave a usable candle. */
+/**
+ * Returns the averaged candles without waiting for the slowest exchange. Empty when no exchange returned a usable
+ * candle.
+ */
 export async function fetchAverageCandles<V extends Venue>(
   venues: readonly V[],
   tf: Timeframe,
@@ -51,8 +54,9 @@ export async function fetchAverageCandles<V extends Venue>(
     tf,
     lists.map((list) => list ?? []),
   );
-  // A gap says that nothing was traded only when somebody who reaches back so far answered in full,
-  // and an empty answer only when all of them did: the coin may be new at the one that answered.
+  // A gap means that nothing was traded only when an exchange whose history reaches back that far sent a complete
+  // response. An empty result means so only when all such exchanges did, because the coin may be new at the one that
+  // responded.
   const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);
   const witnesses = lists.filter((_, place) => reaching[place] || !reaching.includes(true));
   const inFull = witnesses.filter((list) => list && !list.partial).length;

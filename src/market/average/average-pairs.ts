@@ -1,4 +1,7 @@
-/** What only whole lists can tell: every venue of a pair with its price, and all pairs of the average. */
+/**
+ * Reads the complete price lists of all exchanges: for one pair with its price at each exchange, or for all pairs that
+ * have an average.
+ */
 import { type AverageQuote, meanQuotes } from './average';
 import { aggregateSymbol, isTokenizedShare } from '../exchanges/exchanges';
 import { storeAverage } from './last-averages';
@@ -7,7 +10,6 @@ import { getPrice24HoursAgo } from './prices-24-hours-ago';
 import type { PairEntry } from '../exchanges/one-exchange';
 import { type SnapshotRow, fetchSnapshots } from '../exchanges/snapshots';
 
-/** A pair that has no average. */
 export interface UnsupportedPair {
   symbol: string;
   listings: [];
@@ -15,9 +17,13 @@ export interface UnsupportedPair {
   unsupported: true;
 }
 
-/** A single ticker's price of 24 hours ago is newer than that of a whole list. */
+/**
+ * The price of 24 hours ago from a single ticker is preferred to that of a complete list while it isn't older than
+ * this.
+ */
 const OPEN_MS = 120_000;
 
+/** Returns a pair's average with its price at every exchange that lists it. */
 export async function listings(
   source: string | null | undefined,
   symbol: string,
@@ -27,7 +33,7 @@ export async function listings(
   const shots = await fetchSnapshots();
   const rows = shots.flatMap((shot) => {
     const row = shot.rows.find(({ canonical }) => canonical === pair);
-    // Exchanges go on naming pairs that they have closed.
+    // Exchanges keep pairs in their lists that aren't traded any more.
     const traded = row && (row.stale || row.p !== null);
     return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
   });

@@ -1,6 +1,6 @@
 /**
- * One price from several exchanges. A price that strays from the others is left out; two that
- * disagree give none, since neither can be preferred. The server averages by this very code.
+ * Averages the prices of several exchanges. A price far from the others is left out as an outlier. When two prices
+ * disagree there is no average, because neither can be preferred. The server uses this code too.
  */
 import { isPositive } from '../../foundation/type-guards';
 import { align } from '../bars/timeframes';
@@ -11,15 +11,15 @@ const TOLERANCE = 0.2;
 export interface VenuePrice {
   ex: string;
   p?: number | null;
-  /** 24 hours ago. */
+  /** The price of 24 hours ago. */
   open?: number | null;
 }
 
 export interface MeanQuote {
   p: number | null;
-  /** Known only when every accepted venue has one. */
+  /** The price of 24 hours ago. Null unless every included exchange has one. */
   open: number | null;
-  /** A fraction, over the accepted venues that know their price of 24 hours ago. */
+  /** The change over 24 hours as a fraction, from the included exchanges that know their price of 24 hours ago. */
   ch24: number | null;
   venues: string[];
   excluded: string[];
@@ -28,24 +28,23 @@ export interface MeanQuote {
 
 export interface Listing {
   ex: string;
-  /** In the exchange's own spelling. */
+  /** The pair's symbol as the exchange writes it. */
   sym: string;
   p: number | null;
   at: number | null;
   included: boolean;
 }
 
-/** The average of a pair as every caller receives it. */
+/** The average of a pair with the exchanges that it was made from. */
 export interface AverageQuote extends MeanQuote {
   symbol: string;
   currency: 'USDT';
   at: number;
-  /** Exchanges that could not be asked or did not answer. */
+  /** Exchanges that could not be requested or didn't respond. */
   failures: string[];
   listings: Listing[];
 }
 
-/** An average that has a price. */
 export type PricedAverage = AverageQuote & { p: number };
 
 export function hasAveragePrice(quote: AverageQuote): quote is PricedAverage {
@@ -66,7 +65,10 @@ function median(values: readonly number[]): number {
   return mean(sorted.slice(sorted.length % 2 ? middle : middle - 1, middle + 1));
 }
 
-/** So near to each other that each is also near to their middle, wherever that lies: nearly always, and soon seen. */
+/**
+ * Whether all prices are so close to each other that none can be an outlier. This quick check is nearly always true and
+ * saves sorting them for a median.
+ */
 function areNear<T>(items: readonly T[], priceOf: (item: T) => number): boolean {
   let [lowest, highest] = [Infinity, 0];
   for (const item of items) {
@@ -77,7 +79,7 @@ function areNear<T>(items: readonly T[], priceOf: (item: T) => number): boolean 
   return lowest > 0 && highest / lowest < 1 + TOLERANCE / 2;
 }
 
-/** The items whose prices agree with each other. */
+/** Returns the items whose prices agree with each other. */
 export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
   if (items.length < 2 || areNear(items, priceOf)) return items;
   const centre = median(items.map(priceOf));
@@ -85,6 +87,7 @@ export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => num
   return items.length === 2 && near.length === 1 ? [] : near;
 }
 
+/** Averages the current prices of a pair at several exchanges, without outliers. */
 export function meanQuotes(rows: readonly VenuePrice[]): MeanQuote {
   const valid = rows.flatMap(({ ex, p, open }) => (isValidPrice(p) ? [{ ex, p, open }] : []));
   const accepted = rejectOutliers(valid, (row) => row.p);
@@ -100,7 +103,9 @@ export function meanQuotes(rows: readonly VenuePrice[]): MeanQuote {
   };
 }
 
-/** A missing or impossible volume of one venue makes the sum unknown, never smaller. */
+/**
+ * Returns the summed volume, or null when an exchange's volume is missing or invalid. A partial sum would be too small.
+ */
 function sumVolumes(candles: readonly Candle[]): number | null {
   let sum = 0;
   for (const { v } of candles) {
@@ -112,13 +117,16 @@ function sumVolumes(candles: readonly Candle[]): number | null {
 
 type List = readonly Candle[];
 
-/** Some exchanges begin their days and weeks at another hour: those candles can't be averaged with the others. */
+/**
+ * Some exchanges begin their days and weeks at another hour. Their candles are left out, because they can't be averaged
+ * with the others.
+ */
 function sameHours(tf: Timeframe, venues: readonly List[]): readonly List[] {
   const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => align(t, tf) === t));
   return usual.length > 0 ? usual : venues;
 }
 
-/** The candles of the average from one list for each venue, ascending. */
+/** Averages one list of candles per exchange, each in ascending order. */
 export function calculateAverageCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
   const moments = new Map<number, Candle[]>();
   for (const candles of sameHours(tf, venues)) {

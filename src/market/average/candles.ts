@@ -1,4 +1,7 @@
-/** Candles of any market. Those of the average come from the server or the device, whichever is first. */
+/**
+ * Requests candles of any market. Those of the average come from the server or are made on the device, whichever is
+ * ready first.
+ */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -12,9 +15,9 @@ import type { Candles, MarketKey } from '../types';
 import { cut, fetchCandlesInWindows, type TimeRange } from '../bars/paged-candles';
 
 export interface CandleOptions {
-  /** Work of the archive that nobody waits for. */
+  /** Whether the request is background work, for which no user is waiting. */
   bg?: boolean;
-  /** Gets the first venue's candles at once, to draw them early. */
+  /** Receives the candles of the first exchange that responds, so that a chart can draw them early. */
   onFirst?: OnFirstCandles;
 }
 
@@ -24,7 +27,7 @@ const REQUESTS_AT_ONCE = 3;
 const BACKGROUND_AGE_MS = 45_000;
 const BUSY_WAITS_MS = [1500, 3000, 4500];
 
-/** The server refuses the pair, or its own sources failed: the server itself is well. */
+/** Whether the error concerns only this pair: the server refuses it, or the server's own sources failed. */
 function isAboutPair(error: unknown): boolean {
   return getServerErrorCode(error) === 'bad_symbol' || getServerErrorCode(error) === 'source';
 }
@@ -46,7 +49,10 @@ function serverCandles(pair: string, tf: string, range: TimeRange, length: numbe
   );
 }
 
-/** Nobody waits: a busy server is asked again, and the exchanges aren't flooded for a pair that it refuses. */
+/**
+ * Requests candles for background work. A request to a busy server is repeated after a pause. When the server refuses
+ * the pair, the exchanges aren't requested either.
+ */
 async function backgroundCandles(pair: string, tf: string, range: TimeRange, length: number): Promise<Candles> {
   for (const wait of [...BUSY_WAITS_MS, null]) {
     try {
@@ -63,12 +69,12 @@ async function backgroundCandles(pair: string, tf: string, range: TimeRange, len
   return fetchDeviceAverageCandles(pair, tf, range, { quiet: true });
 }
 
-/** The server tells it in English, and a chart shows it to the person. */
+/** Replaces the server's English message by a translated one, because a chart shows it to the user. */
 function inPersonsWords(refusal: unknown): unknown {
   return Object.assign(new Error(T('Нет доступных сопоставимых котировок')), { code: getServerErrorCode(refusal) });
 }
 
-/** The server gets a head start, then the exchanges are asked too. The first success wins. */
+/** Requests candles from the server, and a moment later from the exchanges too. The first success is returned. */
 function racedCandles(
   pair: string,
   tf: string,
@@ -94,7 +100,8 @@ function racedCandles(
       deviceAsked = true;
       fetchDeviceAverageCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
     };
-    // The server has little time for this page: eight exchanges more would only take it from what it still waits for.
+    // When the server limits this page's requests, requests to eight exchanges through it would only delay those that
+    // are waiting.
     const headStart = setTimeout(() => net.isCrowded() || askDevice(), HEAD_START_MS);
     serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
       if (!isServerBusy(error) && !isAboutPair(error)) pauseServerAverage(error);
@@ -104,7 +111,7 @@ function racedCandles(
   });
 }
 
-/** Candles with from ≤ t < to; a missing end is now. */
+/** Returns the candles with from ≤ t < to. Without `to`, the range ends now. */
 export async function klinesRange(
   marketKey: MarketKey,
   tf: string,

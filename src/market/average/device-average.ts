@@ -1,4 +1,4 @@
-/** The average of a pair made on the device, from one small request to each exchange that lists it. */
+/** Makes the average price of a pair on the device, with one small request to each exchange that lists the pair. */
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -25,21 +25,26 @@ interface VenueQuote {
 const QUOTE_MS = 4000;
 const REST_MS = 60_000;
 const WAIT_MS = 6000;
-/** An exchange asked for more pairs than this within the time gives its whole list instead. */
+/**
+ * When more pairs than this are requested from an exchange within `DEMAND_MS`, its complete list is requested instead.
+ */
 const SINGLE_PAIRS = 8;
 const DEMAND_MS = 30_000;
 const LIST_AGE_MS = 20_000;
 const LIST_OPEN_MS = 300_000;
 
-/** By "<exchange>:<symbol>". */
+/** The latest quotes by "<exchange>:<symbol>". */
 const quotes = new Map<string, VenueQuote>();
 const inFlight = new Map<string, Promise<VenueQuote>>();
 const restUntil = new Map<string, number>();
-/** The venues that answered last that they have no price: those are not silent. */
+/**
+ * The pairs that aren't traded at an exchange, by "<exchange>:<symbol>". Such an exchange has responded, so it doesn't
+ * count as unreachable.
+ */
 const untraded = new Set<string>();
 const demand = new Map<ExchangeId, Map<string, number>>();
 
-// The device was offline: that was no fault of the exchanges'.
+// The device was offline, so the failed requests say nothing about the exchanges.
 QZ.on('net:online', () => restUntil.clear());
 
 async function askQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
@@ -69,7 +74,7 @@ async function listQuote(ex: ExchangeId, sym: string, pair: string): Promise<Ven
   return { p: row.p, open: isValidPrice(row.open) ? row.open : getPrice24HoursAgo(ex, sym, LIST_OPEN_MS), at: row.at };
 }
 
-/** How many pairs this exchange was asked for lately, this one included. */
+/** Returns how many pairs were requested from an exchange lately, including this one. */
 function countDemand(ex: ExchangeId, pair: string): number {
   const pairs = demand.get(ex) ?? new Map<string, number>();
   demand.set(ex, pairs);
@@ -92,7 +97,7 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
     untraded.delete(venue);
     return quote;
   } catch (error) {
-    // Some refuse the request for a pair that they have closed.
+    // Some exchanges respond with status 400 for a pair that isn't traded any more.
     if (error instanceof UntradedPairError || valueAtPath(error, 'status') === 400) untraded.add(venue);
     else untraded.delete(venue);
     rest(venue);
@@ -100,6 +105,10 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
   }
 }
 
+/**
+ * Averages the pair's current prices. A pair on an open chart (`isOnOpenChart`) is always requested by itself, never
+ * from a complete list.
+ */
 export async function fetchDeviceAverage(pair: string, hot: boolean): Promise<PricedAverage> {
   const { listings, failures } = await findPairVenues(pair);
   const answers = await within(

@@ -1,4 +1,4 @@
-/** Candles of the average made on the device. */
+/** Makes the candles of the average on the device. */
 import { T } from '../../foundation/i18n';
 import { parseMexcTimeframe } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
@@ -15,7 +15,10 @@ import type { TimeRange } from '../bars/paged-candles';
 type Venue = PairVenues['listings'][number];
 export type OnFirstCandles = (candles: Candles) => void;
 
-/** A venue whose price strays is left out of the candles too, and so is one that refuses this place. */
+/**
+ * Selects the exchanges for a pair's candles: without outliers and without those that refuse the user's region, as long
+ * as others remain.
+ */
 function usable(pair: string, listed: readonly Venue[]): readonly Venue[] {
   const listings = listed.filter(({ ex }) => !outlierExchanges.of(pair).includes(ex));
   const accepted = aggregateInfo(pair)?.venues ?? [];
@@ -39,13 +42,19 @@ function once(draw: OnFirstCandles | undefined): OnFirstCandles {
   };
 }
 
-/** An exchange that lists the pair was silent a moment ago: it wasn't asked, and may know what the others don't. */
+/**
+ * Whether an exchange that lists the pair was unreachable at the last price request. It may have candles that the
+ * others lack.
+ */
 function someUnheard(pair: string, listings: readonly Venue[]): boolean {
   const silent = aggregateInfo(pair)?.failures ?? [];
   return listings.some(({ ex }) => silent.includes(ex) && !blocked(ex));
 }
 
-/** `quiet`: a time without trades is an empty answer, as it is to the server; a chart is told that there is nothing. */
+/**
+ * Returns the average's candles. When nothing was traded, the result is empty with `quiet`; otherwise the request
+ * fails, so that a chart can say so.
+ */
 export async function fetchDeviceAverageCandles(
   pair: string,
   tf: string,
@@ -61,7 +70,7 @@ export async function fetchDeviceAverageCandles(
     return list;
   });
   if (candles.length > 0 || (quiet && !candles.partial && !someUnheard(pair, listings))) return candles;
-  // As the server says it: most exchanges answered, and none of them has the pair.
+  // The server reports it in the same way: most exchanges responded, and none of them lists the pair.
   const unlisted = listings.length === 0 && failures.length < LIST.length / 2;
   throw Object.assign(new Error(T('Нет доступных сопоставимых котировок')), unlisted && { code: 'bad_symbol' });
 }

@@ -1,10 +1,13 @@
-/** The last average made for each pair, by whichever way. */
+/** The last average of each pair, whether from the server or made on the device. */
 import type { AverageQuote, Listing, MeanQuote } from './average';
 import { aggregateSymbol } from '../exchanges/exchanges';
 
 const averages = new Map<string, AverageQuote>();
 
-/** Completes a mean and keeps it, also one without a price: it tells a screen why there is none. */
+/**
+ * Completes a mean price to an average and stores it. An average without a price is stored too, because it shows why
+ * there is none.
+ */
 export function storeAverage<Mean extends MeanQuote>(
   pair: string,
   mean: Mean,
@@ -23,7 +26,7 @@ export function storeAverage<Mean extends MeanQuote>(
   return quote;
 }
 
-/** A pair in any spelling. */
+/** Returns the last average of a pair, which may be written in any exchange's spelling. */
 export function aggregateInfo(pair: string): AverageQuote | null {
   return averages.get(aggregateSymbol(null, pair) ?? '') ?? null;
 }

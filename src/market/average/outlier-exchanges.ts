@@ -1,35 +1,41 @@
 /**
- * Exchanges that mean another coin by a pair's name. They are known by their prices while the others can be heard, and
- * have no say without them: else the silence of the others would multiply what a coin is worth. Where the only exchanges
- * of a pair disagree nobody knows which one strays, so none of them speaks alone either.
+ * Exchanges that use a pair's name for another coin. Their prices show this while several exchanges respond. When no
+ * other exchange responds, their price isn't used, because it may be many times too high or too low. When the only
+ * exchanges of a pair disagree, it isn't known which one is the outlier, so none of them is used alone.
  */
 import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 
-/** By pair. */
+/** The outliers of each pair. */
 type Known = ReadonlyMap<string, readonly string[]>;
 
-/** An exchange is seldom silent for longer: it has closed the pair, and the other one may speak. */
+/**
+ * An exchange is seldom unreachable for longer than this. Afterwards it has probably closed the pair, and the other one
+ * may be used alone.
+ */
 const UNDECIDED_MS = HOUR;
 
 export class OutlierExchanges {
   private known: Map<string, readonly string[]> | undefined;
-  /** By pair: those that disagreed when they were last heard together. */
+  /** The exchanges of a pair whose prices disagreed when they last responded together. */
   private readonly undecided = new Map<string, { venues: readonly string[]; at: number }>();
 
-  /** Without `keeping` they are forgotten with the end of the process. */
+  /** Without `storage`, the outliers are forgotten when the process ends. */
   constructor(private readonly keeping?: { load(): Known; save(known: Known): void }) {}
 
-  /** Those that have no say alone. */
+  /** Returns the exchanges whose price isn't used when no other exchange confirms it. */
   of(pair: string): readonly string[] {
     const undecided = this.undecided.get(pair);
     const open = undecided && !isOlderThan(undecided.at, UNDECIDED_MS) ? undecided.venues : [];
     return [...this.strayed(pair), ...open];
   }
 
-  /** Whether an average may stand that these exchanges made. When there were several, it tells anew who strays. */
+  /**
+   * Whether an average made from the `accepted` exchanges may be used. When there are several of them, the pair's
+   * outliers are updated.
+   */
   acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
     const before = this.strayed(pair);
     const doubted = excluded.filter((ex) => !before.includes(ex));
@@ -52,7 +58,7 @@ export class OutlierExchanges {
     return { ...others, excluded: heard.filter((ex) => !others.venues.includes(ex)) };
   }
 
-  /** Those that strayed when the pair was last heard at several exchanges. */
+  /** Returns the outliers from the last time when several exchanges responded. */
   private strayed(pair: string): readonly string[] {
     this.known ??= new Map(this.keeping?.load());
     return this.known.get(pair) ?? [];

@@ -1,4 +1,4 @@
-/** The strays that this device knows, also after a restart. */
+/** The outlier exchanges that this device has recognised. They are stored and survive a restart. */
 import { store } from '../../foundation/store';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isExchangeId } from '../exchanges/exchanges';

@@ -1,6 +1,6 @@
 import { isOlderThan } from '../../foundation/time/age';
 
-/** Prices of 24 hours ago that single tickers gave: whole lists often lack them. */
+/** The prices of 24 hours ago from single tickers, because complete lists often lack them. */
 const opens = new Map<string, { open: number; at: number }>();
 
 export function storePrice24HoursAgo(ex: string, sym: string, open: number): void {

@@ -1,4 +1,7 @@
-/** The price now of any market: an exchange's own, or the average from the server, else from the device. */
+/**
+ * The current price of any market: an exchange's own price, or the average from the server or, without it, from the
+ * device.
+ */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -11,11 +14,11 @@ import type { MarketKey } from '../types';
 import { listings, type UnsupportedPair } from './average-pairs';
 
 export interface Ticker24 {
-  /** The key that was asked. */
+  /** The market key that was requested. */
   sym: string;
   p: number;
   open: number | null;
-  /** A fraction. */
+  /** The change over 24 hours as a fraction. */
   ch24: number | null;
 }
 
@@ -24,17 +27,20 @@ async function liveAverage(pair: string): Promise<PricedAverage> {
     const quote = getServerAverage(pair) ?? (await prefetch([key(AVERAGE_EXCHANGE, pair)]), getServerAverage(pair));
     if (quote) return quote;
   }
-  // The exchanges would be asked through the same server, eight questions in place of one.
+  // Requests to the exchanges would also go through the overloaded server: eight requests instead of one.
   if (net.isCrowded() && QZ.server?.hasAvg()) throw new Error(T('Нет доступных сопоставимых котировок'));
   return fetchDeviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
 }
 
+/** Returns the current price of a market. */
 export async function price(marketKey: MarketKey): Promise<number> {
   const market = parse(marketKey);
   return market.ex === AVERAGE_EXCHANGE ? (await liveAverage(market.sym)).p : fetchExchangePrice(market);
 }
 
-/** Of the average, the whole average quote. */
+/**
+ * Returns a market's price with its change over 24 hours. For the average, also the exchanges that it was made from.
+ */
 export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial<AverageQuote>> {
   const market = parse(marketKey);
   if (market.ex === AVERAGE_EXCHANGE) return { ...(await liveAverage(market.sym)), sym: marketKey };
@@ -42,7 +48,7 @@ export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial
   return { sym: marketKey, p, open, ch24: ch24 ?? (open ? p / open - 1 : null) };
 }
 
-/** Where a pair trades now, with prices. */
+/** Returns the exchanges at which a pair is traded, with their prices. */
 export async function venues(pair: string): Promise<AverageQuote | UnsupportedPair> {
   try {
     return await liveAverage(pair);
@@ -51,7 +57,7 @@ export async function venues(pair: string): Promise<AverageQuote | UnsupportedPa
   }
 }
 
-/** The same for an instrument of any exchange. */
+/** Returns the exchanges at which an instrument of any exchange is traded, with their prices. */
 export async function where(source: string, symbol: string): Promise<AverageQuote | UnsupportedPair> {
   const pair = aggregateSymbol(source, symbol);
   return pair ? venues(pair) : listings(source, symbol);

@@ -1,4 +1,4 @@
-/** The averages that the app's own server makes: one request answers the pairs of a whole tick. */
+/** The averages that the app's server makes. One request returns all pairs that the price loop needs. */
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { withJitter } from '../../foundation/time/waiting';
@@ -21,20 +21,20 @@ const ABSENT_REST_MS = HOUR;
 const BACK_MS = 5000;
 const PAIRS_A_REQUEST = 100;
 
-/** `quote` null: the server has no price for the pair. */
+/** The server's latest averages by pair. `quote` is null when the server has no price for the pair. */
 const answers = new Map<string, { at: number; quote: PricedAverage | null }>();
 let restsUntil = 0;
 
-// The device was offline: that was no fault of the server's.
+// The device was offline, so the failed requests say nothing about the server.
 QZ.on('net:online', () => {
   restsUntil = 0;
 });
-// It is back from a restart, and would else have to ask every exchange for each page until the rest is over.
+// The server is available again after a restart. Waiting longer would mean requests to every exchange from each page.
 QZ.on('server:conn', (answers) => {
   if (answers) restsUntil = Math.min(restsUntil, Date.now() + withJitter(BACK_MS));
 });
 
-/** Whether the server's average may be asked now. */
+/** Whether the server's average may be requested now. */
 export function srvOn(): boolean {
   const server = QZ.server;
   return (
@@ -55,13 +55,13 @@ export function getServerErrorCode(error: unknown): ErrorCode | undefined {
   return field(error, 'code') as ErrorCode | undefined;
 }
 
-/** An overloaded server is there: that is no failure of its average. */
+/** Whether the server refused a request because it is overloaded. This isn't a failure of its average. */
 export function isServerBusy(error: unknown): boolean {
   return getServerErrorCode(error) === 'busy' || field(error, 'status') === 429;
 }
 
 export function pauseServerAverage(error: unknown): void {
-  // A sign-in or a sign-out dropped the answer: the server is not at fault.
+  // A sign-in or a sign-out cancelled the request, so the server isn't at fault.
   if (getServerErrorCode(error) === 'cancelled') return;
   const status = field(error, 'status');
   const restMs = isServerBusy(error) ? BACK_MS : REST_MS;
@@ -75,7 +75,7 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
   const venues = (v ?? []).filter(([ex]) => isExchangeId(ex));
   const named = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
   const included = named(true);
-  // A server that has started during an outage may know less than this device.
+  // A server that started during an outage may not know an outlier that this device knows.
   if (included.length > 0 && !outlierExchanges.acceptAverage(pair, included, named(false))) return null;
   const mean = {
     p: price,
@@ -110,7 +110,10 @@ async function ask(server: Server, pairs: string[]): Promise<number> {
   }
 }
 
-/** Tells how many averages came. Never fails: what doesn't come is made on the device. */
+/**
+ * Requests the server's averages of these markets and returns how many have a price. Never fails: missing averages are
+ * made on the device.
+ */
 export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
   const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE_EXCHANGE ? [sym] : [])))];
   const server = QZ.server;

@@ -1,13 +1,13 @@
-/** Lists of candle rows, ascending and one per time: searching, joining, and building longer candles. */
+/** Lists of candle rows, in ascending order with one row per time: searching, merging, and building longer candles. */
 import { binarySearch } from '../../foundation/lists';
 import { align, getCandleEnd } from './timeframes';
 import type { Candle, CandleRow, Timeframe } from '../types';
 
-/** A row as it may be stored: older files and the hourly cache have no volume. */
+/** A stored candle row. Older files and the cache of hourly prices have no volume. */
 export type StoredRow = readonly [t: number, o: number, h: number, l: number, c: number, v?: number | null];
 type Timed = readonly [t: number, ...rest: unknown[]];
 
-/** A missing volume is null, never 0. */
+/** Reads a candle's volume. A missing one is null, never 0. */
 export function volume(value: unknown): number | null {
   if (value == null || value === '') return null;
   const v = Number(value);
@@ -22,7 +22,7 @@ export function toCandleRow(candle: Omit<Candle, 'v'> & { v?: unknown }): Candle
   return [candle.t, candle.o, candle.h, candle.l, candle.c, volume(candle.v)];
 }
 
-/** A list made of others misses what they miss. */
+/** Marks a list as partial when any of the lists that it was made from is partial. */
 export function copyPartialFlag<List extends { partial?: true }>(
   list: List,
   ...parts: readonly { partial?: true }[]
@@ -31,7 +31,6 @@ export function copyPartialFlag<List extends { partial?: true }>(
   return list;
 }
 
-/** The index of the first row at or after a moment. */
 export function findFirstRowIndex(rows: readonly Timed[], t: number): number {
   return binarySearch(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < t);
 }
@@ -48,8 +47,8 @@ function ascending<Row extends Timed>(rows: readonly Row[]): readonly Row[] {
 }
 
 /**
- * Joins fresh rows into a stored list, in place. A fresh row replaces the stored one of its time;
- * of several fresh ones the last stays. Rows that only come after the stored ones cost an append.
+ * Merges new rows into a stored list, in place. A new row replaces the stored one of the same time, and of several new
+ * ones the last is used. Rows later than all stored ones are simply appended.
  */
 export function mergeCandleRows<Row extends Timed>(stored: Row[], fresh: readonly Row[]): void {
   const rows = ascending(fresh);
@@ -70,7 +69,7 @@ export function mergeCandleRows<Row extends Timed>(stored: Row[], fresh: readonl
   }
 }
 
-/** Ascending rows built up to a longer timeframe, in one pass. A candle's volume is known when that of all its rows is. */
+/** Combines ascending rows into longer candles. A candle's volume is null when that of any row is unknown. */
 export function aggregate(rows: readonly StoredRow[], tf: Timeframe): Candle[] {
   const candles: Candle[] = [];
   let candle: Candle | undefined;

@@ -1,14 +1,14 @@
-/** The timeframes that exchanges serve. MEXC calls two of them by names of its own. */
+/** The timeframes that exchanges offer, and MEXC's own codes for two of them. */
 import { TF } from './timeframes';
 import type { Timeframe } from '../types';
 
-/** Undefined for calendar months and years and for codes that nobody knows. */
+/** Returns the length of a timeframe. Undefined for calendar months and years and for unknown codes. */
 export function getIntervalMs(tf: string): number | undefined {
   const spec = Object.hasOwn(TF, tf) ? TF[tf as keyof typeof TF] : undefined;
   return spec?.cal ? undefined : spec?.ms;
 }
 
-/** MEXC's codes are welcome wherever ours are. */
+/** Converts MEXC's codes "60m" and "1d". Other codes are returned as they are. */
 export function parseMexcTimeframe(tf: string): Timeframe {
   return tf === '60m' ? '1h' : tf === '1d' ? '1D' : (tf as Timeframe);
 }

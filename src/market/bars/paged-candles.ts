@@ -1,4 +1,4 @@
-/** Reading a long range in windows of one page each. */
+/** Downloads a long range of candles in windows of one page each. */
 import { byTime } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { failed, pool } from '../requests/job-pool';
@@ -17,7 +17,10 @@ export function cut({ from, to }: TimeRange, step: number): TimeRange[] {
 
 export type FetchCandles = (window: TimeRange) => Promise<readonly Candle[]>;
 
-/** An exchange may cut a page short: what is left of the window is then asked again. */
+/**
+ * Downloads all candles of a window. An exchange may return a shorter page than requested, so the rest is requested
+ * again.
+ */
 async function wholeWindow(ask: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
   const candles: Candles = [];
   for (let start = from; ;) {
@@ -37,8 +40,8 @@ async function wholeWindow(ask: FetchCandles, { from, to }: TimeRange, length: n
 }
 
 /**
- * The answers of all windows as one list with from ≤ t < to. A failed window makes it partial; it fails
- * when every window did, or when the first failure isn't one to bear.
+ * Downloads several windows and returns their candles with from ≤ t < to. A failed window marks the result as partial.
+ * The download fails when every window failed, or when the first error isn't tolerable.
  */
 export async function fetchCandlesInWindows(
   range: TimeRange,
@@ -62,12 +65,15 @@ export async function fetchCandlesInWindows(
   return joined;
 }
 
-/** Whether any candle begins in it. Weeks have no common beginning. */
+/**
+ * Whether a candle of this length can begin in the window. Weeks always count, because exchanges begin them on
+ * different days.
+ */
 function holdsCandle({ from, to }: TimeRange, length: number): boolean {
   return length > DAY || Math.floor((to - 1) / length) * length >= from;
 }
 
-/** Candles over any range from a source that serves `perPage` of them at a time. */
+/** Downloads candles of any range from a source that returns `perPage` of them at a time. */
 export function fetchPagedCandles(
   range: TimeRange,
   { length, perPage, atOnce }: { length: number; perPage: number; atOnce: number },

@@ -1,12 +1,12 @@
-/** How long candles are and where they begin. Everything follows UTC, as the exchanges do. */
+/** The length of each timeframe's candles and where they begin. All of them follow UTC, as on the exchanges. */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import type { Timeframe } from '../types';
 
-/** The timeframes that the archive keeps; every other one is built from them. */
+/** The timeframes that the archive stores. Longer ones are built from them. */
 export type BaseTimeframe = '1m' | '1h' | '1D';
 
 export interface TimeframeSpec {
-  /** For calendar timeframes the longest month or year. */
+  /** The candle's length. For calendar months and years, that of the longest one. */
   ms: number;
   base: BaseTimeframe | null;
   live?: true;
@@ -15,6 +15,7 @@ export interface TimeframeSpec {
 
 export type ChartTimeframe = Exclude<Timeframe, 'M3' | 'Y4'>;
 
+/** The specification of each timeframe. */
 export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
   '1s': { ms: 1000, base: null, live: true },
   '1m': { ms: MINUTE, base: '1m' },
@@ -29,22 +30,24 @@ export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
   Y1: { ms: 366 * DAY, base: '1D', cal: true },
 };
 
-/** Those that charts offer. */
+/** The timeframes that charts offer. */
 export const TF_LIST: readonly ChartTimeframe[] = ['1s', '1m', '5m', '15m', '1h', '4h', '1D', '1W', 'M1', 'Y1'];
+/** The timeframes that the archive stores. */
 export const BASE: readonly BaseTimeframe[] = ['1m', '1h', '1D'];
+/** How long the archive stores the candles of each base timeframe. */
 export const KEEP: Readonly<Record<BaseTimeframe, number>> = { '1m': 7 * DAY, '1h': 365 * DAY, '1D': 5 * 365 * DAY };
-/** The oldest daily candle that a monthly or yearly chart asks for. */
+/** The earliest day of monthly and yearly charts. */
 export const CAL_FROM = Date.UTC(2010, 0, 1);
 
 const CALENDAR_MONTHS: Readonly<Partial<Record<Timeframe, number>>> = { M1: 1, M3: 3, Y1: 12, Y4: 48 };
-/** 1970-01-05 was a Monday. */
+/** The first Monday in Unix time, 1970-01-05. */
 const FIRST_MONDAY = 4 * DAY;
 
 function specOf(tf: Timeframe): TimeframeSpec | undefined {
   return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[tf];
 }
 
-/** One minute for a code without a length of its own. */
+/** Returns the length of a timeframe's candles; one minute for an unknown code. */
 export function getTimeframeLength(tf: Timeframe): number {
   return specOf(tf)?.ms ?? MINUTE;
 }
@@ -53,7 +56,7 @@ function monthStart(monthsSinceYearZero: number): number {
   return Date.UTC(1970, monthsSinceYearZero - 1970 * 12);
 }
 
-/** The start of the candle that contains a moment. */
+/** Returns the start of the candle that contains a moment. */
 export function align(t: number, tf: Timeframe): number {
   const months = CALENDAR_MONTHS[tf];
   if (months) {
@@ -67,7 +70,7 @@ export function align(t: number, tf: Timeframe): number {
   return Math.floor((t - origin) / ms) * ms + origin;
 }
 
-/** Where the candle that starts at `start` ends and the next one begins. */
+/** Returns the end of the candle that starts at `start`. The next candle starts there. */
 export function getCandleEnd(start: number, tf: Timeframe): number {
   const months = CALENDAR_MONTHS[tf];
   if (!months) return start + getTimeframeLength(tf);

@@ -1,4 +1,4 @@
-/** The Bitcoin network's adjustments of its difficulty, and its next halving. */
+/** The Bitcoin network's difficulty adjustments and its next halving. */
 import { MINUTE } from '../../foundation/time/durations';
 import type { DifficultyAdjustment, NetworkDifficulty } from './types';
 
@@ -7,7 +7,10 @@ const HALVING_BLOCKS = 210_000;
 const BLOCK_TIME = 10 * MINUTE;
 const HALVINGS = ['2012-11-28', '2016-07-09', '2020-05-11', '2024-04-20'];
 
-/** In day order. Where heights are known, a row without one is a point of a chart and no adjustment. */
+/**
+ * Sorts the difficulty adjustments by day and calculates their missing heights and changes. A row without a height may
+ * be only a point of the source's chart.
+ */
 export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): DifficultyAdjustment[] {
   const sorted = history.toSorted((a, b) => a.d.localeCompare(b.d) || (a.height ?? 0) - (b.height ?? 0));
   const known = sorted.filter(({ height }) => height);
@@ -25,18 +28,19 @@ export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): Diffi
 }
 
 export interface Halving {
-  /** Its height, the blocks left, its moment. */
+  /** The block height of the halving, the number of blocks left, and the expected time. */
   at: number;
   left: number;
   eta: number;
-  /** For a block now. */
+  /** The current reward for a block, in bitcoins. */
   reward: number;
   progress: number;
   prev: { h: number; d: string } | null;
-  /** The time of a block that was counted with. */
+  /** The average time between blocks, in milliseconds. */
   avg: number;
 }
 
+/** Calculates the next halving. Null while the current block height is unknown. */
 export function mkHalving({ tip, next }: NetworkDifficulty): Halving | null {
   const seen = tip?.height ?? (next?.height != null && next.blocks != null ? next.height - next.blocks : null);
   if (seen === null) return null;
@@ -49,7 +53,7 @@ export function mkHalving({ tip, next }: NetworkDifficulty): Halving | null {
   return {
     at,
     left: at - height,
-    // From the block that was seen, not from now: a countdown to it runs evenly.
+    // Counted from the last known block, not from now, so that a countdown runs evenly.
     eta: seenAt + (at - seen) * avg,
     reward: 50 / 2 ** past,
     progress: (height % HALVING_BLOCKS) / HALVING_BLOCKS,

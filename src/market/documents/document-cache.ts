@@ -1,4 +1,6 @@
-/** The last of every document, on the device: a page opens at once, also without a connection. */
+/**
+ * Stores the last version of each market document on the device, so that a page opens at once and without a connection.
+ */
 import { store } from '../../foundation/store';
 import { fetchFromServer } from '../requests/app-server';
 import type {
@@ -22,6 +24,7 @@ type Kept = { [Id in MarketDocumentId]: StoredMarketDocument<MarketDocuments[Id]
 
 const records = new Map<string, unknown>();
 
+/** Returns the stored version of a document; null when there is none. */
 export function kept<Id extends keyof Kept>(id: Id): Kept[Id] | null {
   if (!records.has(id)) records.set(id, store.loadAux(`qz-mk-${id}`));
   return records.get(id) as Kept[Id] | null;
@@ -33,7 +36,7 @@ export function cacheDocument<Id extends keyof Kept>(id: Id, record: Kept[Id]): 
   return record;
 }
 
-/** An answer without data never takes the kept data away. */
+/** Downloads a market document and stores it. A response without data never replaces stored data. */
 export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<Kept[Id]> {
   const before = kept(id);
   const have = before?.data && before.changedAt ? `?have=${encodeURIComponent(before.changedAt)}` : '';
@@ -41,13 +44,14 @@ export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<Kep
     `/markets/${id}${have}`,
     20_000,
   );
-  // Another request may have stored newer data meanwhile.
+  // Another request may have stored newer data in the meantime.
   const now = kept(id);
   const stays = (same || !answer.data) && now?.data;
   const data = stays && { data: stays, changedAt: same ? answer.changedAt : now.changedAt };
   return cacheDocument(id, { ...answer, ...data, at: Date.now() } as Kept[Id]);
 }
 
+/** Downloads the summaries of all market documents. */
 export async function fetchList(): Promise<MarketDocumentList> {
   const { items } = await fetchFromServer<{ items?: DocumentListItem[] }>('/markets', 15_000);
   return cacheDocument('list', { items: items ?? [], at: Date.now() });

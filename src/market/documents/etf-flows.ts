@@ -1,4 +1,4 @@
-/** The money that came into the spot Bitcoin funds, summed over time. Amounts are in millions of dollars. */
+/** The money that flows into and out of the spot Bitcoin ETFs, summed over time. Amounts are in millions of dollars. */
 import type { DayValue, EtfFlows, FlowRow } from './types';
 import { addDays, firstOfMonth, dayNow, parseIso } from '../../foundation/time/days';
 import { isUsTradingDay } from '../shares/holidays';
@@ -10,16 +10,16 @@ export type FlowInterval = 'D' | 'W' | 'M';
 export interface EtfStats {
   /** The last day with a total. */
   last: DayValue | null;
-  /** Of 7, 30, 91 and 365 days up to it, and of all time. */
+  /** The sums of the 7, 30, 91 and 365 days up to the last one, and of all time. */
   w: number;
   m: number;
   q: number;
   y: number;
   all: number;
-  /** Since when `all` counts, and whether it is a sum of months. */
+  /** The day from which `all` counts, and whether it is a sum of monthly figures. */
   first: string | null;
   byMonths: boolean;
-  /** A day for which not all funds have reported. */
+  /** The newest day, while some funds haven't reported yet. */
   partial: FlowRow | null;
 }
 
@@ -34,9 +34,9 @@ function bucket(day: string, step: FlowInterval): string {
   return step === 'M' ? firstOfMonth(day) : day;
 }
 
-/** The source's months help only with longer periods. */
+/** Sums over more days than this also use the source's monthly figures. */
 const SUMMED_BY_DAYS = 30;
-/** Days without trading: a weekend and a holiday. */
+/** The most days in a row without trading: a weekend and a holiday. */
 const LONGEST_BREAK = 3;
 
 function lacksDay(days: readonly DayValue[], from: string, to: string): boolean {
@@ -45,7 +45,10 @@ function lacksDay(days: readonly DayValue[], from: string, to: string): boolean 
   return false;
 }
 
-/** The flows over all that is known: the source's weeks or months, and the days from where they are whole. */
+/**
+ * Combines the source's weekly or monthly sums with the daily flows, which are used from the first complete week or
+ * month on.
+ */
 function known(data: EtfFlows, step: FlowInterval): { older: DayValue[]; days: DayValue[] } {
   const days = listReportedDays(data);
   const first = days[0]?.[0];
@@ -53,7 +56,7 @@ function known(data: EtfFlows, step: FlowInterval): { older: DayValue[]; days: D
   if (!first) return { older: rows, days };
   const begun = bucket(first, step);
   const next = days.find(([day]) => bucket(day, step) > begun)?.[0];
-  // A month whose first days nobody has seen is taken from the source as soon as it is over.
+  // When the first days of a month are missing, the source's sum is used as soon as the month is over.
   const whole = rows.some(([day]) => bucket(day, step) === begun) && next && lacksDay(days, begun, first);
   const from = whole ? bucket(next, step) : begun;
   return {
@@ -62,6 +65,7 @@ function known(data: EtfFlows, step: FlowInterval): { older: DayValue[]; days: D
   };
 }
 
+/** Sums the flows of the last week, month, quarter and year, and of all time. */
 export function etfStats(data: EtfFlows): EtfStats {
   const { rows = [], cum = [], months = [] } = data;
   const days = listReportedDays(data);
@@ -88,7 +92,10 @@ export function etfStats(data: EtfFlows): EtfStats {
   };
 }
 
-/** Whether the flows are known since before so many days up to the last. A period may begin on days without trading. */
+/**
+ * Whether flows are known for the last `dayCount` days. A few days may be missing at the start, because the period can
+ * begin on days without trading.
+ */
 export function hasFlowsSince(data: EtfFlows, count: number): boolean {
   const { older, days } = known(data, 'M');
   const first = (older[0] ?? days[0])?.[0];
@@ -96,7 +103,7 @@ export function hasFlowsSince(data: EtfFlows, count: number): boolean {
   return !first || !last || first <= addDays(last, 1 - count + LONGEST_BREAK);
 }
 
-/** Whether every day of trading is known, for so many days up to the last: a sum with a gap is no sum. */
+/** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
 export function hasEveryTradingDay(data: EtfFlows, count: number): boolean {
   const { older, days } = count > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: listReportedDays(data) };
   const last = days.at(-1)?.[0];
@@ -120,7 +127,7 @@ export function sumFlowsByInterval(data: EtfFlows, step: FlowInterval): DayValue
   return [...sums].toSorted(([a], [b]) => a.localeCompare(b));
 }
 
-/** The sum since the launch: the source's own, else counted here. */
+/** Returns the sum since the launch for each day: the source's own, otherwise a calculated one. */
 export function etfCum(data: EtfFlows): DayValue[] {
   if (data.cum?.length) return data.cum;
   let sum = 0;

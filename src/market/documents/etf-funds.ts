@@ -1,4 +1,4 @@
-/** Each spot Bitcoin fund: what came into it in a period, and what it holds. */
+/** The flows and holdings of each spot Bitcoin ETF. */
 import { positiveOrNull } from '../../foundation/type-guards';
 import { hasFlowsSince, listReportedDays } from './etf-flows';
 import { isKnownNumber } from './texts';
@@ -7,7 +7,7 @@ import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { addDays, dayNow } from '../../foundation/time/days';
 
-/** The last day, a week, a month, all time. */
+/** The last day, a week, a month, or all time. */
 export type FundPeriod = 'D' | 'W' | 'M' | 'A';
 
 export interface Fund {
@@ -15,7 +15,7 @@ export interface Fund {
   flow: number | null;
   aum: number | null;
   btc: number | null;
-  /** The bitcoins are made from its assets and the price. */
+  /** Whether the number of bitcoins is estimated from the fund's assets and the price. */
   isEstimated: boolean;
   share: number | null;
 }
@@ -43,9 +43,9 @@ export function etfBtc(data: EtfFlows, price: number | null): number | null {
 
 interface Breakdown {
   funds: Fund[];
-  /** What the totals hold beyond the funds that are named. */
+  /** The part of the total flow that no listed fund accounts for. */
   others: number | null;
-  /** The first day that is known by funds, when the period begins earlier. */
+  /** The first day with figures by fund, when the period begins earlier. */
   lateStart: string | null;
 }
 
@@ -63,7 +63,7 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number
   const split = own ? [] : rows.filter(([, inAll, ...flows]) => inAll != null && flows.some(isKnownNumber));
   const unnamed = sum(split, ([, inAll, ...flows]) => (inAll ?? 0) - sum(flows.filter(isKnownNumber)));
   const start = split[0]?.[0];
-  // A period that begins on a day without trading misses nothing.
+  // A period that begins on days without trading isn't incomplete.
   const known = period === 'A' || hasFlowsSince(data, DAYS_BACK[period] + 1);
   const missesDays = start !== undefined && (!known || days.some(([day]) => day >= from && day < start));
   return { funds, others: round(unnamed, 1) || null, lateStart: missesDays ? start : null };

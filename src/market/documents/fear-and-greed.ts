@@ -1,4 +1,4 @@
-/** The market's mood from 0 to 100: its zones, and its latest values. */
+/** The fear and greed index from 0 to 100: its zones and its latest values. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
@@ -20,10 +20,10 @@ export const FNG_ZONES = [
   HIGHEST,
 ];
 const FRESH = 30 * MINUTE;
-/** A missing day is stood in for by one so many days older at most. */
+/** A missing day is replaced by an earlier one, which may be this many days older. */
 const GAP_DAYS = 3;
 
-/** The publisher's name of the zone wins over the value. */
+/** Returns the zone that the publisher names, otherwise the one that contains the value. */
 function fngZone(value: number, sourceName?: string): typeof HIGHEST {
   return (
     FNG_ZONES.find(({ source }) => source === sourceName) ?? FNG_ZONES.find(({ upTo }) => value <= upTo) ?? HIGHEST
@@ -39,6 +39,7 @@ export function findIndexDaysAgo({ now, history }: FearAndGreed, days: number): 
   return row && row[0] >= addDays(wanted, -GAP_DAYS) ? { v: row[1] } : null;
 }
 
+/** Returns the stored index; null when there is none. */
 export function fngKept(): FearAndGreedIndex | null {
   const { data, at = 0 } = kept('fng') ?? {};
   if (!isKnownNumber(data?.now?.v)) return kept('fng-direct');
@@ -62,7 +63,7 @@ async function askPublisher(): Promise<FearAndGreedIndex> {
   return cacheDocument('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
 }
 
-/** From the app's server; from the publisher where that has none. */
+/** Returns the index from the app's server, or from its publisher when the server has none. */
 export async function fng(force = false): Promise<FearAndGreedIndex | null> {
   const known = fngKept();
   if (!force && known && !isOlderThan(known.at, FRESH)) return known;

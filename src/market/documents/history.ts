@@ -1,4 +1,4 @@
-/** The part of a daily history that a chart shows. */
+/** Selects the part of a daily history that a chart shows. */
 import type { DayValue } from './types';
 import { dayNow, addDays } from '../../foundation/time/days';
 
@@ -9,20 +9,23 @@ const DAYS = new Map([
   ['4Y', 1460],
 ]);
 
-/** Empty for the whole history. */
+/** Returns the first day of a chart's range; an empty text for the whole history. */
 export function getRangeStartDay(range: string): string {
   const days = DAYS.get(range);
   return days ? addDays(dayNow(), -days) : '';
 }
 
-/** A line needs two points: where the range has fewer, they are the last two. */
+/**
+ * Returns the days within a chart's range. When there are fewer than two, returns the last two, because a line needs
+ * two points.
+ */
 export function inRange(rows: readonly DayValue[], range: string): DayValue[] {
   const first = getRangeStartDay(range);
   const within = rows.filter(([day]) => day >= first);
   return within.length < 2 ? rows.slice(-2) : within;
 }
 
-/** Of at least one row; among equal values the earliest. */
+/** Returns the rows with the lowest and the highest value, the earliest among equal ones. Needs at least one row. */
 export function findLowestAndHighest(rows: readonly DayValue[]): { lowest: DayValue; highest: DayValue } {
   return {
     lowest: rows.reduce((found, row) => (row[1] < found[1] ? row : found)),

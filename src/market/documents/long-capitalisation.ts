@@ -1,4 +1,4 @@
-/** The years before the server's history of the capitalisation, from TradingView through the Android host. */
+/** The market capitalisation of the years before the server's history, from TradingView through the Android host. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { history, type TvRow } from '../shares/history';
@@ -19,20 +19,21 @@ function joined(older: readonly DayValue[], own: readonly DayValue[] = []): DayV
   return [...older.filter(([day]) => !first || day < first), ...own];
 }
 
+/** Adds the stored older years to the server's history. */
 export function capLong(data: Capitalisation): Capitalisation {
   const long = kept('caplong');
   if (!long || !isShort(data)) return data;
   return { ...data, history: joined(long.cap, data.history), dom: joined(long.dom, data.dom) };
 }
 
-/** The bars open at midnight UTC, which west of Greenwich is the day before. */
+/** Converts daily bars to closes by day. Bars begin at midnight UTC, so the day is that of UTC, not the device's. */
 function closes(bars: TvRow[] | { error: string } | undefined, unit: number, least: number, most: number): DayValue[] {
   return (Array.isArray(bars) ? bars : [])
     .filter(([, , , , close]) => close > least && close < most)
     .map(([t, , , , close]) => [new Date(t).toISOString().slice(0, 10), round(close / unit, 2)]);
 }
 
-/** Answers whether a new history was stored. Never fails. */
+/** Downloads the older history when it is missing. Returns whether a new one was stored. Never fails. */
 export async function capFill(): Promise<boolean> {
   const data = kept('mcap')?.data;
   if (!data || !isShort(data) || !isOlderThan(kept('caplong')?.at, DAY) || !isOlderThan(triedAt, 10 * MINUTE))

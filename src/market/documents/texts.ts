@@ -1,4 +1,4 @@
-/** The market's large numbers, and times that are still to come. */
+/** Formats the market's large numbers, and times until a future event. */
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -11,7 +11,7 @@ export const isKnownNumber = (value: unknown): value is number => Number.isFinit
 
 const unbroken = (text: string): string => text.replaceAll(' ', '\u00a0');
 
-/** A difficulty. */
+/** Formats a mining difficulty in trillions. */
 export function fT(value: Figure): string {
   return isKnownNumber(value) ? `${num(value / 1e12, 2)} T` : '—';
 }
@@ -20,17 +20,22 @@ export function fHash(perSecond: Figure): string {
   return isKnownNumber(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
-/** The sign leads the whole, wherever the language puts its "$". */
+/**
+ * Formats a number in a unit such as "{v} млн $". The minus or plus stands before the whole text, also in languages
+ * that write "$" first.
+ */
 function inUnit(phrase: string, value: number, decimals: number, sign = false): string {
   return num(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
 }
 
+/** Formats an amount that is given in millions of dollars. */
 export function fM(millions: Figure, sign = true): string {
   if (!isKnownNumber(millions)) return '—';
   if (Math.abs(millions) >= 1000) return inUnit('{v} млрд $', millions / 1000, 2, sign);
   return inUnit('{v} млн $', millions, 1, sign);
 }
 
+/** Formats a large amount in dollars. */
 export function fUsd(dollars: Figure): string {
   if (!isKnownNumber(dollars)) return '—';
   if (Math.abs(dollars) >= 1e12) return inUnit('{v} трлн $', dollars / 1e12, 2);
@@ -38,14 +43,14 @@ export function fUsd(dollars: Figure): string {
   return inUnit('{v} млн $', dollars / 1e6, 1);
 }
 
-/** A count of coins. */
+/** Formats a number of coins. */
 export function fQty(count: Figure): string {
   if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
   return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
 }
 
-/** A remaining time, to the minute. */
+/** Formats a remaining time in days, hours and minutes. */
 export function left(ms: Figure): string {
   if (!isKnownNumber(ms)) return '';
   const minutes = Math.max(0, Math.round(ms / MINUTE));
@@ -57,12 +62,15 @@ export function when(ms: number): string {
   return `${fmtDate(isoAt(ms), 'short')}, ${fmtTime(ms, false)}`;
 }
 
-/** The device's clock and calendar as a moment in UTC, where every day is equally long. */
+/**
+ * Returns a UTC date with the numbers of the device's local clock. There every day has 24 hours, also when daylight
+ * saving time begins or ends.
+ */
 function onWall(ms: number): Date {
   return new Date(Math.floor(ms / 1000) * 1000 - new Date(ms).getTimezoneOffset() * MINUTE);
 }
 
-/** A month that is too short for the day ends the step at its last one. */
+/** Adds months to a date. When the last month is too short for the day, its last day is used. */
 function monthsLater(start: Date, months: number): number {
   const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + months];
   const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
@@ -71,7 +79,7 @@ function monthsLater(start: Date, months: number): number {
 
 const say = (phrase: string, n: number): string => unbroken(T(phrase, { n: Math.floor(n) }));
 
-/** A remaining time by the calendar, to the second. */
+/** Formats a remaining time in calendar years, months and days, and in hours, minutes and seconds. */
 export function countdown(ms: number): [days: string, time: string] {
   const now = Date.now();
   const [start, end] = [onWall(now), onWall(now + Math.max(0, ms))];
@@ -88,9 +96,10 @@ export function countdown(ms: number): [days: string, time: string] {
   return [days.filter(Boolean).join(' '), time.join(' ')];
 }
 
-/** As written: the server's own words for a source that failed. */
+/** Patterns in the server's Russian error messages for a source that failed. */
 const FAILURES = { silent: /нет ответа|timeout/i, changed: /нет данных|нет таблицы|страниц/i };
 
+/** Explains to the user why a source failed. */
 export function why(error: string | null | undefined): string {
   const n = /HTTP (\d{3})/.exec(error ?? '')?.[1];
   if (n === '403' || n === '503') return T('сайт не пускает сервер (ошибка {n})', { n });

@@ -1,4 +1,4 @@
-/** The hundred largest coins, straight from two public listings. */
+/** The hundred coins with the largest market capitalisation, from CoinMarketCap or CoinGecko. */
 import { round } from '../../foundation/helpers';
 import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
@@ -38,6 +38,7 @@ function named(coin: Told, rank: unknown): Pick<TopCoin, 'r' | 'n' | 's'> {
   return { r: figure(rank) ?? 0, n: String(coin['name'] ?? ''), s: String(coin['symbol'] ?? '').toUpperCase() };
 }
 
+/** Reads CoinMarketCap's response. */
 export function parseCmc(answer: unknown): TopCoin[] {
   return listed(inside(inside(answer, 'data'), 'cryptoCurrencyList')).map((coin) => {
     const quotes = Array.isArray(coin['quotes']) ? listed(coin['quotes']) : [];
@@ -65,6 +66,7 @@ function thinned(prices: unknown): number[] {
   return Array.from({ length: LINE_POINTS }, (_, i) => round(line[Math.round(i * stride)] ?? 0, 8));
 }
 
+/** Reads CoinGecko's response. */
 export function parseCg(answer: unknown): TopCoin[] {
   return listed(answer).map((coin) => ({
     ...named(coin, coin['market_cap_rank']),
@@ -93,7 +95,7 @@ const GECKO = `https://${DIRECT_HOSTS.gecko}/api/v3/coins/markets?vs_currency=us
 
 const PATIENCE_MS = 15_000;
 
-/** Only a server with the simulated market answers this; a live one refuses it and asks nobody. */
+/** A path that works only on a server with simulated market data. A live server refuses it. */
 const SIMULATED = `/relay?u=${encodeURIComponent(GECKO)}`;
 
 async function take(src: string, asking: unknown, parse: (answer: unknown) => TopCoin[]): Promise<TopList> {
@@ -102,7 +104,7 @@ async function take(src: string, asking: unknown, parse: (answer: unknown) => To
   return cacheDocument('top100', { at: Date.now(), src, rows });
 }
 
-/** Fails only when no source answers and nothing is kept. */
+/** Returns the hundred largest coins. Fails only when no source responds and no list is stored. */
 export async function top(force = false): Promise<TopList> {
   const known = kept('top100');
   if (!force && known && !isOlderThan(known.at, TOP_COINS_MAX_AGE)) return known;
@@ -118,7 +120,7 @@ export async function top(force = false): Promise<TopList> {
   }
 }
 
-/** By the symbol's beginning, a part of the name, what else people call it, or the rank. */
+/** Finds coins by the beginning of their ticker, a part of their name, a common other name, or their rank. */
 export function topFind(rows: readonly TopCoin[], typed: string): TopCoin[] {
   const words = normalizeForSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);

@@ -1,7 +1,7 @@
-/** The figures of the whole market that the app's server collects: one document for each source. */
+/** The market documents that the app's server collects, one for each source. */
 type Figure = number | null;
 
-/** Lists of them ascend by day. */
+/** A day with its value. Lists of these are in ascending order. */
 export type DayValue = [day: string, value: number];
 
 export interface SourceLink {
@@ -11,9 +11,9 @@ export interface SourceLink {
 
 export interface Sourced {
   source?: SourceLink;
-  /** Where the history comes from, if from elsewhere. */
+  /** The source of the history, when it is another one. */
   histSource?: SourceLink;
-  /** A day's total is the sum of the funds that have reported. */
+  /** Whether a day's total may cover only the funds that have reported so far. */
   partial?: boolean;
 }
 
@@ -30,14 +30,14 @@ interface CapNow {
 
 export interface Capitalisation extends Sourced {
   now?: CapNow;
-  /** In billions of dollars. */
+  /** The total market capitalisation in billions of dollars. */
   history?: DayValue[];
-  /** Bitcoin's share in per cent. */
+  /** Bitcoin's share of the total market capitalisation in per cent. */
   dom?: DayValue[];
 }
 
 export interface FearAndGreed extends Sourced {
-  /** `c`: the publisher's name of the zone; `next`: when the next value is due. */
+  /** `c` is the publisher's name of the zone. `next` is the time at which the next value is due. */
   now?: { v?: Figure; c?: string; d?: string; next?: Figure };
   history?: DayValue[];
 }
@@ -53,7 +53,7 @@ interface Forecast {
   difficulty?: Figure;
   change?: Figure;
   eta?: Figure;
-  /** Left until it. */
+  /** The number of blocks left until the adjustment. */
   blocks?: Figure;
   height?: Figure;
 }
@@ -63,14 +63,16 @@ export interface NetworkDifficulty extends Sourced {
   next?: Forecast | null;
   history?: DifficultyAdjustment[];
   hashHist?: DayValue[];
-  /** The last block that the server saw, the usual time of one, and when it saw it. */
+  /**
+   * The newest block that the server knows: its height, the average time between blocks, and when the server saw it.
+   */
   tip?: { height?: Figure; avg?: Figure; at?: Figure };
 }
 
-/** A total of null: not all funds have reported yet. */
+/** A day's flows. The total is null while some funds haven't reported. */
 export type FlowRow = [day: string, total: Figure, ...funds: Figure[]];
 
-/** Amounts are in millions of dollars. */
+/** The flows of the spot Bitcoin ETFs in millions of dollars. */
 export interface EtfFlows extends Sourced {
   rows?: FlowRow[];
   funds?: string[];
@@ -94,13 +96,13 @@ export type MarketDocumentId = keyof MarketDocuments;
 
 export interface StoredMarketDocument<Data = Sourced> {
   data?: Data;
-  /** The server's mark of the data's version. */
+  /** The server's version of the data. */
   changedAt?: string | number;
-  /** The server's last good and last failed read of the source. */
+  /** When the server last read the source successfully, and when it last failed to. */
   okAt?: Figure;
   failAt?: Figure;
   error?: string | null;
-  /** When this device stored it. */
+  /** When this device stored the document. */
   at: number;
 }
 
@@ -128,22 +130,22 @@ export interface FearAndGreedIndex {
 }
 
 export interface TopCoin {
-  /** Rank, name, symbol. */
+  /** Rank, name and ticker. */
   r: number;
   n: string;
   s: string;
-  /** Price, capitalisation, volume of 24 hours. */
+  /** Price, market capitalisation and volume over 24 hours, in dollars. */
   p: Figure;
   cap: Figure;
   v: Figure;
-  /** Changes over an hour, a day and a week, as fractions. */
+  /** The changes over an hour, a day and a week as fractions. */
   c1: Figure;
   c24: Figure;
   c7: Figure;
-  /** Coins in circulation. */
+  /** The number of coins in circulation. */
   sup: Figure;
   logo: string;
-  /** The week, as a picture's address or as prices. */
+  /** The last week's prices, as the address of a picture or as numbers. */
   sparkImg?: string;
   spark?: number[];
 }

@@ -1,4 +1,4 @@
-/** Events against a chart's candles: one value for each candle. */
+/** Assigns events to a chart's candles. */
 import { binarySearch } from '../../foundation/lists';
 import { MINUTE } from '../../foundation/time/durations';
 import type { ChartEvent, EventSeries, TradeSide } from './events';
@@ -18,14 +18,17 @@ function candleLength(points: Points, tfMs: number | null | undefined): number {
   return last && before ? last.t - before.t : MINUTE;
 }
 
-/** The index of the candle that a moment falls into; -1 before the first, and while the market was closed. */
+/**
+ * Returns the index of the candle that contains a moment. Returns -1 before the first candle and while the market was
+ * closed.
+ */
 function candleAt(points: Points, length: number, t: number): number {
   const last = binarySearch(0, points.length, (i) => (points[i]?.t ?? Infinity) <= t) - 1;
   const point = points[last];
   return point && t < point.t + length ? last : -1;
 }
 
-/** Every candle's events, for those that fall into one. */
+/** Calls `each` for every valid event that lies within a candle. */
 function placed(
   series: EventSeries | null | undefined,
   points: Points,
@@ -43,7 +46,7 @@ export interface TradeBubble {
   usd: number;
   side: TradeSide;
   n: number;
-  /** Its place in the candle, 0 to 1. */
+  /** The position within the candle's period, from 0 to 1. */
   f: number;
 }
 
@@ -52,10 +55,11 @@ export interface TradeBubbles {
   count: number;
 }
 
-/** Prices within this of each other, as a part of the price, make one bubble. */
+/** Trades whose prices differ by less than this fraction share one bubble. */
 const PRICE_CELL = 0.0005;
 const EDGE = 0.08;
 
+/** Combines big trades into bubbles for each candle. */
 export function bubbles(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): TradeBubbles {
   const length = candleLength(points, tfMs);
   const cells = new Map<string, TradeBubble>();
@@ -84,7 +88,7 @@ export function bubbles(series: EventSeries | null | undefined, points: Points, 
 
 export type CandleTotals = Record<TradeSide | 'total', (number | null)[]>;
 
-/** Dollars of each candle; null where a part of it isn't known to be covered, never 0. */
+/** Sums the dollars of each candle's events. Null where the events of a candle aren't completely known, never 0. */
 export function buckets(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): CandleTotals {
   const length = candleLength(points, tfMs);
   const known =
@@ -105,7 +109,7 @@ export interface LiquidationDot {
   usd: number;
   price: number;
   n: number;
-  /** The exchange's price, when it lay outside the candle. */
+  /** The price that the exchange reported, when it lies outside the candle. */
   reported?: number;
 }
 
@@ -114,13 +118,17 @@ export interface LiquidationDots {
   short?: LiquidationDot;
 }
 
-/** Some exchanges report the price of bankruptcy, at which nothing was traded. */
+/**
+ * Moves a liquidation's price into the candle's range. Some exchanges report the bankruptcy price, at which nothing was
+ * traded.
+ */
 function intoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
   if (!h || !l || h <= 0 || l <= 0 || (dot.price >= l && dot.price <= h)) return;
   dot.reported = dot.price;
   dot.price = dot.price > h ? h : l;
 }
 
+/** Combines liquidations into one dot for longs and one for shorts per candle. */
 export function dots(
   series: EventSeries | null | undefined,
   points: Points,

@@ -1,47 +1,47 @@
-/** Big trades and liquidations as lists of events, and what is known of their coverage. */
+/** Lists of big trades and liquidations, with the period for which they are complete. */
 
 export type TradeSide = 'buy' | 'sell';
 
 export interface ChartEvent {
-  /** Unique within its exchange. */
+  /** Unique within the exchange. */
   id: string;
   t: number;
-  /** The taker's side; a liquidated long is a forced sale. */
+  /** The taker's side. The liquidation of a long position is a sale. */
   side: TradeSide;
   price: number;
-  /** Dollars; USDT and USDC count as dollars. */
+  /** The value in dollars. USDT and USDC count as dollars. */
   usd: number;
-  /** How many fills, trades or liquidations it stands for. */
+  /** The number of trades or liquidations that the event combines. */
   n?: number;
   ex: string;
   sym: string;
   pair?: string;
 }
 
-/** As it came from outside: nothing of it is certain yet. */
+/** An event from outside that hasn't been checked yet. */
 export type RawChartEvent = Omit<ChartEvent, 'side'> & { side: string | null };
 
 export interface EventSeries {
-  /** "partial": the source answered, possibly with a part of the period. */
+  /** "partial" means that the source responded, possibly for only a part of the period. */
   state: 'partial' | 'unavailable' | 'unsupported';
   source: string;
   market?: 'spot' | 'futures';
   sym?: string;
-  /** Ascending. */
+  /** In ascending order of time. */
   events: ChartEvent[];
-  /** Every event between `from` and `to` is known. */
+  /** Whether all events between `from` and `to` are known. */
   complete: boolean;
   from: number | null;
   to: number | null;
   archiveComplete?: boolean;
-  /** The events come from the server's recordings. */
+  /** Whether the events come from the server's recordings. */
   recorded?: boolean;
-  /** They are sums of time buckets. */
+  /** Whether each event is a sum over a period of time. */
   bars?: boolean;
   sources?: string[];
   failedSources?: string[];
   message?: string;
-  /** Since when, and for how many days, the server keeps such events; null while it has none. */
+  /** Since when the server has recorded such events, and for how many days it stores them. Null while it has none. */
   since?: number | null;
   keepDays?: number | null;
 }
@@ -57,7 +57,7 @@ export interface EventPeriod {
 
 const NO_ID = new Set(['', 'undefined', 'null']);
 
-/** The sound events of a period, each once, ascending. */
+/** Returns the valid events of a period, without duplicates and in ascending order. */
 export function normalize(events: readonly RawChartEvent[], { from, to }: EventPeriod, min = 0): ChartEvent[] {
   const seen = new Set<string>();
   const sound = events.filter((event): event is ChartEvent => {
@@ -72,8 +72,8 @@ export function normalize(events: readonly RawChartEvent[], { from, to }: EventP
 }
 
 /**
- * One large order fills at several prices within one millisecond; joined it counts once, at its
- * full size. Fills of another side in between are another order.
+ * Combines fills into orders. A large order is filled at several prices within the same millisecond and should count
+ * once, with its full size. Fills of the other side in between belong to another order.
  */
 export function orders(fills: readonly RawChartEvent[]): RawChartEvent[] {
   const seen = new Set<string>();
@@ -94,7 +94,7 @@ export function orders(fills: readonly RawChartEvent[]): RawChartEvent[] {
   return joined;
 }
 
-/** The market that a chart shows. */
+/** The exchange and symbol that a chart shows. */
 export interface EventMarket {
   ex: string;
   sym: string;
@@ -102,7 +102,7 @@ export interface EventMarket {
 
 const QUOTED_IN_DOLLARS = /^([A-Za-z0-9_-]+?)[-_]?(?:USDT|USDC|USD)$/i;
 
-/** The coin of a symbol that is quoted in dollars, else null. */
+/** Returns the coin of a pair against USDT, USDC or USD; null for other pairs. */
 export function coinOf(symbol: string): string | null {
   return QUOTED_IN_DOLLARS.exec(symbol)?.[1]?.toUpperCase() ?? null;
 }

@@ -1,22 +1,22 @@
-/** What the app's server records: big trades of the futures market, and liquidations. */
+/** Requests the events that the app's server records: big trades on the futures market, and liquidations. */
 import { isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { coinOf, missing, normalize, type EventMarket, type EventSeries, type RawChartEvent } from './events';
 import { NAMES } from '../exchanges/exchanges';
 
-/** The futures exchanges whose liquidations are recorded. */
+/** The futures exchanges whose liquidations the server records. */
 export const LIQ = ['binance', 'bybit', 'okx', 'bitget', 'htx', 'gate'] as const;
 export const LIQ_NAMES: Readonly<Record<string, string | undefined>> = {
   ...Object.fromEntries(LIQ.map((id) => [id, NAMES[id]])),
   bitmex: 'BitMEX',
 };
 
-/** The exchange of a recorded big trade. */
+/** The exchange id that recorded big trades have. */
 export const FUTURES_EXCHANGE = 'binance-f';
 const TRADES_TIMEOUT = 12_000;
 const BARS_TIMEOUT = 15_000;
-/** A path that an older server lacks isn't asked for so long. */
+/** A path that the server doesn't support isn't requested again for this long. */
 const ABSENT = HOUR;
 const MOST_BARS = 20_000;
 const PAGE = 200;
@@ -52,7 +52,7 @@ export interface RecordedTrades {
   keepDays: number | null;
 }
 
-/** Null when the server has none for this market. */
+/** Returns the recorded big trades; null when the server has none for this market. */
 export async function fetchRecordedTrades(
   market: EventMarket,
   from: number,
@@ -92,7 +92,7 @@ export interface LiquidationQuery extends EventMarket {
   from: number;
   to: number;
   min: number;
-  /** The chart's candle length in ms; 0 when unknown. */
+  /** The length of the chart's candles in milliseconds; 0 when unknown. */
   tf: number;
   scope: 'all' | 'venue';
 }
@@ -109,7 +109,7 @@ interface LiquidationBar extends Forced {
 }
 
 interface Liquidation extends Forced {
-  /** Rises with time. */
+  /** Later liquidations have higher ids. */
   id: number;
   at: number;
   ex: string;
@@ -117,14 +117,14 @@ interface Liquidation extends Forced {
   pair?: string;
 }
 
-/** A liquidated long ends with a forced sale. */
+/** The liquidation of a long position is a sale, that of a short position a purchase. */
 function forcedSide(side: string): string | null {
   return side === 'long' ? 'sell' : side === 'short' ? 'buy' : null;
 }
 
 type Part = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
 
-/** Sums by time are enough for a chart. */
+/** Requests liquidations summed by candle, which is enough for a chart. */
 async function inBars(wish: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
   if (!(wish.tf > 0)) throw new Error('no candle length');
   const bar = Math.min(DAY, Math.max(MINUTE, Math.floor(wish.tf)));
@@ -152,7 +152,7 @@ async function inBars(wish: LiquidationQuery, coin: string, exchanges: string): 
   };
 }
 
-/** One by one, from the newest backwards. */
+/** Requests single liquidations in pages, the newest first. */
 async function inPages(wish: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
   const { from, to, min } = wish;
   const found: RawChartEvent[] = [];

@@ -1,4 +1,4 @@
-/** The latest trades that the exchanges publish, joined into orders. */
+/** The latest trades that the exchanges publish, combined into orders. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { missing, normalize, orders, coinOf, type EventMarket, type EventSeries, type RawChartEvent } from './events';
@@ -12,7 +12,10 @@ function listsTrades(exchange: string): boolean {
   return Object.hasOwn(TRADE_LISTS, exchange);
 }
 
-/** What is known of the newest trades: the oldest millisecond may be there only in part. */
+/**
+ * Creates a series from the latest trades. Its period begins after the oldest millisecond, whose trades may be
+ * incomplete.
+ */
 function snapshot(source: string, sym: string, found: readonly RawChartEvent[]): EventSeries {
   const events = normalize(found, { from: 0, to: Date.now() + 60_000 });
   return {
@@ -27,7 +30,7 @@ function snapshot(source: string, sym: string, found: readonly RawChartEvent[]):
   };
 }
 
-/** The latest trades of one exchange. */
+/** Requests the latest trades of one exchange. */
 export async function trades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];
   if (!list || !coinOf(market.sym)) return missing('unsupported');
@@ -44,7 +47,10 @@ function named(exchanges: readonly string[], separator: string): string {
   return exchanges.map((id) => NAMES[id] ?? id).join(separator);
 }
 
-/** The trades behind an average: those of every exchange that makes it and publishes a list. */
+/**
+ * Requests the latest trades for an average price, from each exchange that is part of the average and publishes its
+ * trades.
+ */
 export async function aggregateTrades(
   sym: string,
   ask: (market: EventMarket) => Promise<EventSeries>,

@@ -1,4 +1,4 @@
-/** The lists of latest trades that exchanges publish, each form read into one. The server reads them too. */
+/** Reads the lists of latest trades of several exchanges into one common form. The server uses this code too. */
 import { HOSTS } from '../../foundation/network/hosts';
 import type { EventMarket, RawChartEvent } from './events';
 
@@ -22,12 +22,12 @@ function listOf(value: unknown, failure: string): Fields[] {
   return value as Fields[];
 }
 
-/** The buyer who made the order book's price was hit by a seller. */
+/** Returns the taker's side. When the buyer was the maker, the taker sold. */
 function takerSide(buyerMade: unknown): string | null {
   return buyerMade == null ? null : buyerMade ? 'sell' : 'buy';
 }
 
-/** Binance's form of joined trades, or of single ones. */
+/** Reads Binance's aggregated or single trades. */
 export function parseAggregatedTrades(answer: unknown): Trade[] {
   return listOf(answer, 'Invalid trade response').map((item) => ({
     id: item.a ?? item.f ?? item.id,
@@ -38,7 +38,7 @@ export function parseAggregatedTrades(answer: unknown): Trade[] {
   }));
 }
 
-/** Trades without ids, newest first: each is named by its millisecond and its place in it. */
+/** Reads trades without ids, newest first. Each gets an id of its millisecond and its position within it. */
 function readNamelessTrades(answer: unknown): Trade[] {
   const counts = new Map<unknown, number>();
   return parseAggregatedTrades(answer)
@@ -50,7 +50,7 @@ function readNamelessTrades(answer: unknown): Trade[] {
     });
 }
 
-/** An answer that carries its own code of success. */
+/** Returns the response as an object. Throws when its status field doesn't report success. */
 function accepted(answer: unknown, code: string, success: unknown, failure: string): Fields {
   const body = (answer ?? {}) as Fields;
   if (body[code] !== success) throw new Error(failure);
@@ -58,7 +58,8 @@ function accepted(answer: unknown, code: string, success: unknown, failure: stri
 }
 
 export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
-  // Its joined trades are timed to the second only, which would make one order of many.
+  // MEXC's aggregated trades have times in whole seconds, which would combine many orders into one. So single trades
+  // are requested.
   mexc: {
     url: (symbol) => `https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
     read: readNamelessTrades,
@@ -97,7 +98,7 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
   },
 };
 
-/** Trades as events of the market where they were made. */
+/** Converts an exchange's trades to events. */
 export function convertTradesToEvents(trades: readonly Trade[], { ex, sym }: EventMarket): RawChartEvent[] {
   return trades.map(({ id, t, side, price, qty }) => ({
     id: String(id),

@@ -1,4 +1,7 @@
-/** Exchanges publish only their latest trades: what a chart has seen of them is kept on the device. */
+/**
+ * Collects the trades that charts have loaded and stores them on the device, because exchanges publish only their
+ * latest trades.
+ */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import type { ChartEvent, TradeSide } from './events';
@@ -22,8 +25,8 @@ let tapes: Map<InstrumentKey, Tape> | null = null;
 let saving: ReturnType<typeof setTimeout> | null = null;
 
 /**
- * A later list may begin in the middle of an order: it then has another id and a smaller size.
- * So of an exchange's orders of one side and millisecond the largest counts.
+ * Returns the key under which an event is stored. The first order of a later list may be cut off, with another id and a
+ * smaller size. So of an exchange's orders with the same side and millisecond only the largest is stored.
  */
 function identity({ ex, id, t, side }: ChartEvent): string {
   return ex === FUTURES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;
@@ -69,7 +72,7 @@ function open(): Map<InstrumentKey, Tape> {
   return tapes;
 }
 
-/** Another tab of the browser wrote what it has seen. */
+/** Another browser tab has stored its trades. */
 QZ.on('aux:changed', (name) => {
   if (name === FILE && tapes) addStored(tapes);
 });
@@ -99,7 +102,7 @@ function save(): void {
   store.saveAux(FILE, { v: 1, t });
 }
 
-/** The trades collected for a chart's instrument, with these added to them. */
+/** Adds trades to those collected for an instrument, and returns all of them. */
 export function tapeOf(key: InstrumentKey, events: readonly ChartEvent[]): readonly ChartEvent[] {
   const tape = tapeFor(open(), key);
   if (add(tape, events)) {

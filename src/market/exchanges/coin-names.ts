@@ -1,8 +1,8 @@
-/** What people call the coins: exchanges tell only tickers. */
+/** The common names of coins, because exchanges report only tickers. */
 
 /**
- * As written: the English name, then what else is said in the app's languages. A spelling that differs only by an accent,
- * or by letters of Ukrainian and Belarusian, needs no entry of its own.
+ * The English name first, then the names that people use in the app's languages. Spellings that differ only by an
+ * accent, or by Ukrainian and Belarusian letters, need no entry of their own.
  */
 const NAMES = {
   BTC: 'Bitcoin, Биткоин, Биток, Bitkoin, Բիթքոին, Բիտկոին, ბიტკოინი, 比特币',
@@ -86,7 +86,7 @@ export function listCoinNames(ticker: string): readonly string[] {
   return names?.split(', ') ?? [];
 }
 
-/** In English; empty for a coin that isn't well known. */
+/** Returns the English name of a coin; an empty text for a coin that isn't in the list. */
 export function getCoinName(ticker: string): string {
   return listCoinNames(ticker)[0] ?? '';
 }

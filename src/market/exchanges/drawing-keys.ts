@@ -1,4 +1,4 @@
-/** Drawings that stood on one exchange's chart come along to the chart of the average. */
+/** Copies the drawings from the charts of single exchanges to the chart of the pair's average. */
 import type { Settings } from '../../diary/settings';
 import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from './exchanges';
 import { deepCopy } from '../../foundation/helpers';
@@ -10,12 +10,12 @@ interface Drawing {
   id: string;
 }
 
-/** A damaged entry may be anything, null too. */
+/** Returns null for a damaged entry. The list's items may be damaged too. */
 function drawingsOf(value: unknown): readonly (Drawing | null)[] | null {
   return Array.isArray(value) ? value : null;
 }
 
-/** Tells how many charts were copied now. The originals stay; each is copied once. */
+/** Copies the drawings of each chart once and returns how many charts were copied now. The originals stay. */
 export function migrateDrawings(settings: Settings): number {
   const charts = settings.chartDraw;
   if (!isRecord(charts)) return 0;

@@ -1,12 +1,12 @@
 /**
- * The vocabulary of the markets: exchanges, their spelling of a pair, market keys.
- * Texts only; the server names markets by the same rules.
+ * The exchanges with their ids, and how they write a pair's symbol. Also creates and parses market keys. The server
+ * uses this code too.
  */
 import type { MarketKey } from '../types';
 
 interface Exchange {
   name: string;
-  /** What it writes between the two coins of a pair. */
+  /** The character between the two coins of a pair. */
   separator: '' | '-' | '_';
   smallLetters?: true;
 }
@@ -25,13 +25,13 @@ const EXCHANGES = {
 
 export type ExchangeId = keyof typeof EXCHANGES;
 
-/** Ids with their display names, in the order of every choice. */
+/** The ids and display names of all exchanges, in the order in which the app lists them. */
 export const LIST = Object.entries(EXCHANGES).map(([id, { name }]) => [id as ExchangeId, name] as const);
 
 export const DEFAULT_EXCHANGE = 'mexc' satisfies ExchangeId;
 export const AVERAGE_EXCHANGE = 'aggregate';
 
-/** Display names by id. */
+/** The display names of the exchanges by id. */
 export const NAMES: Readonly<Record<string, string | undefined>> = Object.assign(
   Object.create(null) as Record<string, string>,
   Object.fromEntries(LIST),
@@ -41,11 +41,12 @@ export function isExchangeId(id: string): id is ExchangeId {
   return id in NAMES;
 }
 
-/** A source of crypto prices: an exchange or the average of them all. */
+/** Whether a source of prices is a crypto exchange or the average of all exchanges. */
 export function is(source: string): boolean {
   return source === AVERAGE_EXCHANGE || isExchangeId(source);
 }
 
+/** Creates the market key of a symbol at an exchange. The default exchange isn't part of the key. */
 export function key(source: string | null | undefined, symbol: string): MarketKey {
   return !source || source === DEFAULT_EXCHANGE ? symbol : `${source}:${symbol}`;
 }
@@ -55,6 +56,7 @@ export interface MarketName {
   sym: string;
 }
 
+/** Splits a market key into exchange and symbol. */
 export function parse(marketKey: MarketKey): MarketName {
   const colon = marketKey.indexOf(':');
   const source = marketKey.slice(0, Math.max(0, colon));
@@ -65,14 +67,14 @@ export function parse(marketKey: MarketKey): MarketName {
 
 const SPOT_PAIR = /^([A-Z0-9]+(?:\([A-Z0-9]+\))?)[-_]?USDT$/;
 
-/** "<BASE>USDT", the name of a pair that all exchanges share. Only pairs against USDT have one. */
+/** Returns the name that all exchanges share for a pair, such as "BTCUSDT"; null for pairs that aren't against USDT. */
 export function aggregateSymbol(source: string | null | undefined, symbol: string | null | undefined): string | null {
   if (source && !is(source)) return null;
   const base = SPOT_PAIR.exec((symbol ?? '').toUpperCase())?.[1];
   return base ? `${base}USDT` : null;
 }
 
-/** Where the app quotes this pair: every pair that can be averaged is quoted as the average. */
+/** Returns the market key whose price the app uses for a pair: that of the average, if the pair can have one. */
 export function marketKey(source: string | null | undefined, symbol: string): MarketKey {
   const pair = aggregateSymbol(source || DEFAULT_EXCHANGE, symbol);
   return pair ? key(AVERAGE_EXCHANGE, pair) : key(source, symbol);
@@ -82,22 +84,24 @@ function exchangeOf(source: string | null | undefined): Exchange {
   return EXCHANGES[source && isExchangeId(source) ? source : DEFAULT_EXCHANGE];
 }
 
-/** A pair in capitals or small letters, whichever its exchange writes. */
+/** Writes a pair in upper or lower case, as its exchange does. */
 export function applyExchangeLetterCase(source: string | null | undefined, pair: string): string {
   return exchangeOf(source).smallLetters ? pair.toLowerCase() : pair.toUpperCase();
 }
 
+/** Returns a pair's symbol as the exchange writes it. */
 export function symFor(source: string, base: string, quote = 'USDT'): string {
   return applyExchangeLetterCase(source, base + exchangeOf(source).separator + quote);
 }
 
+/** Returns the coin of a pair's symbol. */
 export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {
   const text = symbol ?? '';
   const separator = text.search(/[-_]/);
   return separator >= 0 ? text.slice(0, separator) : text.toUpperCase().replace(/(?:USDT|USDC|USD)$/, '');
 }
 
-/** Tokenised shares carry their ticker and "ON": TSLAON. */
+/** Whether the coin is a tokenised share. Its ticker is that of the share followed by "ON", such as TSLAON. */
 export function isTokenizedShare(base: string): boolean {
   return base.length > 3 && base.endsWith('ON');
 }

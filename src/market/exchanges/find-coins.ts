@@ -1,9 +1,11 @@
-/** Finds coins by what people type: a ticker, a name in any of the app's languages, a pair however it is written. */
+/** Finds coins by their ticker, by their name in any of the app's languages, or by a pair in any spelling. */
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { listCoinNames, NAMED_COINS } from './coin-names';
 import { isTokenizedShare } from './exchanges';
 
-/** As written: letters that Russian, Ukrainian and Belarusian use for one sound, as in "Биткойн" and "Біткоїн". */
+/**
+ * Letters that Russian, Ukrainian and Belarusian write differently for the same sound, as in "Биткойн" and "Біткоїн".
+ */
 const ALIKE = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));
 
 function lettersOf(text: string): string {
@@ -13,7 +15,10 @@ function lettersOf(text: string): string {
 
 const words = new Map<string, readonly string[]>();
 
-/** The ticker first. Thousands of coins are asked at every letter typed. */
+/**
+ * Returns the ticker and the names of a coin. The result is cached, because thousands of coins are compared after each
+ * typed character.
+ */
 function wordsFor(ticker: string): readonly string[] {
   const known = words.get(ticker);
   if (known) return known;
@@ -29,7 +34,7 @@ interface Listed {
 const coinOfPair = (typed: string): string => typed.trim().split(/[/_-]/)[0] ?? '';
 
 export class CoinSearch {
-  /** Without the dollar that a pair ends in: "btcusdt", "BTC/USDT" and "btc" ask for the same. */
+  /** The typed text without "USDT" at its end, so that "btcusdt", "BTC/USDT" and "btc" find the same coin. */
   private readonly asked: string;
   private readonly whole: string;
 
@@ -38,12 +43,12 @@ export class CoinSearch {
     this.asked = this.whole.replace(/usdt$/, '');
   }
 
-  /** Nothing was typed, or only what every pair ends in. */
+  /** Whether nothing was typed, or only "USDT". */
   get isEmpty(): boolean {
     return this.asked === '';
   }
 
-  /** The well-known coin that was named. */
+  /** The ticker of the well-known coin whose whole ticker or name was typed. */
   get known(): string | undefined {
     return NAMED_COINS.find((ticker) => this.names(ticker));
   }
@@ -52,12 +57,15 @@ export class CoinSearch {
     return this.wordOf(ticker) !== undefined;
   }
 
-  /** Whether this is the coin's whole ticker or name. */
+  /** Whether the typed text is the coin's whole ticker or name. */
   names(ticker: string): boolean {
     return wordsFor(ticker).includes(this.asked);
   }
 
-  /** What was named comes first, as a coin or as a share's token; then the shorter tickers, and of these the shorter names. */
+  /**
+   * Compares two search results. Exact matches come first, including the tokenised share of a typed ticker, then
+   * shorter tickers, then shorter names.
+   */
   readonly order = (a: Listed, b: Listed): number =>
     this.place(a) - this.place(b) || a.base.length - b.base.length || this.rest(a) - this.rest(b);
 
@@ -77,11 +85,11 @@ export class CoinSearch {
   }
 }
 
-/** The ticker of the coin that somebody types into a field, also by its name; empty for what can't be one. */
+/** Returns the ticker of a coin that was typed by ticker or name; an empty text when it can't be a ticker. */
 export function parseTickerInput(typed: string): string {
   const plain = typed
     .toUpperCase()
-    // The money of a pair has three letters or more; other signs are slips.
+    // Removes the second currency of a pair, which has three letters or more. Other separators are typing errors.
     .replace(/[/_-]\s*[A-Z]{3,}\s*$/, '')
     .replace(/[^A-Z0-9]/g, '');
   return new CoinSearch(typed).known ?? plain.replace(/USDT$/, '');

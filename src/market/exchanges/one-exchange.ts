@@ -1,4 +1,4 @@
-/** Quotes, candles and pairs of one exchange, by its own market keys. */
+/** Requests prices, candles and pairs from a single exchange. */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
@@ -13,9 +13,9 @@ export interface PairEntry {
   sym: string;
   base: string;
   p: number | null;
-  /** A tokenised share. */
+  /** Whether the coin is a tokenised share. */
   stock: boolean;
-  /** Of the average: who made its price. */
+  /** The exchanges that an average was made from. */
   venues?: string[];
 }
 
@@ -44,7 +44,7 @@ export function fetchExchangeCandles({ ex, sym }: MarketName, tf: string, from: 
   );
 }
 
-/** The exchange's pairs against USDT. */
+/** Returns the exchange's pairs against USDT. */
 export async function fetchExchangePairs(exchange: string): Promise<PairEntry[]> {
   const known = directories.get(exchange);
   if (known && !isOlderThan(known.at, DIRECTORY_MS)) return known.pairs;

@@ -1,4 +1,6 @@
-/** The exchanges as the page asks them: every request chooses its way in `net`. */
+/**
+ * The adapters of all exchanges for the page. Their requests go through `net`, which chooses a route for each of them.
+ */
 import { net } from '../../foundation/net';
 import { createExchangeAdapters } from './adapters';
 import type { FetchJson } from './adapters/adapter';

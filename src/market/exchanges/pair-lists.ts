@@ -1,4 +1,4 @@
-/** Which exchange lists which pair, kept on the device, so that nobody reads whole lists to know it. */
+/** Stores on the device which exchange lists which pairs, so that the exchanges' complete lists are rarely needed. */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
@@ -9,7 +9,7 @@ import { within } from '../requests/time-limits';
 
 interface PairList {
   at: number;
-  /** Canonical pair → the exchange's own symbol. */
+  /** The exchange's symbol for each pair, by the name that all exchanges share. */
   symbols: Map<string, string>;
 }
 
@@ -20,18 +20,18 @@ interface Stored {
 
 export interface PairVenues {
   listings: { ex: ExchangeId; sym: string; included: true }[];
-  /** Exchanges whose pairs aren't known. */
+  /** The exchanges whose pairs aren't known. */
   failures: ExchangeId[];
 }
 
 const FILE = 'qz-pairs';
 const RENEW_MS = 6 * HOUR;
-/** A whole list this old still tells which pairs there are. */
+/** A complete list up to this old is good enough to know an exchange's pairs. */
 const LIST_AGE_MS = 600_000;
 const WRITE_MS = 4000;
 const REFRESH_MS = 60_000;
 const BETWEEN_MS = 2500;
-/** With so many lists the others can wait. */
+/** Once this many lists are stored, the missing ones are loaded in the background. */
 const ENOUGH = 5;
 const FIRST_WAIT_MS = 3000;
 const LAST_WAIT_MS = 9000;
@@ -72,7 +72,7 @@ function write(): void {
   store.saveAux(FILE, { v: 1, x } satisfies Stored);
 }
 
-/** An exchange that answered without a usable pair keeps its old list. */
+/** Stores the pairs of an exchange. When a response has no usable pair, the old list stays. */
 function learn(ex: ExchangeId, rows: readonly SnapshotRow[]): void {
   if (rows.length === 0) return;
   known().set(
@@ -88,7 +88,7 @@ function learn(ex: ExchangeId, rows: readonly SnapshotRow[]): void {
 }
 onSnapshot(learn);
 
-/** Renews old lists one exchange at a time; nobody waits for it. */
+/** Updates old lists in the background, one exchange at a time. */
 async function refresh(): Promise<void> {
   if (refreshing || !isOlderThan(refreshedAt, REFRESH_MS)) return;
   refreshing = true;
@@ -112,7 +112,7 @@ function venuesKnown(pair: string): PairVenues {
   return venues;
 }
 
-/** Where a pair trades. Costs no request once most lists are there and one of them holds the pair. */
+/** Returns the exchanges that list a pair. Needs no request once most lists are stored and one of them has the pair. */
 export async function findPairVenues(pair: string): Promise<PairVenues> {
   const enough = known().size >= ENOUGH;
   let venues = venuesKnown(pair);

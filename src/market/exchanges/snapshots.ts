@@ -1,4 +1,7 @@
-/** Whole lists of the exchanges: thousands of pairs each, so they are shared and kept for a while. */
+/**
+ * The complete price lists of the exchanges. Each has thousands of pairs, so the lists are shared and cached for a
+ * short time.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { aggregateSymbol, type ExchangeId, LIST } from './exchanges';
 import type { ListedPair } from './adapters/adapter';
@@ -12,7 +15,7 @@ export interface SnapshotRow {
   p: number | null;
   open: number | null;
   at: number;
-  /** The exchange's clock is too far from the device's: its prices don't count. */
+  /** Whether the exchange's time differs too much from the device's. Such prices aren't used. */
   stale: boolean;
 }
 
@@ -31,7 +34,7 @@ const inFlight = new Map<ExchangeId, Promise<Snapshot>>();
 type Listener = (exchange: ExchangeId, rows: readonly SnapshotRow[]) => void;
 const listeners: Listener[] = [];
 
-/** The pair lists learn from every snapshot. */
+/** Calls the listener with each downloaded list. */
 export function onSnapshot(listener: Listener): void {
   listeners.push(listener);
 }
@@ -59,7 +62,10 @@ async function take(ex: ExchangeId): Promise<Snapshot> {
   return shot;
 }
 
-/** Never fails: an exchange that can't be read makes a snapshot that says so, and is left alone as long as a good one. */
+/**
+ * Returns the price list of an exchange. Never fails: a failed request returns an empty list with `error`, which is
+ * cached as long as a successful one.
+ */
 export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MAX_AGE_MS): Promise<Snapshot> {
   const pending = inFlight.get(ex);
   if (pending) return pending;

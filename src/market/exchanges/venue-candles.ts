@@ -1,4 +1,4 @@
-/** One exchange's candles over any range; the server reads its sources the same way. */
+/** Downloads candles of any range from one exchange, in several requests when needed. The server uses this code too. */
 import type { ExchangeAdapter } from './adapters/adapter';
 import { getIntervalMs } from '../bars/intervals';
 import type { Candles } from '../types';

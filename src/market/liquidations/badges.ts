@@ -1,4 +1,4 @@
-/** The round signs of coins and exchanges. */
+/** The round icons of coins and exchanges. */
 import { coin } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -20,7 +20,7 @@ const COIN_COLOURS = [
   '#00AEEF',
 ];
 
-/** `logos`: its names at the logo service. */
+/** The colours of the exchanges' icons, and their possible names at the logo service (`logos`). */
 const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string }>([
   ['binance', { logos: ['binance'], ground: '#F0B90B', ink: '#17181E' }],
   ['bybit', { logos: ['bybit'], ground: '#F7A600', ink: '#17181E' }],
@@ -33,7 +33,10 @@ const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string 
   ['kucoin', { logos: ['kucoin'] }],
 ]);
 
-/** Which of an exchange's pictures is tried, and whether it has loaded: a missing one is asked for once in a run. */
+/**
+ * The image that is used for each exchange, as an index of its possible ones, and whether it has loaded. An image that
+ * can't be loaded is requested only once while the app runs.
+ */
 const tried = new Map<string, { at: number; ok?: boolean }>();
 
 function picturesOf(id: string): string[] {
@@ -52,6 +55,7 @@ export function exIcon(id: string): Markup {
   return html`<span class="ex-badge ${ok && 'pictured'}" data-brand="${id}" title="${name}" aria-hidden="true" ${colours}>${name.slice(0, 1).toUpperCase()}${picture}</span>`;
 }
 
+/** Tries the exchange's next image after one could not be loaded. */
 export function iconMiss(image: HTMLImageElement): void {
   const id = image.dataset['ex'] ?? '';
   const at = Number(image.dataset['at']) + 1;
@@ -63,6 +67,7 @@ export function iconMiss(image: HTMLImageElement): void {
   image.src = next;
 }
 
+/** Shows an exchange's image once it has loaded. */
 export function iconOk(image: HTMLImageElement): void {
   tried.set(image.dataset['ex'] ?? '', { at: Number(image.dataset['at']), ok: true });
   image.parentElement?.classList.add('pictured');

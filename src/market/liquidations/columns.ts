@@ -1,4 +1,4 @@
-/** Liquidations summed in columns of time, as wide as suits the span that is looked at. */
+/** Sums liquidations in columns of a chart. The longer the shown period, the longer the time that a column covers. */
 import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
 import { summary } from './requests';
 import type { ExchangeColumn, SummaryByTime } from './types';
@@ -16,11 +16,11 @@ export interface TimeColumn {
 
 export interface LiquidationColumns {
   step: number;
-  /** The start of the first column, and the end of what was asked. */
+  /** The start of the first column and the end of the requested period. */
   from: number;
   to: number;
   cols: TimeColumn[];
-  /** Since when the server holds liquidations. */
+  /** When the server's recordings of liquidations begin. */
   since: number | null;
 }
 
@@ -28,12 +28,12 @@ export function stepFor(span: number): number {
   return [HOUR, 4 * HOUR, DAY].find((step) => span / step <= MOST_IN_VIEW) ?? WEEK;
 }
 
-/** Where a range of so many hours, or of all time, begins. */
+/** Returns the start of a chart's range. The range is a number of hours or "all". */
 export function getRangeStart(range: string, since: number | null | undefined): number {
   return range === 'all' ? Math.max(EARLIEST, since ?? Date.now() - 365 * DAY) : Date.now() - Number(range) * HOUR;
 }
 
-/** Every column of the span, the empty ones too. */
+/** Returns all columns of a period, also the empty ones. */
 export async function fetchLiquidationColumns(
   pieces: readonly string[],
   from: number,

@@ -1,4 +1,4 @@
-/** All liquidations of the last 24 hours in one figure, kept for the tiles. */
+/** Stores the total of all liquidations of the last 24 hours, which the market tiles show. */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -24,7 +24,7 @@ export function hasNoLiveFeed(sum: LiquidationSummary): boolean {
   return EXS.every(([id]) => isFeedDown(sum, id));
 }
 
-/** A server that hears nothing doesn't know that nothing happened. */
+/** Whether a total of 0 is unknown rather than true, because the server receives data from no exchange. */
 export function isSummaryUnknown(sum: LiquidationSummary): boolean {
   return sum.usd === 0 && hasNoLiveFeed(sum);
 }
@@ -35,7 +35,7 @@ export function storeDayTotal(sum: LiquidationSummary): void {
   store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
 }
 
-/** Never fails. */
+/** Downloads the last 24 hours' liquidations for the tile. Never fails. */
 export async function refreshTile(): Promise<LiquidationSummary | null> {
   const answer = serverOn() ? await summary(['h=24']).catch(() => null) : null;
   if (answer) storeDayTotal(answer);

@@ -1,4 +1,4 @@
-/** What the person wants to see of the liquidations, and how the server is asked for it. */
+/** The user's filter for liquidations, and its parameters for the server. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { isCalendarDay, dayStartMs, dayEndMs } from '../../foundation/time/days';
@@ -26,16 +26,16 @@ export const CHART_RANGES: readonly (readonly [hours: string, label: string])[] 
   ['all', 'Всё время'],
 ];
 export const PAGE_SIZES: readonly number[] = [25, 50, 100, 200];
-/** All that there were when the oldest filters were stored. */
+/** The exchanges of the oldest stored filters. They were all exchanges at that time. */
 const FIRST_EXCHANGES = 'binance,bybit,okx';
 
 export interface LiquidationPageFilter {
   ex: string[];
   side: PositionSide | 'all';
-  /** The summary's period. */
+  /** The period of the summary in hours, or "all". */
   h: string;
   size: number;
-  /** Empty, 0 and empty days let everything through. */
+  /** An empty coin, a minimum of 0 and empty days don't limit anything. */
   sym: string;
   min: number;
   from: string;
@@ -62,7 +62,7 @@ function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<strin
   };
 }
 
-/** The record in the settings itself, repaired in place. */
+/** Returns the filter in the diary's settings, after replacing invalid values in it. */
 export function filt(): LiquidationPageFilter {
   const settings = engine.get()?.settings;
   const stored = settings?.liqF;
@@ -73,7 +73,7 @@ export function filt(): LiquidationPageFilter {
   return Object.assign(record, repaired(record));
 }
 
-/** A value that makes no sense becomes the default. */
+/** Changes the filter. Invalid values are replaced by the default. */
 export function updateLiquidationFilter(change: Partial<Record<keyof LiquidationPageFilter, unknown>>): void {
   const filter = filt();
   Object.assign(filter, repaired({ ...filter, ...change }));
@@ -86,7 +86,7 @@ export function resetLiquidationFilter(): void {
 
 const someExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;
 
-/** The filters that are on, in words. */
+/** Describes the active filters in words. */
 export function activeOf(filter: LiquidationPageFilter): string[] {
   const { sym, ex, side, min, from, to } = filter;
   return [
@@ -100,7 +100,7 @@ export function activeOf(filter: LiquidationPageFilter): string[] {
 
 const lastMoment = (day: string): number => dayEndMs(day) - 1;
 
-/** Only the feed takes its dates from here. */
+/** Returns the filter as parameters for the server. Only the list of single liquidations gets its dates from here. */
 export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;
   const values = {
@@ -114,6 +114,7 @@ export function query(filter: LiquidationPageFilter, forFeed = false): string[] 
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
 }
 
+/** Returns the period of the summary as parameters for the server. */
 export function sumQuery({ from, to, h }: LiquidationPageFilter): string[] {
   if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
   return [`from=${from ? Math.max(1, dayStartMs(from)) : 1}`, `to=${to ? lastMoment(to) : Date.now()}`];

@@ -1,4 +1,4 @@
-/** The summary of what the filter lets through. One without any filter is kept, to be shown at once next time. */
+/** Loads the summary of the filtered liquidations. A summary without filters is stored and shown at once next time. */
 import { store } from '../../foundation/store';
 import { storeDayTotal } from './day-total';
 import { activeOf, type LiquidationPageFilter, query, sumQuery } from './filter';
@@ -9,7 +9,7 @@ const FILE = 'qz-liq-sum';
 
 const unfiltered = (filter: LiquidationPageFilter): boolean => activeOf(filter).length === 0;
 
-/** Only where it answers the same question. */
+/** Returns the stored summary, if it is for the same period and no filter is active. */
 export function loadStoredSummary(filter: LiquidationPageFilter): LiquidationSummary | null {
   const kept = store.loadAux<LiquidationSummary & { h?: string }>(FILE);
   return unfiltered(filter) && kept?.h === filter.h ? kept : null;

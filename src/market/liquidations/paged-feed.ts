@@ -1,4 +1,7 @@
-/** The liquidations one by one, in pages. The first page is live; the others count from its newest row and hold still. */
+/**
+ * Loads single liquidations in pages. The first page is updated live. The others are counted from its newest row, so
+ * their rows don't move.
+ */
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND, WEEK } from '../../foundation/time/durations';
@@ -8,13 +11,13 @@ import { feed } from './requests';
 import type { LiquidationFeed, Liquidation } from './types';
 
 const FILE = 'qz-liq-feed';
-/** A first page kept for less is brought up to date by what came since. */
+/** When the stored first page is newer than this, only later liquidations are downloaded. */
 const CATCH_UP = 10 * MINUTE;
 const LONGEST_PAUSE = 30 * SECOND;
 const LIVE_ROWS = 200;
 
 interface FirstPage {
-  /** The filters and the page size that it is true for. */
+  /** The filter and page size that the page belongs to. */
   key: string;
   items: Liquidation[];
   last: number;
@@ -26,13 +29,13 @@ interface FirstPage {
 
 let keptPage: FirstPage | null = null;
 
-/** Of one filter and page size: another choice is another feed. */
+/** The pages of one filter and page size. After a change of these, a new feed is created. */
 export class PagedFeed {
-  /** Newest first. */
+  /** The rows of the current page, newest first. */
   items: Liquidation[] = [];
-  /** How many of the first rows came with the last live answer. */
+  /** The number of rows at the start of `items` that the last live update added. */
   fresh = 0;
-  /** From 1. */
+  /** The number of the current page, beginning with 1. */
   page = 1;
   total: number | null = null;
   capped = false;
@@ -42,10 +45,10 @@ export class PagedFeed {
 
   private readonly pieces: string[];
   private readonly openEnded: boolean;
-  /** The server's newest id, and the one below which the pages begin. */
+  /** The newest id on the server, and the id below which the pages begin. */
   private last: number | null = null;
   private top: number | null = null;
-  /** Only the newest request for a page counts. */
+  /** The number of the latest request for a page. Responses to earlier ones are ignored. */
   private request = 0;
   private ticking = false;
   private failures = 0;
@@ -73,7 +76,7 @@ export class PagedFeed {
     return `${JSON.stringify(this.pieces)}|${this.size}`;
   }
 
-  /** Shows at once the rows that were there when the person left. */
+  /** Shows the stored first page at once, then updates it. */
   async start(): Promise<void> {
     const kept = keptPage ?? store.loadAux<FirstPage>(FILE);
     if (kept?.key !== this.key || isOlderThan(kept.at, WEEK)) return this.load(1);
@@ -102,7 +105,7 @@ export class PagedFeed {
     this.failed = !answer;
     if (answer) this.take(answer);
     else this.askAgain();
-    // There are fewer than the pager knew.
+    // There are fewer pages than there were before.
     if (answer?.items.length === 0 && this.pages < page) return this.load(this.pages);
     this.changed();
   }
@@ -118,7 +121,10 @@ export class PagedFeed {
     if (this.page === 1) this.keep();
   }
 
-  /** Asks what is newer than the first page. A burst that one answer can't hold loads the page anew. */
+  /**
+   * Loads liquidations that are newer than the first page. When there are too many for one response, the page is loaded
+   * again.
+   */
   async tick(): Promise<void> {
     const { request, last } = this;
     if (!this.live || this.busy || this.failed || this.ticking || last === null) return;

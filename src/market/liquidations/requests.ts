@@ -1,4 +1,4 @@
-/** The liquidations that the app's server holds. A piece of a query is "key=value", encoded already. */
+/** Requests liquidations from the app's server. The parameters are encoded texts such as "key=value". */
 import { store } from '../../foundation/store';
 import { fetchFromServer } from '../requests/app-server';
 import type { LiquidationFeed, LiquidationSummary } from './types';
@@ -8,11 +8,13 @@ const COINS = 'qz-liq-syms';
 const pathOf = (path: string, pieces: readonly string[]): string =>
   pieces.length > 0 ? `${path}?${pieces.join('&')}` : path;
 
+/** Requests single liquidations. */
 export async function feed(pieces: readonly string[] = []): Promise<LiquidationFeed> {
   const answer = await fetchFromServer<Partial<LiquidationFeed>>(pathOf('/liq', pieces), 12_000);
   return { ...answer, items: answer.items ?? [], last: answer.last ?? 0 };
 }
 
+/** Requests the totals of liquidations. */
 export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
   pieces: readonly string[] = [],
 ): Promise<Answer> {
@@ -24,7 +26,7 @@ export function getStoredCoins(): string[] {
   return Array.isArray(coins) ? coins.map(String) : [];
 }
 
-/** Without an answer the kept list stays. */
+/** Updates the stored list of coins. After a failed request the old list stays. */
 export async function refreshStoredCoins(): Promise<void> {
   const answer = await fetchFromServer<{ syms?: unknown }>('/liq/syms', 12_000).catch(() => null);
   if (Array.isArray(answer?.syms)) store.saveAux(COINS, answer.syms);

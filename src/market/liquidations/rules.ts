@@ -1,4 +1,4 @@
-/** Which liquidations an alert rule is about, and what its notification says. */
+/** Decides which liquidations an alert is about, and writes its notification. */
 import { T } from '../../foundation/i18n';
 import { exName, formatLiquidationTitle, usd } from './texts';
 import type { Liquidation } from './types';
@@ -22,7 +22,7 @@ export function matches(rule: Wanted | null | undefined, event: Liquidation | nu
   return event.usd >= (Number(rule.min) || 0) && coinFits && allows(rule.side, event.side) && allows(rule.ex, event.ex);
 }
 
-/** For at least one event. */
+/** Returns the notification for one or more liquidations. */
 export function alertText(rule: Wanted, events: readonly Liquidation[]): { title: string; body: string } {
   const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
   const e = exName(largest.ex);

@@ -1,4 +1,4 @@
-/** How liquidations are written, on every screen and in notifications. */
+/** Formats liquidations for screens and notifications. */
 import { T } from '../../foundation/i18n';
 import { LIQ, LIQ_NAMES } from '../events/recorded-events';
 import type { Liquidation } from './types';
@@ -15,7 +15,7 @@ export function exName(id: string): string {
 
 export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id) => [id, exName(id)]);
 
-/** `decimalsOf` is given the amount in millions or billions, and says which. */
+/** `decimalsOf` receives the amount in millions or billions and returns the number of decimals. */
 function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
   if (dollars == null || !Number.isFinite(dollars)) return '—';
   const size = Math.abs(dollars);
@@ -25,11 +25,12 @@ function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean
   return formatMoney(dollars, 'USD', { dec: 0 });
 }
 
+/** Formats an amount in dollars. */
 export function usd(dollars: Dollars): string {
   return amount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
 }
 
-/** Three digits, for narrow tables. */
+/** Formats an amount with three digits, for narrow tables. */
 export function usdS(dollars: Dollars): string {
   return amount(dollars, (inUnit) => (inUnit >= 100 ? 0 : inUnit >= 10 ? 1 : 2));
 }
@@ -38,23 +39,24 @@ export function sideText(side: string): string {
   return side === 'long' ? T('Лонг') : T('Шорт');
 }
 
+/** Formats a time, with its day unless that is today. */
 export function timeOf(at: number): string {
   const day = isoAt(at);
   return day === isoAt(Date.now()) ? fmtTime(at) : `${fmtDate(day, 'short')} ${fmtTime(at)}`;
 }
 
-/** The coin without the size of its contract: "1000PEPE" is "PEPE". */
+/** Returns the coin of a contract without the contract's size: "PEPE" for "1000PEPE". */
 export function baseOf(sym: string): string {
   return (sym.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
 }
 
-/** A contract of "1000PEPE" is priced by the thousand, the coin's chart by the piece. */
+/** Returns the price of one coin. The price of a contract such as "1000PEPE" is for a thousand coins. */
 export function getPricePerCoin({ sym, price }: Pick<Liquidation, 'sym' | 'price'>): number {
   const lot = sym.slice(0, -baseOf(sym).length).toUpperCase();
   return price / (Number(lot.replace('M', '000000')) || 1);
 }
 
-/** A coin as filters and rules keep it. */
+/** Converts a typed coin to the form that filters and alerts store. */
 export function normalizeCoinInput(text: string): string {
   return text
     .toUpperCase()

@@ -1,11 +1,11 @@
-/** What the app's server tells of positions that were closed by force. Sizes are in dollars. */
+/** The data of liquidations from the app's server. Amounts are in dollars. */
 export type PositionSide = 'long' | 'short';
 
 export interface Liquidation {
-  /** Rises in the order of recording: the feed's cursor. */
+  /** Increases with each recorded liquidation. The feed continues from this id. */
   id: number;
   at: number;
-  /** As the contract names the coin: "1000PEPE". */
+  /** The coin as the contract names it, such as "1000PEPE". */
   sym: string;
   side: PositionSide;
   usd: number;
@@ -14,17 +14,17 @@ export interface Liquidation {
 }
 
 export interface LiquidationFeed {
-  /** Newest first; asked with `after`, oldest first. */
+  /** Newest first; with the parameter `after`, oldest first. */
   items: Liquidation[];
-  /** The newest id that the server holds. */
+  /** The newest id on the server. */
   last: number;
-  /** The server's moment of the answer: the device's clock may be wrong. */
+  /** The server's time, because the device's clock may be wrong. */
   now?: number;
   more?: boolean;
-  /** The cursor lies too far behind to walk up from. */
+  /** Whether the requested id is too old to continue from it. */
   gap?: boolean;
   total?: number;
-  /** The server stopped counting: there are more. */
+  /** Whether there are more than `total`, because the server stopped counting. */
   totalCapped?: boolean;
 }
 
@@ -38,7 +38,7 @@ export type ExchangeColumn = [t: number, ex: string, long: number, short: number
 
 export interface LiquidationSummary extends LiquidationTotals {
   n: number;
-  /** With `hour` it is known from the hourly totals only. */
+  /** With `hour`, only the hour of the liquidation is known. */
   biggest?: (Omit<Liquidation, 'id'> & { hour?: unknown }) | null;
   byEx?: Record<string, LiquidationTotals | undefined>;
   top?: (LiquidationTotals & { sym: string; n: number })[];
@@ -47,7 +47,7 @@ export interface LiquidationSummary extends LiquidationTotals {
   keepDays?: number;
 }
 
-/** A summary that was asked with a step. Empty columns may be missing. */
+/** A summary by time, returned for requests with `step`. Empty columns may be missing. */
 export interface SummaryByTime extends LiquidationSummary {
   from: number;
   to: number;

@@ -1,4 +1,7 @@
-/** The portfolio's candles in dollars: hours and days from the device's hours, minutes from candles fetched when asked. */
+/**
+ * The candles of the portfolio's value in dollars. Hourly and daily ones are built from the stored hourly prices,
+ * shorter ones from minute candles that are downloaded when needed.
+ */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
@@ -20,11 +23,14 @@ import { addDays, isoDate } from '../../foundation/time/days';
 
 type Moment = number | null | undefined;
 
-/** How long a chart waits for the hours, and for the minutes of a slow market. */
+/**
+ * How long a chart waits for the hourly prices (`hourWait`), and for the minute candles of a slow market (`fineWait`),
+ * in milliseconds.
+ */
 export const hourWait = 1500;
 export const fineWait = 8000;
 
-/** Days of an imported report from before quantities were recorded. */
+/** Returns candles for the first days of an imported report, for which it has values but no quantities. */
 function reportDays(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
@@ -32,7 +38,7 @@ function reportDays(from: Moment): PortfolioCandle[] {
   return buildCandlesFromCloses(since, addDays(first, -1));
 }
 
-/** An hour in which midnight lies comes in two parts: a chart by hours shows it as one. */
+/** Joins the two parts of an hour that contains midnight, because a chart of hours shows it as one candle. */
 function wholeHours(parts: PortfolioCandle[]): PortfolioCandle[] {
   if (parts.every(({ t }) => t % HOUR === 0)) return parts;
   const whole: PortfolioCandle[] = [];
@@ -83,7 +89,8 @@ async function freshMinutes(
 ): Promise<PortfolioCandles> {
   const keys = listPortfolioMarkets();
   const update = ensureHourly().catch(() => false);
-  // The hours tell where a day starts; without any of them the candles wait a little.
+  // The hourly prices show at which value a day starts. When there are none yet, the candles wait for them for a
+  // moment.
   if (!keys.some((key) => hourlyPrices.rows(key).length > 0)) await withTimeout(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
   const answers = await pool(keys, 12, (key) => withTimeout(fineRows(key, interval, from - ms, to), fineWait));
@@ -106,7 +113,7 @@ function endOf(to: Moment, now: number): number {
   return Math.min(to ?? Infinity, now + 1);
 }
 
-/** The page gets its turn between the pieces of a long history. */
+/** Builds the candles of a long history in pieces, with pauses in which the page can react. */
 async function allHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promise<PortfolioCandle[]> {
   for (;;) {
     const now = Date.now();
@@ -120,7 +127,10 @@ function hasHours(): boolean {
   return listPortfolioMarkets().every((key) => hourlyPrices.rows(key).length > 0 || isMarkedUnlisted(key));
 }
 
-/** Hours and days without the network, however long the history is; null when a market has none. */
+/**
+ * Returns hourly or longer candles without a request, however long the history is. Null when a market has no stored
+ * prices.
+ */
 export async function loadStoredPortfolioCandles(
   tf: PortfolioTimeframe,
   from?: Moment,
@@ -131,6 +141,7 @@ export async function loadStoredPortfolioCandles(
   return allHours(tf, from, to);
 }
 
+/** Returns the portfolio's candles and downloads what they need. */
 export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Moment): Promise<PortfolioCandles> {
   const { fine } = TF[tf];
   if (fine) {
@@ -144,7 +155,7 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   return candles;
 }
 
-/** A market's minutes from the candle archive, when it has the whole period. */
+/** Returns a market's minute candles from the candle archive; null unless it has the whole period. */
 function archivedRows(key: MarketKey, tf: MinuteInterval, from: number, to: number, now: number): StoredRow[] | null {
   const market = parse(key);
   const minutes = candleArchive.rows(`${market.ex}:${market.sym}`, '1m', from, to);
@@ -154,7 +165,10 @@ function archivedRows(key: MarketKey, tf: MinuteInterval, from: number, to: numb
   return aggregate(minutes, tf).map(toCandleRow);
 }
 
-/** At once and without the network; null when something is missing, or the history too long for one go. */
+/**
+ * Returns candles immediately and without a request. Null when data are missing or when the history is too long to be
+ * valued at once.
+ */
 export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
   const now = Date.now();
   const end = endOf(to, now);
@@ -176,7 +190,7 @@ export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Mome
 const WARM = 5 * MINUTE;
 const warming = new Set<PortfolioTimeframe>();
 
-/** Fetches the newest minutes in the background, before the user asks for them. */
+/** Downloads the newest minute candles in the background before the user opens their chart. */
 export function prefetch(list: readonly PortfolioTimeframe[]): void {
   for (const tf of list) {
     const { fine, ms, piece = 0 } = TF[tf] ?? {};
@@ -190,14 +204,14 @@ export function prefetch(list: readonly PortfolioTimeframe[]): void {
   }
 }
 
-/** The piece of minute candles before a moment. */
+/** Returns the minute candles before a moment, as many as a chart loads at a time. */
 export async function older(tf: PortfolioTimeframe, before: number): Promise<PortfolioCandles> {
   const { fine, ms, piece = 0 } = TF[tf];
   const start = startMs();
   return fine && before > start ? portfolio(tf, Math.max(start, before - piece * ms), before) : [];
 }
 
-/** The running candle with the live value as its close; null when the chart's last candle is newer. */
+/** Returns the current candle with the live value as its close; null when the chart's last candle is newer. */
 export function liveCandle(
   tf: PortfolioTimeframe,
   last: PortfolioCandle | null | undefined,

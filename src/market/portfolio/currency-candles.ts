@@ -1,4 +1,4 @@
-/** The portfolio's dollar candles in the currency that its chart shows, each at the rate of its own time. */
+/** Converts the portfolio's candles from dollars to the chart's currency, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
 import { calculateFxDifference } from '../../diary/ledger/operation-rates';
 import { getFlowInCurrency } from '../../diary/rates/day-in-currency';
@@ -17,19 +17,25 @@ import type { PortfolioCandle } from './valuation';
 import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
 
 const NEAR = 7 * HOUR;
-/** Bitcoin's key from before the average existed. */
+/** Bitcoin's market key in data from before the average existed. */
 const OLD_BTC = 'BTCUSDT';
 
 let bitcoin: { signature: string; rows: readonly HourRow[] } = { signature: '', rows: [] };
 
-/** Who holds bitcoin counts in that very one, wherever it is quoted. */
+/**
+ * Returns the market of the bitcoin that the user holds, so that it is converted at its own price. Otherwise returns
+ * bitcoin's usual market.
+ */
 function bitcoinKey(): MarketKey {
   const held = engine.asset('BTC');
   const key = held && engine.mk(held);
   return key && hourlyPrices.rows(key).length > 0 ? key : btcKey();
 }
 
-/** Asked on every tick, joined anew only when the hours changed. */
+/**
+ * Returns bitcoin's hourly prices. This is called with every price update, so the rows are merged again only when they
+ * have changed.
+ */
 function bitcoinRows(): readonly HourRow[] {
   const key = bitcoinKey();
   const rows = hourlyPrices.rows(key);
@@ -42,13 +48,15 @@ function bitcoinRows(): readonly HourRow[] {
   return bitcoin.rows;
 }
 
-/** Bitcoin's hourly closes by hour, and the hours, ascending. */
+/** Returns bitcoin's hourly closes by time, and their times in ascending order. */
 export function btcHours(): { map: Map<number, number>; times: number[] } {
   const rows = bitcoinRows();
   return { map: new Map(rows.map((row) => [row[0], row[4]])), times: rows.map(([t]) => t) };
 }
 
-/** Bitcoin's price at both ends of one candle after the other; a missing hour takes the last known one. */
+/**
+ * Bitcoin's price at the start and at the end of each candle. When an hour is missing, the last known price is used.
+ */
 class BitcoinCourse {
   private readonly rows = bitcoinRows();
   private readonly fine: ReadonlyMap<number, HourRow>;
@@ -65,7 +73,7 @@ class BitcoinCourse {
     this.fine = new Map(rows?.map((row) => [row[0], row]));
   }
 
-  /** Within an hour it went its way evenly, where no minutes tell more. */
+  /** Interpolates between the open and the close of an hour. Used when there are no minute candles. */
   private byHours(moment: number): number | null {
     const place = findFirstRowIndex(this.rows, moment);
     const [row, next] = [this.rows[place - 1], this.rows[place]];
@@ -84,7 +92,7 @@ class BitcoinCourse {
     const { t, c, live } = candle;
     const ofDay = this.length >= DAY ? view?.btcPx : null;
     const told = this.fine.get(t)?.[4] ?? this.byHours(Math.min(Date.now(), t + this.length));
-    // The running candle may have the value of now, of which its market's hours tell a minute later.
+    // The current candle may already have the live value, while the hourly prices follow up to a minute later.
     const price = (live && c === this.live?.usd && this.live.btcPx) || ofDay || told;
     if (price) this.last = price;
     return price || view?.btcPx || this.last || this.live?.btcPx || null;
@@ -101,8 +109,8 @@ function unitsOf(code: string, view: DayView | null, live: LiveView | null): num
 }
 
 /**
- * What a dollar costs in a country's money at any moment. From one close to the next it glides as the dollar value of money
- * does that is held (`valuation.ts`): in its own currency that stays what it is.
+ * The rate of a currency to the dollar at any moment. Between two daily rates it is interpolated in the same way as the
+ * dollar value of held cash in `valuation.ts`. So cash held in that currency has a constant value in it.
  */
 class MoneyCourse {
   private day = '';
@@ -117,7 +125,7 @@ class MoneyCourse {
     private readonly live: LiveView | null,
   ) {}
 
-  /** Candles come day by day. */
+  /** Loads the rates of a day. Candles come in order, so this happens once a day. */
   private turnTo(day: Day): void {
     const { code, live } = this;
     const view = engine.view(day);
@@ -139,10 +147,13 @@ class MoneyCourse {
   }
 }
 
-/** Without the crumbs of the rates' fractions: a candle that stands still is neither red nor green. */
+/** Removes rounding errors, so that a candle without a change is shown neither as a rise nor as a fall. */
 const clean = (amount: number): number => Math.round(amount * 1e6) / 1e6;
 
-/** The body at the rates of its two ends, and what stood out from it at the last one. */
+/**
+ * Converts a candle whose open has been converted already. The close, the high and the low use the rate at the candle's
+ * end.
+ */
 function turned({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units: number): PortfolioCandle {
   const close = clean(c * units);
   return {
@@ -154,7 +165,10 @@ function turned({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units:
   };
 }
 
-/** Its two ends alone: how far it went from them in bitcoin nobody can tell, since the dollar's highs and lows are mostly bitcoin's own. */
+/**
+ * Creates a bitcoin candle from its open and close only. Its high and low in bitcoin are unknown, because those in
+ * dollars are mostly movements of bitcoin itself.
+ */
 function bodyOf({ o: _o, h: _h, l: _l, c: _c, ...candle }: PortfolioCandle, o: number, c: number): PortfolioCandle {
   return { ...candle, o, h: Math.max(o, c), l: Math.min(o, c), c };
 }
@@ -163,13 +177,18 @@ function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): Portf
   return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
 }
 
-/** What the diary itself says of a day's candle. Until a day is closed, today's figures leave out what came. */
+/**
+ * Returns the diary's figures for a daily candle, if there are any. Before the first day is closed, today's figures
+ * don't include deposits and aren't used.
+ */
 function countedDay(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;
   return view?.cur ? view : candle.live && live?.cur && engine.lastClosed() ? live : null;
 }
 
-/** A candle whose rate isn't known yet is left out: a value of 0 would be false. */
+/**
+ * Converts candles to a currency. A candle whose rate isn't known yet is left out, because a value of 0 would be wrong.
+ */
 export function convert(candles: PortfolioCandle[], code?: string | null, ms?: number | null): PortfolioCandle[] {
   if (!code || code === 'USD') return candles;
   const live = QZ.app?.live ?? null;
@@ -181,13 +200,14 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const day = candle.d || isoDate(new Date(candle.t));
     const view = engine.view(day);
     const price = bitcoins?.at(candle, view);
-    // A day may have an hour more than others.
+    // A daily candle ends with its day, which may have 23 or 25 hours.
     const end = length < DAY ? candle.t + length : Infinity;
     const units = money ? money.at(day, end) : bitcoins ? price && 1 / price : 1;
     if (!units) continue;
     const counted = countedDay(candle, view, live);
     const income = counted ? engine.pnlIn(counted, code) : candle.b && candle.b * units;
-    // A day begins where the one before it ended, other candles with what their first hour or minutes came to.
+    // A daily candle opens at the rate of its midnight. The open of a shorter one was valued at the end of its first
+    // hour or minutes, so it uses the rate of that moment.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
     const began = bitcoins?.atStart(candle);
     const atOpen = money?.at(day, candle.t + first) ?? (began ? 1 / began : units);

@@ -1,4 +1,4 @@
-/** The portfolio's days, made of its hours and of the diary's own closes. */
+/** Builds the portfolio's daily candles from its hourly ones and from the diary's closed days. */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
@@ -10,10 +10,11 @@ export function groupPortfolioCandles(candles: readonly PortfolioCandle[], tf: P
   const groups: PortfolioCandle[] = [];
   let group: PortfolioCandle | undefined;
   for (const candle of candles) {
-    // An hour knows its day; asking the calendar for each of them is most of the work.
+    // Comparing the days is much faster than calling `align` for each hour.
     if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
       const { flow = 0 } = candle;
-      // As if the money had been there from the start: else it would look like a rise.
+      // The open includes the deposited money, as if it had been there from the start. Otherwise the deposit would look
+      // like a gain.
       group.o += flow;
       group.h = Math.max(group.h + flow, candle.h);
       group.l = Math.min(group.l + flow, candle.l);
@@ -34,20 +35,20 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
   return last?.t === align(now, tf) ? [...candles.slice(0, -1), { ...last, live: true }] : candles;
 }
 
-/** The day's body is its income, of which the hours may miss a little: prices that no market tells by the hour. */
+/** Makes the candle's rise or fall equal the day's income. Hourly prices alone would miss the assets that have none. */
 export function alignCandleToIncome<Candle extends PortfolioCandle>(day: Candle, income: number | null): Candle {
   const o = income ? day.c - income : day.o;
   return { ...day, o, h: Math.max(day.h, o), l: Math.min(day.l, o), b: income };
 }
 
-/** Candles made of the diary's own closes. */
+/** Builds candles from the closing values of the diary's days. */
 export function buildCandlesFromCloses(since: Day | null, until: Day): PortfolioCandle[] {
   return engine
     .candles(since, until, 'USD', null)
     .map(({ t, o, h, l, c, d, pnl, flow }) => ({ t, o, h, l, c, d, b: pnl, ...(flow && { flow }) }));
 }
 
-/** A closed day whose hours are missing, or stop before its end, is still known by its close. */
+/** Uses the diary's closing value for days whose hourly candles are missing or end too early. */
 function withCloses(
   days: PortfolioCandle[],
   hourCandles: PortfolioCandle[],
@@ -62,7 +63,7 @@ function withCloses(
   return [...byDay.values()].toSorted((a, b) => a.t - b.t);
 }
 
-/** Every day has the income that the diary counts for it. */
+/** Combines hourly candles into daily ones, each with the income that the diary calculated for the day. */
 export function buildDailyCandles(
   hourCandles: PortfolioCandle[],
   from: number,

@@ -1,4 +1,4 @@
-/** The markets whose hours the portfolio needs, and since when. */
+/** The markets whose hourly prices the portfolio needs, and the start of its history. */
 import { isShownInBitcoin } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
@@ -9,7 +9,7 @@ import { dayNow, dayStartMs } from '../../foundation/time/days';
 
 let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
-/** Everything priced by an exchange that is held now or was on any day. */
+/** Returns the assets with a price from an exchange that are held now or were held on any day. */
 export function marketAssets(): Asset[] {
   const rev = engine.rev();
   if (known.rev !== rev) known = { rev, assets: everHeld() };
@@ -35,7 +35,10 @@ export function listPortfolioMarkets(): MarketKey[] {
   return keysOf(marketAssets());
 }
 
-/** Those of what was held today, if only for a moment, and of bitcoin for who counts in it. */
+/**
+ * Returns the markets of all coins that were held today, if only for a moment. Includes bitcoin when amounts are shown
+ * in bitcoin.
+ */
 export function listMarketsHeldToday(): MarketKey[] {
   const held = engine.idsNow();
   for (const { q } of engine.intraday(dayNow()) ?? []) for (const id in q) if (q[id]) held.add(id);
@@ -44,16 +47,18 @@ export function listMarketsHeldToday(): MarketKey[] {
   return wantsBtc() ? [...keys, btcKey()] : keys;
 }
 
-/** The local midnight that begins the portfolio's history. */
+/** Returns the local midnight at which the portfolio's history begins. */
 export function startMs(): number {
   const first = engine.firstAssetDay();
   return first ? dayStartMs(first) : Date.now() - DAY;
 }
 
+/** Returns the market key of bitcoin's average price. */
 export function btcKey(): MarketKey {
   return marketKey('mexc', 'BTCUSDT');
 }
 
+/** Whether the user has amounts shown in bitcoin. */
 export function wantsBtc(): boolean {
   const doc = engine.get();
   return doc !== null && isShownInBitcoin(doc.settings);

@@ -1,6 +1,7 @@
 /**
- * The portfolio's hours. Those of past days are most of a long history and change only with the diary or with the stored
- * hours, so they are remembered, and after a change of the diary valued anew from its first day on.
+ * Builds the portfolio's hourly candles. Those of past days are cached, because they make up most of a long history and
+ * change only with the diary or the stored prices. After a change of the diary, the candles are valued again from the
+ * first changed day on.
  */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
@@ -28,31 +29,31 @@ export function valuation(now: number): PortfolioValuation {
   });
 }
 
-/** Hours of days that are over, as far as they are valued, and the days made of them. */
+/** The cached candles of past days, as far as they have been valued. */
 interface Past {
-  /** The stored hours and the span that they are made of. */
+  /** Identifies the stored prices and the period that the candles were built from. */
   signature: string;
-  /** Of the diary. */
+  /** The diary's revision. */
   revision: number;
   hours: PortfolioCandle[];
-  /** The first hour that isn't valued yet. */
+  /** The first hour that hasn't been valued yet. */
   next: number;
   days: PortfolioCandle[];
-  /** The first hour that isn't in the days yet. */
+  /** The first hour that isn't part of `days` yet. */
   daysNext: number;
 }
 
 const REMEMBERED = 4;
-/** Days times assets that are valued in one go: about ten milliseconds. */
+/** The number of days times assets that are valued in a single call, which takes about ten milliseconds. */
 const AT_ONCE = 2000;
-/** The same for one piece among many: the person works with the page meanwhile. */
+/** The same limit when a long history is valued in pieces while the user works with the page. */
 const IN_A_PIECE = 600;
 let past: Past[] = [];
 
 const before = (candles: readonly PortfolioCandle[], day: Day): number =>
   binarySearch(0, candles.length, (i) => (candles[i]?.d ?? '') < day);
 
-/** A change of the diary leaves the days before it as they were. */
+/** Drops cached candles from the first changed day of the diary on. */
 function followDiary(known: Past, from: number, now: number): void {
   const since = engine.changedSince(known.revision);
   known.revision = engine.rev();
@@ -65,8 +66,9 @@ function followDiary(known: Past, from: number, now: number): void {
 }
 
 /**
- * Past hours change only with the diary or with the stored hours. Years of them would hold the page for a second,
- * so each call values a piece more; null until the last one. Whoever asks only `once` begins no piece but the last.
+ * Returns the candles of past days. Valuing years of them would block the page for a second, so each call values one
+ * more piece and returns null until all are done. With `onlyIfQuick`, nothing is valued unless the rest fits into one
+ * call.
  */
 function pastHours(rows: RowsByMarket, from: number, to: number, now: number, once: boolean): Past | null {
   const signature = [hourlyPrices.revision, from, to].join('|');
@@ -91,16 +93,16 @@ export function clearHourlyCandleCache(): void {
 }
 
 interface Hours {
-  /** Null when there are none, or when they are among the latest. */
+  /** Null when the period has no past days, or when `latest` has all of them. */
   past: Past | null;
   latest: PortfolioCandle[];
-  /** The first hour of the latest. */
+  /** The start of `latest`. */
   since: number;
 }
 
 function valued(from: number, to: number, now: number, once: boolean): Hours | null {
   const rows: RowsByMarket = new Map(listPortfolioMarkets().map((key) => [key, hourlyPrices.rows(key)]));
-  // An hour in which midnight lies begins anew with it.
+  // When midnight lies within an hour, the day begins at midnight and not with the hour.
   const start = Math.max(startOfHour(from), align(from, '1D'));
   const today = dayStartMs(isoDate(new Date(now)));
   const since = start >= today || to <= today ? start : today;
@@ -109,13 +111,13 @@ function valued(from: number, to: number, now: number, once: boolean): Hours | n
   return { past: earlier, latest: valuation(now).build(rows, since, to, HOUR), since };
 }
 
-/** Null when they aren't all valued yet. */
+/** Returns null while some hours haven't been valued yet. */
 export function buildHourlyCandles(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
   const found = valued(from, to, now, once);
   return found && (found.past?.hours.concat(found.latest) ?? found.latest);
 }
 
-/** The same by days. */
+/** Returns daily candles; null while some hours haven't been valued yet. */
 export function days(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
   const found = valued(from, to, now, once);
   if (!found) return null;

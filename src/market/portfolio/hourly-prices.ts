@@ -1,6 +1,6 @@
 /**
- * One-hour candles of every market that the portfolio has held, kept on the device. Each lies within one day: where midnight
- * is no full hour of UTC, that hour is two rows (`midnights.ts`).
+ * Stores the one-hour candles of every market that the portfolio has held. Each row lies within one local day: when
+ * midnight isn't at a full UTC hour, that hour is stored as two rows (`split-midnight-hours.ts`).
  */
 import type { Day } from '../../diary/types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -15,25 +15,25 @@ import { isHourSplitAtMidnight } from './split-midnight-hours';
 
 export type HourRow = [t: number, o: number, h: number, l: number, c: number];
 
-/** Which years of hours there are; each year of a market is a record of its own. */
+/** The stored years of each market. Each year is a record of its own. */
 interface Index {
   v: 2;
   years: Record<MarketKey, ChunkId[]>;
-  /** When holes were asked for last, by the hour before them; an earlier app wrote 1. */
+  /** When each gap was last requested, by the hour before it. Earlier versions stored 1. */
   tried: Record<MarketKey, Record<number, number>>;
-  /** Markets with hours that one exchange alone has told. */
+  /** Markets with hours that only a single exchange has reported. */
   alone?: Record<MarketKey, ToldAlone>;
 }
 
 interface ToldAlone {
   /** The first such hour. */
   from: number;
-  /** When one was told first, and last. */
+  /** When such hours were first reported, and when they were last requested. */
   at: number;
   asked: number;
 }
 
-/** Everything in one record, as an earlier app wrote it. */
+/** The format of earlier versions, with all prices in one record. */
 interface OldFile {
   v: 1;
   rows: Record<MarketKey, HourRow[]>;
@@ -47,12 +47,12 @@ export interface HourlyStorage {
 }
 
 const FILE = 'qz-mkt-1h';
-/** Hours that nobody has told, or one exchange alone, others may know: they are asked for so long. */
+/** How long gaps, and hours from a single exchange, are requested again. Other exchanges may still report them. */
 export const GAP_RETRY_PERIOD = 3 * DAY;
-/** The pause between two such questions. */
+/** The time between two such requests. */
 export const GAP_RETRY_INTERVAL = 10 * MINUTE;
 const WRITE_AFTER = 1500;
-/** Writing years of hours gives way after so long. */
+/** Writing pauses after this time, so that years of prices don't block the page. */
 const AT_ONCE_MS = 10;
 const WRITE_PAUSE = 40;
 
@@ -68,15 +68,15 @@ function same(a: HourRow | undefined, b: HourRow): boolean {
 
 export class HourlyPrices {
   private index: Index | null = null;
-  /** Markets that were asked for since the start. */
+  /** The rows of the markets that have been loaded since the app started. */
   private markets = new Map<MarketKey, HourRow[]>();
-  /** How many hours of a market come in two parts. */
+  /** How many hours of each market are stored as two rows. */
   private parts = new Map<MarketKey, number>();
-  /** Years in which ended hours changed since they were written; for the running hour alone nothing is written. */
+  /** Years with unsaved changes of completed hours. The current hour alone causes no writing. */
   private dirty = new Map<string, [key: MarketKey, year: ChunkId]>();
   private indexChanged = false;
   private writing: ReturnType<typeof setTimeout> | null = null;
-  /** One more with every change of ended hours. */
+  /** Increases with each change of completed hours. */
   revision = 0;
 
   constructor(private readonly storage: HourlyStorage) {}
@@ -119,13 +119,13 @@ export class HourlyPrices {
     return this.stored(key);
   }
 
-  /** Whether a hole stays: it was asked for in vain, long after it. */
+  /** Whether a gap is final, because it was still there when it was requested long afterwards. */
   isGapFinal(key: MarketKey, before: number): boolean {
     const asked = this.open().tried[key]?.[before];
     return asked === 1 || (asked ?? 0) - before >= GAP_RETRY_PERIOD;
   }
 
-  /** A source that gave half an answer may know the rest by then. */
+  /** Whether a gap may be requested again now. A source that returned only a part may have the rest later. */
   canRetryGap(key: MarketKey, before: number): boolean {
     return !this.isGapFinal(key, before) && isOlderThan(this.open().tried[key]?.[before], GAP_RETRY_INTERVAL);
   }
@@ -135,7 +135,10 @@ export class HourlyPrices {
     this.indexChanged = true;
   }
 
-  /** From which hour on others may know better; null once they have answered, or for long haven't. */
+  /**
+   * Returns the first hour that only a single exchange has reported and that others may still correct. Null when there
+   * is none, or when the others haven't reported it for a long time.
+   */
   getRecheckStart(key: MarketKey): number | null {
     const alone = this.open().alone?.[key];
     return alone && alone.asked - alone.at < GAP_RETRY_PERIOD ? alone.from : null;
@@ -145,25 +148,28 @@ export class HourlyPrices {
     return hour >= (this.open().alone?.[key]?.from ?? Infinity);
   }
 
-  /** `first`: of the hours from `from` on, the first that one exchange alone has told. */
+  /**
+   * Records whether the hours since `from` come from a single exchange. `first` is the first such hour, or undefined
+   * when other exchanges reported all of them.
+   */
   recordSingleExchangeHours(key: MarketKey, from: number, first: number | undefined): void {
     const all = (this.open().alone ??= table());
     const known = all[key];
     const isOver = known !== undefined && this.getRecheckStart(key) === null;
     const asked = Date.now();
     if (first === undefined) {
-      // Once others answer again, the next such hours are new ones.
+      // Other exchanges report the market again. Later hours from a single exchange are then a new case.
       if (!known || (from > known.from && !isOver)) return;
       delete all[key];
     } else {
-      // Of a coin that no other exchange has, nothing more is to be noted every minute.
+      // The coin is listed by a single exchange only, so there is nothing to record every minute.
       if (isOver) return;
       all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? asked, asked };
     }
     this.indexChanged = true;
   }
 
-  /** Puts an answer into the market's hours. */
+  /** Adds downloaded rows to a market's stored ones. */
   merge(key: MarketKey, fresh: readonly HourRow[]): void {
     if (fresh.length === 0) return;
     const stored = this.stored(key);
@@ -180,11 +186,11 @@ export class HourlyPrices {
   }
 
   private holds(stored: readonly HourRow[], row: HourRow): boolean {
-    // A market's first answer holds years of hours, none of them known.
+    // A market's first response has years of hours, all later than the stored ones. These needn't be searched.
     return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && same(stored[findFirstRowIndex(stored, row[0])], row);
   }
 
-  /** Every hour is there between the first and the last. */
+  /** Whether every hour between the first and the last one is stored. */
   hasNoGaps(key: MarketKey): boolean {
     const rows = this.rows(key);
     const parts = this.parts.get(key) ?? rows.filter((row) => row[0] % HOUR > 0).length;
@@ -192,27 +198,30 @@ export class HourlyPrices {
     return rows.length - parts > ((rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0)) / HOUR;
   }
 
-  /** The close of the day's last stored hour, once that hour has ended. */
+  /** Returns the close of the day's last stored hour; null until that hour has ended. */
   dayClose(key: MarketKey, day: Day): number | null {
     const rows = this.rows(key);
     const row = rows[findFirstRowIndex(rows, dayEndMs(day)) - 1];
     return row && row[0] >= dayStartMs(day) && this.getDayCloseTime(key, day) <= Date.now() + 1 ? row[4] : null;
   }
 
-  /** When the day's last stored hour ends: of that moment its close is. */
+  /** Returns when the day's last stored hour ends. This is the time of the day's close. */
   getDayCloseTime(key: MarketKey, day: Day): number {
     const rows = this.rows(key);
     const end = dayEndMs(day);
     return Math.min((rows[findFirstRowIndex(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
   }
 
-  /** Where a chart of these hours stands at the end of a day: the last one holds on while nobody tells a newer one. */
+  /** Returns the price at the end of a day. When the last hours are missing, this is the last known price. */
   getLastPriceOfDay(key: MarketKey, day: Day): number | null {
     const rows = this.rows(key);
     return rows[findFirstRowIndex(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
 
-  /** Whether the day's close stays: its last hour has come, or was asked for in vain, and a later one after it. */
+  /**
+   * Whether the day's close is final. A later hour must be stored, and the day's last hour must be stored too or have
+   * been requested long afterwards without success.
+   */
   isDayCloseFinal(key: MarketKey, day: Day): boolean {
     const rows = this.rows(key);
     const end = dayEndMs(day);
@@ -223,7 +232,10 @@ export class HourlyPrices {
     return next < rows.length && last >= dayStartMs(day) && (isWhole || this.isGapFinal(key, last));
   }
 
-  /** The hour around a midnight lies there as one: it was asked for in another zone, or by an earlier version. */
+  /**
+   * Whether the hour around a midnight is stored as one row, because it was downloaded in another time zone or by an
+   * earlier version.
+   */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
     if (!isHourSplitAtMidnight(midnight)) return false;
     const rows = this.rows(key);
@@ -232,7 +244,7 @@ export class HourlyPrices {
     return last + HOUR > midnight && after > midnight;
   }
 
-  /** Writes a little later, when there is something to write. */
+  /** Writes the changes after a short delay, if there are any. */
   write(): void {
     if (this.dirty.size === 0 && !this.indexChanged) return;
     this.stopWriting();

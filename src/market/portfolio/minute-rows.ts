@@ -1,4 +1,4 @@
-/** Minute candles for the portfolio's chart, held in memory with the spans that are known to be complete. */
+/** Caches minute candles for the portfolio's chart, with the periods for which they are complete. */
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../ex';
 import { sliceRowsByTime, mergeCandleRows } from '../bars/candle-rows';
@@ -10,14 +10,14 @@ export type MinuteRows = HourRow[] & { partial?: true };
 
 interface Kept {
   rows: HourRow[];
-  /** Ascending and apart from each other. */
+  /** The complete periods, which don't overlap. */
   spans: [from: number, to: number][];
 }
 
 const MOST = 12_000;
-/** The newest candles still change. */
+/** The newest candles may still change, so they don't count as complete. */
 const UNSETTLED = 2 * MINUTE;
-/** Minutes that end so long ago at most are good enough to draw at once. */
+/** Cached minute candles are shown at once when they end no longer ago than this. */
 export const FRESH = 5 * MINUTE;
 
 const kept = new Map<string, Kept>();
@@ -54,6 +54,7 @@ function trim(held: Kept): void {
     .map(([start, end]): [number, number] => [Math.max(start, first), end]);
 }
 
+/** Returns a market's minute candles from the cache, or downloads them. */
 export async function fineRows(
   key: MarketKey,
   interval: MinuteInterval,
@@ -75,7 +76,7 @@ export async function fineRows(
   return rows;
 }
 
-/** The rows held of a period, when all are there but perhaps those of the last few minutes. */
+/** Returns the cached rows of a period; null unless they are complete, except for the last few minutes. */
 export function getCachedMinuteRows(
   key: MarketKey,
   interval: MinuteInterval,

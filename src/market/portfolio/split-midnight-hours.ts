@@ -1,6 +1,7 @@
 /**
- * Exchanges begin their hours with those of UTC, and midnight may lie within one: in India at
- * its half, in Nepal at its first quarter. That hour is kept in two parts, so each day ends at the price of its own midnight.
+ * Splits the hours that contain a local midnight. The exchanges' hours follow UTC, where midnight in India is at half
+ * past and in Nepal at a quarter past. Such an hour is stored as two candles, so that each day ends with the price of
+ * its own midnight.
  */
 import { addDays, dayEndMs, isoDate } from '../../foundation/time/days';
 import { isOlderThan } from '../../foundation/time/age';
@@ -9,7 +10,7 @@ import { byTime } from '../../foundation/lists';
 import { copyPartialFlag } from '../bars/candle-rows';
 import type { Candle, Candles } from '../types';
 
-/** Some exchanges tell quarters of an hour no longer; of an earlier day, the hour's end has to do. */
+/** Hours older than this aren't split, because some exchanges no longer return 15-minute candles for them. */
 const KEPT_IN_PARTS = 100 * DAY;
 
 export const startOfHour = (t: number): number => Math.floor(t / HOUR) * HOUR;
@@ -18,7 +19,7 @@ export function isHourSplitAtMidnight(midnight: number): boolean {
   return midnight % HOUR > 0 && !isOlderThan(midnight, KEPT_IN_PARTS);
 }
 
-/** The midnights that lie within an hour, of all hours that have a part between two moments. */
+/** Returns the midnights that lie within an hour, for all hours that overlap a period. */
 export function listMidnightsWithinHours(from: number, to: number): number[] {
   const midnights: number[] = [];
   let day = isoDate(new Date(Math.max(startOfHour(from), Date.now() - KEPT_IN_PARTS)));
@@ -27,7 +28,7 @@ export function listMidnightsWithinHours(from: number, to: number): number[] {
   return midnights;
 }
 
-/** One candle of several; nobody traded when there are none, and the price stood. */
+/** Combines several candles into one. When there are none, nothing was traded and the price stayed the same. */
 function joined(t: number, parts: readonly Candle[], price: number): Candle {
   const [first, last] = [parts[0], parts.at(-1)];
   if (!first || !last) return { t, o: price, h: price, l: price, c: price, v: 0 };
@@ -43,7 +44,7 @@ function joined(t: number, parts: readonly Candle[], price: number): Candle {
   };
 }
 
-/** The hour of a midnight, as it was before it and after it. */
+/** Returns the hour that contains a midnight as two candles: before and after midnight. */
 function inTwo(midnight: number, quarters: readonly Candle[]): Candle[] {
   const before = quarters.filter(({ t }) => t < midnight);
   const after = quarters.filter(({ t }) => t >= midnight);
@@ -53,7 +54,7 @@ function inTwo(midnight: number, quarters: readonly Candle[]): Candle[] {
 
 type Ask = (tf: '1h' | '15m', from: number, to: number) => Promise<Candles>;
 
-/** A market's hours, each of them within one day. */
+/** Downloads a market's hourly candles, split so that each lies within one local day. */
 export async function fetchHoursSplitAtMidnight(ask: Ask, from: number, to: number): Promise<Candles> {
   const midnights = listMidnightsWithinHours(from, to);
   const [first, last] = [midnights[0], midnights.at(-1)];

@@ -1,4 +1,4 @@
-/** The timeframes of the portfolio's chart. Its days are the device's, unlike those of the markets. */
+/** The timeframes of the portfolio's chart. Its days are local ones, while those of markets follow UTC. */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
 import { isoDate, dayStartMs } from '../../foundation/time/days';
@@ -7,9 +7,11 @@ export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
 
 export interface PortfolioSpec {
   ms: number;
-  /** Built from minute candles of this interval; the others are built from the hours on the device. */
+  /**
+   * The minute candles that the timeframe is built from. Timeframes without it are built from the stored hourly prices.
+   */
   fine?: '1m' | '5m' | '15m';
-  /** Candles that a chart asks for at a time. */
+  /** The number of candles that a chart loads at a time. */
   piece?: number;
 }
 
@@ -24,19 +26,20 @@ export const TF: Readonly<Record<PortfolioTimeframe, PortfolioSpec>> = {
 
 export const TF_LIST: readonly PortfolioTimeframe[] = ['1m', '5m', '15m', '1h', '4h', '1D'];
 
-/** As written: short units that stand after a number. */
+/** Short units that follow a number, as in "15m". */
 const UNITS = {
   en: { m: 'm', h: 'h', D: 'D' },
   ru: { m: 'м', h: 'ч', D: 'Д' },
   zh: { m: '分', h: '时', D: '日' },
 } as const;
 
+/** Returns the timeframe's name in the app's language. */
 export function tfLabel(tf: PortfolioTimeframe): string {
   const units = UNITS[i18n.base()];
   return tf.replace(/[mhD]/, (unit) => units[unit as keyof typeof units]);
 }
 
-/** The start of the candle that contains a moment. */
+/** Returns the start of the candle that contains a moment. */
 export function align(t: number, tf: PortfolioTimeframe): number {
   const { ms } = TF[tf];
   if (ms <= HOUR) return Math.floor(t / ms) * ms;

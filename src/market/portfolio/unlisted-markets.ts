@@ -1,4 +1,7 @@
-/** Coins of the portfolio that no exchange lists: nothing is missing of them, and they are asked for ever more seldom. */
+/**
+ * Coins of the portfolio that no exchange lists. They are requested less and less often, and their missing prices don't
+ * make a chart incomplete.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { valueAtPath } from '../../foundation/type-guards';
@@ -9,7 +12,7 @@ const LONGEST_REST = 6 * HOUR;
 
 const rests = new Map<MarketKey, { since: number; ms: number }>();
 
-/** The source answered, and doesn't know the pair. */
+/** Whether the source responded that it doesn't know the pair. */
 export function isUnknownPairError(error: unknown): boolean {
   return valueAtPath(error, 'code') === 'bad_symbol' || valueAtPath(error, 'status') === 400;
 }
@@ -19,10 +22,10 @@ export function isBackingOff(key: MarketKey): boolean {
   return rest !== undefined && !isOlderThan(rest.since, rest.ms);
 }
 
-/** By the last answer. */
+/** Whether the last response was that no exchange lists the market. */
 export const isMarkedUnlisted = (key: MarketKey): boolean => rests.has(key);
 
-/** Each further refusal doubles the rest. */
+/** Marks a market as unlisted and doubles the time until the next request. */
 export function markUnlisted(key: MarketKey): void {
   if (isBackingOff(key)) return;
   const before = rests.get(key)?.ms;

@@ -1,4 +1,4 @@
-/** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
+/** Keeps the hourly prices up to date: the start of the history, the newest hours, and the gaps between them. */
 import type { Day } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow, isoDate } from '../../foundation/time/days';
@@ -32,21 +32,24 @@ interface HourJob {
   key: MarketKey;
   from: number;
   to: number;
-  /** The beginning of the history, asked from here. */
+  /** The start of the portfolio's history, if the job downloads prices from there on. */
   head?: number;
-  /** The hours before holes. */
+  /** The hours before the gaps that the job fills. */
   holes?: readonly number[];
 }
 
-/** When the running hour was last asked. */
+/** When the newest hours of each market were last downloaded. */
 const refreshed = new Map<MarketKey, number>();
-/** The first hour and the beginning for which the head was asked since the app started. */
+/**
+ * The markets whose history was requested from its start since the app started. The value identifies the first stored
+ * hour and the start at that time.
+ */
 const headTried = new Map<MarketKey, string>();
-/** When the hours that one exchange alone has told were asked for again. */
+/** When the hours that only a single exchange has reported were last requested again. */
 const askedAgain = new Map<MarketKey, number>();
-/** Markets of which the last update missed a part. */
+/** The markets for which the last update didn't receive everything. */
 let incomplete: ReadonlySet<MarketKey> = new Set();
-/** The update under way, and the markets whose newest hours are in it. */
+/** The running update, and the markets whose newest hours it downloads. */
 let running: { done: Promise<boolean>; newest: ReadonlySet<MarketKey> } | null = null;
 
 function headMark(key: MarketKey, start: number): string {
@@ -54,7 +57,7 @@ function headMark(key: MarketKey, start: number): string {
 }
 
 function holeJobs(key: MarketKey, start: number): HourJob[] {
-  // Years of hours aren't looked through each minute.
+  // This quick check avoids searching years of hours every minute.
   if (hourlyPrices.hasNoGaps(key)) return [];
   const jobs: HourJob[] = [];
   let before = Infinity;
@@ -69,7 +72,7 @@ function holeJobs(key: MarketKey, start: number): HourJob[] {
   return jobs;
 }
 
-/** Hours around midnights, all at once, where they lie there undivided. */
+/** Plans one job for all hours around midnight that are still stored as one row. */
 function midnightJobs(key: MarketKey, midnights: readonly number[]): HourJob[] {
   const undivided = midnights
     .filter((midnight) => hourlyPrices.isMidnightHourUndivided(key, midnight))
@@ -82,8 +85,8 @@ function midnightJobs(key: MarketKey, midnights: readonly number[]): HourJob[] {
 const wasAskedToday = (key: MarketKey): boolean => isoDate(new Date(refreshed.get(key) ?? 0)) === dayNow();
 
 /**
- * The markets whose newest hours are wanted. For a coin that has gone they are asked once a day, so that each day has its close: by the
- * last one it is priced when somebody buys it again.
+ * Returns the markets whose newest hours are needed. A coin that isn't held any more is updated once a day, so that
+ * each day has a closing price. The last one is its price when the coin is bought again.
  */
 function newestOf(keys: ReadonlySet<MarketKey>, today: ReadonlySet<MarketKey>): Set<MarketKey> {
   return new Set([...keys].filter((key) => today.has(key) || !wasAskedToday(key)));
@@ -110,7 +113,8 @@ function jobsOf(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, star
       jobs.push({ key, from: alone, to: now + 1 });
       continue;
     }
-    // Of a coin that nobody trades any more, the years since its last hour aren't asked for every minute.
+    // For a coin that isn't traded any more, only the time since the last update is requested, not the years since its
+    // last trade.
     const known = startOfHour(refreshed.get(key) ?? 0) - HOUR;
     const isBehind = last < Math.max(now - HOUR, midnights.at(-1) ?? 0) || isOlderThan(refreshed.get(key), MINUTE);
     if (isBehind && newest.has(key)) jobs.push({ key, from: Math.min(Math.max(last, known), hour), to: now + 1 });
@@ -126,9 +130,10 @@ function isStrange({ c }: Candle, beside: number | null | undefined): boolean {
 }
 
 /**
- * One exchange alone may mean another coin by the name. An hour that nobody else knows, far from the last one that others
- * have told, waits until they answer; so does a whole history that ends far from the price of now. A coin that no other
- * exchange has may really jump.
+ * Removes prices that may belong to another coin, because a single exchange may use the name for one. An hour from a
+ * single exchange is left out while its price is far from the last one that several exchanges reported. All such hours
+ * are left out when the newest price is far from the current average. When no other exchange has reported the coin, its
+ * price may jump.
  */
 function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.rows(key);
@@ -144,7 +149,7 @@ function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
   });
 }
 
-/** Answers whether all that was asked came. */
+/** Downloads the prices of a job. Returns whether everything was received. */
 async function run(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
   await calm();
@@ -185,7 +190,10 @@ async function runAll(jobs: readonly HourJob[], now: number): Promise<boolean> {
   }
 }
 
-/** One update at a time, shared by all who ask. False when nothing was missing; fails when every request did. */
+/**
+ * Updates the hourly prices. Calls during an update share it. Returns false when nothing was missing, and fails when
+ * every request failed.
+ */
 export function ensureHourly(since = 0): Promise<boolean> {
   const today = new Set(listMarketsHeldToday());
   const keys = new Set([...listPortfolioMarkets(), ...today]);
@@ -193,7 +201,7 @@ export function ensureHourly(since = 0): Promise<boolean> {
   if (running) {
     const { done, newest: asked } = running;
     const again = (): Promise<boolean> => ensureHourly(since);
-    // A coin that was bought meanwhile isn't in it.
+    // A coin that was bought in the meantime isn't part of the running update, so another one follows.
     return [...newest].every((key) => asked.has(key)) ? done : done.then(again, again);
   }
   const now = Date.now();
@@ -213,15 +221,17 @@ export function ensureHourly(since = 0): Promise<boolean> {
 }
 
 /**
- * Whether nobody has traded it on a finished day, as far as its hours tell: the exchanges have answered since, or have no
- * such coin. One that is silent says nothing.
+ * Whether a coin wasn't traded on a finished day. This is known when the exchanges have responded since then without a
+ * price for that day, or when no exchange lists the coin. An unreachable exchange proves nothing.
  */
 export function isUntraded(key: MarketKey | null, day: Day): boolean {
   if (key === null || hourlyPrices.dayClose(key, day)) return false;
   return isMarkedUnlisted(key) || ((refreshed.get(key) ?? 0) >= dayEndMs(day) && !incomplete.has(key));
 }
 
-/** Some hours of these markets could not be read: what is built on them is to be asked for again. */
+/**
+ * Whether some hours of these markets could not be downloaded. What is built from them should be requested again later.
+ */
 export function hasIncompleteHours(keys: readonly MarketKey[]): boolean {
   return keys.some((key) => incomplete.has(key));
 }

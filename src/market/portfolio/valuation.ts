@@ -1,7 +1,7 @@
 /**
- * The portfolio's value at any moment: its cash, its coins at their candles, and an anchor. Market
- * prices don't explain the whole value of a closed day (fees, rounding, the hour of a report), so each
- * day's candles start from the value at which the day before ended and glide to the day's own.
+ * Calculates the portfolio's value at any moment: its cash, its coins at market prices, and a correction. Market prices
+ * don't explain the whole value of a closed day, because of fees, rounding or the time of an imported report. So each
+ * day's candles start at the previous day's closing value and move gradually to the day's own.
  */
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { IntradayHoldings } from '../../diary/ledger/ledger';
@@ -13,7 +13,7 @@ import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/da
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 
-/** What a valuation reads of the diary; the engine is one. */
+/** The functions of the diary that a valuation needs. The module `engine` provides them. */
 export interface HeldDiary {
   asset(id: string): Asset | null | undefined;
   mk(asset: Asset): MarketKey | null;
@@ -24,54 +24,63 @@ export interface HeldDiary {
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
-  /** Dollars for a unit on a day. */
+  /** Returns the value of one unit on a day, in dollars. */
   worthOn(id: string, day: Day): number;
 }
 
-/** The market at the moment of the valuation. */
+/** The market prices at the moment of the valuation. */
 export interface MarketMoment {
   now: number;
   live: LiveView | null;
   prices: PriceTable;
-  /** Where a market's hours stand at the end of a day. */
+  /** Returns a market's last known price of a day. */
   lastOf(key: MarketKey, day: Day): number | null;
 }
 
-/** A candle of the portfolio, in dollars until it is converted. */
+/** A candle of the portfolio's value. It is in dollars until it is converted. */
 export interface PortfolioCandle {
   t: number;
-  /** When what it is made of begins, where that is later. */
+  /** When the candle's data begin, if that is later than `t`. */
   from?: number;
   o: number;
   h: number;
   l: number;
   c: number;
-  /** Its local day. */
+  /** The local day. */
   d: Day;
-  /** The money that came from outside since the candle before. It is no income, so the candle opens with it. */
+  /**
+   * The money that was deposited or withdrawn since the previous candle. It isn't income, so it is part of the candle's
+   * open.
+   */
   flow?: number;
-  /** What of it has rates of its own, and of that what came after the first of joined candles: their open counts it in dollars. */
+  /**
+   * The parts of `flow` that have their own exchange rates. When candles are combined, those of the later ones are in
+   * `late`, because the combined open includes them in dollars.
+   */
   own?: FlowWithOwnRates[];
   late?: FlowWithOwnRates[];
-  /** The day's income, on day candles. */
+  /** The day's income. Only daily candles have it. */
   b?: number | null;
-  /** It contains this moment. */
+  /** Whether the candle contains the current moment. */
   live?: true;
 }
 
-/** `partial`: a price was missing; ask again. */
+/** `partial`: a price was missing, so the candles should be requested again later. */
 export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
 
 interface Holdings {
-  /** Dollars, with everything that no exchange prices. */
+  /** The cash and all assets without a market at an exchange, in dollars. */
   cash: number;
-  /** How much more the money among it was worth when the day began: from then on it glides with its rate. */
+  /**
+   * How much the dollar value of held foreign cash has fallen since the day began. The candles spread this fall over
+   * the day.
+   */
   fell: number;
   coins: { id: string; key: MarketKey; units: number }[];
 }
 
 interface Course {
-  /** Null before the diary knows when its operations happened. */
+  /** The holdings after each operation of the day. Null when the times of its operations aren't known. */
   steps: (Omit<IntradayHoldings, 'q'> & { held: Holdings })[] | null;
   day: Holdings;
   startAnchor: number | null;
@@ -80,15 +89,18 @@ interface Course {
   span: number;
 }
 
-/** Whether something was held earlier on that day: then a portfolio that is empty now ends it at nothing, or at its debt. */
+/**
+ * Whether something was held earlier on that day. The candles of a portfolio that is empty now then end at zero, or at
+ * its debt.
+ */
 function wasHeld({ steps }: Course, end: number): boolean {
   return steps?.some(({ t, held }) => t < end && (held.coins.length > 0 || held.cash > 0)) ?? false;
 }
 
-/** One market's rows with the place that the grid has reached. */
+/** Reads a market's rows in ascending order. */
 class Cursor {
   private next: number;
-  /** The last close before the place reached; before the first candle, its open. */
+  /** The last close before the current position. Before the first row, its open. */
   price: number | null;
 
   constructor(
@@ -121,14 +133,18 @@ export class PortfolioValuation {
   }
 
   /**
-   * Before its first close an asset counts as in the total: else the candle would open without it and end with it. One that has gone
-   * without any is worth what was paid.
+   * Returns the price of a coin without candles. Before its first close this is the live price, as in the portfolio's
+   * total; otherwise the candle would open without the coin. A coin that was sold before any close has the price that
+   * was paid.
    */
   private lastPrice(id: string): number {
     return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || this.diary.worthOn(id, this.today);
   }
 
-  /** What assets without candles count on a day. Each is asked for once, however often the holdings change that day. */
+  /**
+   * Returns a function for the prices of assets without a market on a day. Each price is calculated once, however often
+   * the holdings change on that day.
+   */
   private fixedPrices(day: Day): (id: string) => number {
     const known = new Map<string, number>();
     return (id) => {
@@ -164,7 +180,7 @@ export class PortfolioValuation {
     return (first ? this.diary.qtyForDay(first) : null) ?? {};
   }
 
-  /** What the day's candles come to at its end; null when a market has none. */
+  /** Returns the value of holdings at the last market prices of a day; null when a market has no price. */
   private worth(cash: number, { coins }: Holdings, day: Day): number | null {
     let sum = cash;
     for (const { key, units } of coins) {
@@ -183,7 +199,10 @@ export class PortfolioValuation {
     return view.usd - (worth ?? view.assetSum ?? view.usd);
   }
 
-  /** Continues the value at which the day before closed; null when that isn't known. */
+  /**
+   * Returns the correction with which the candles start at the previous day's closing value; null when that value isn't
+   * known.
+   */
   private startAnchor(day: Day, atStart: Holdings | null, held: Holdings): number | null {
     const past = day < this.today;
     const view = past ? this.diary.view(day) : this.market.live;
@@ -192,7 +211,7 @@ export class PortfolioValuation {
     const start = atStart ?? held;
     const worth = this.worth(start.cash + start.fell, start, before.d);
     if (worth === null) return null;
-    // Without known moments the day's holdings include its money from the start.
+    // When the times of operations aren't known, the day's holdings include its deposits from the start.
     return before.usd + (atStart ? 0 : view.flow || 0) - worth;
   }
 
@@ -210,7 +229,7 @@ export class PortfolioValuation {
       startAnchor: this.startAnchor(day, steps?.[0]?.held ?? null, held),
       endAnchor: this.endAnchor(day, held),
       midnight,
-      // When the clocks change, a day has an hour less or more.
+      // A day has 23 or 25 hours when daylight saving time begins or ends.
       span: day < this.today ? dayEndMs(day) - midnight : Math.max(1, this.market.now - midnight),
     };
     this.courses.set(day, course);
@@ -222,15 +241,18 @@ export class PortfolioValuation {
     return endAnchor + (startAnchor + fell - endAnchor) * (1 - clamp((t - midnight) / span, 0, 1));
   }
 
-  /** The money that came between two moments of a day; without known moments it is there from the start. */
+  /**
+   * Returns the deposits and withdrawals between two moments of a day. When their times aren't known, they count from
+   * the day's start.
+   */
   private flows({ steps }: Course, day: Day, since: number, end: number): Pick<IntradayHoldings, 'flow' | 'own'>[] {
     if (steps) return steps.filter(({ t, flow }) => flow && t >= since && t < end);
     return since === -Infinity ? [{ flow: this.diary.view(day)?.flow ?? 0 }] : [];
   }
 
   /**
-   * Candles from `from` (on the grid) up to `to`, one every `step` ms, from each market's rows. At a midnight within a step
-   * one ends and another begins.
+   * Builds candles of `step` milliseconds from each market's rows. `from` must be the start of a candle. A candle that
+   * contains midnight is split in two.
    */
   build(rows: ReadonlyMap<MarketKey, readonly StoredRow[]>, from: number, to: number, step: number): PortfolioCandle[] {
     const { now } = this.market;
@@ -271,7 +293,7 @@ export class PortfolioValuation {
     return candles;
   }
 
-  /** Null at a time without any candle, unless the value is flat: that of cash alone. */
+  /** Returns the value during one candle. Null when no market has a row for it, unless only cash is held. */
   private valueAt(
     { cash, coins }: Holdings,
     cursors: ReadonlyMap<MarketKey, Cursor>,

@@ -1,14 +1,14 @@
-/** The currencies that the portfolio can be shown in. */
+/** The currencies in which the portfolio can be shown. */
 
 export interface CurrencyInfo {
   code: string;
-  /** A phrase. */
+  /** The name as a phrase. */
   name: string;
-  /** A phrase; null for the dollar and the coins. */
+  /** The country as a phrase. Null for the dollar and the coins. */
   country: string | null;
-  /** A logo id. */
+  /** The id of the flag's logo. */
   flag: string | null;
-  /** Who tells the official rate. */
+  /** The id of the provider of the official rate. */
   cb: string | null;
 }
 
@@ -61,7 +61,7 @@ const COUNTRIES: Row[] = [
   ['ZAR', 'Южноафриканский рэнд', 'ЮАР', 'ZA', 'ecb'],
 ];
 
-/** The money of countries. */
+/** The currencies of countries, except the US dollar. */
 export const FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, country, flag, cb]) => ({
   code,
   name,
@@ -70,7 +70,7 @@ export const FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, countr
   cb,
 }));
 
-/** The dollar that everything is counted in, and the coins. */
+/** The US dollar, in which the diary calculates, and the coins. */
 export const BASE: readonly CurrencyInfo[] = [
   { code: 'USD', name: 'Доллар США', country: null, flag: 'country/US', cb: null },
   { code: 'USDT', name: 'Tether', country: null, flag: 'crypto/XTVCUSDT', cb: null },
@@ -80,6 +80,7 @@ export const BASE: readonly CurrencyInfo[] = [
 
 const BY_CODE = new Map([...BASE, ...FIATS].map((currency) => [currency.code, currency]));
 
+/** Returns the details of a currency; default ones for an unknown code. */
 export function info(code: string): CurrencyInfo {
   return BY_CODE.get(code) ?? { code, name: code, country: null, flag: null, cb: 'yahoo' };
 }

@@ -1,4 +1,7 @@
-/** Official rates: what one US dollar costs at a country's central bank. Nothing is kept here. */
+/**
+ * Official exchange rates: the price of one US dollar in another currency, as its central bank sets it. Nothing is
+ * cached here.
+ */
 import { addDays, dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -22,19 +25,19 @@ export interface DatedRate {
 }
 
 export interface OfficialRate extends DatedRate {
-  /** Who answered: the currency's provider, or its reserve. */
+  /** The id of the provider that responded: the currency's own one, or Yahoo Finance as a fallback. */
   src: string;
-  /** When it was asked; only the rates of now have it. */
+  /** When the rate was requested. Only current rates have this. */
   ts?: number;
 }
 
 interface Provider {
-  /** A phrase. */
+  /** The name as a phrase. */
   name: string;
-  /** The rate that was set last, whatever day it is dated. */
+  /** Returns the latest rate, whatever day it is dated. */
   today(code: string): Promise<DatedRate>;
   onDate?(code: string, day: string): Promise<DatedRate>;
-  /** It dates a rate the day after it was set. */
+  /** Whether the rates are dated one day after they were set. */
   ahead?: true;
 }
 
@@ -61,7 +64,7 @@ async function askBank(bank: CentralBank, url: string, code: string, day = dayNo
   return { value: calculateUnitsPerDollar(said), date: findDateInText(said.date) ?? day };
 }
 
-/** On a day without a rate of its own, the one set before holds on. */
+/** On a day without a rate of its own, the previous one is still valid. */
 function archive(bank: CentralBank): Provider['onDate'] {
   return (code, day) => {
     const own = askBank(bank, bank.url(day), code, day);
@@ -72,7 +75,10 @@ function archive(bank: CentralBank): Provider['onDate'] {
   };
 }
 
-/** In the afternoon tomorrow's rate is there already. Until then some banks answer that question with the last one, others with nothing. */
+/**
+ * Requests the latest rate. In the afternoon this is tomorrow's. Before that, some banks return today's rate for
+ * tomorrow and others none.
+ */
 function last(bank: CentralBank, code: string): Promise<DatedRate> {
   const today = (): Promise<DatedRate> => askBank(bank, bank.url(), code);
   return bank.ahead ? withFallback(askBank(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
@@ -108,7 +114,7 @@ function lastUpTo(days: readonly DailyRate[], day: string): DatedRate {
   return { value: last.v, date: last.d };
 }
 
-/** The newest close there is, tomorrow's included where the day has begun already. */
+/** Returns the latest close. It may be dated tomorrow, because that day begins earlier in some countries. */
 async function lastClose(code: string): Promise<DatedRate> {
   return lastUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
 }
@@ -119,7 +125,7 @@ const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null),
   yahoo: { name: 'Yahoo Finance', today: (code: string) => lastClose(code) },
 } satisfies Record<string, Provider>);
 
-/** The provider of a currency's official rate. */
+/** Returns the id of the provider of a currency's official rate. */
 function of(code: string): string {
   const id = info(code).cb;
   return id && P[id] ? id : 'yahoo';
@@ -135,7 +141,7 @@ async function ask(id: string, code: string): Promise<OfficialRate> {
   return { ...(await provider.today(code)), ts: Date.now(), src: id };
 }
 
-/** What the market pays now, whoever sets the official rate. */
+/** Returns the current market rate, also for a currency with an official rate. */
 const onMarket = (code: string): Promise<OfficialRate> => ask('yahoo', code);
 
 async function rateNow(code: string): Promise<OfficialRate> {
@@ -163,7 +169,7 @@ export const cb = {
   onDate: rateOn,
   history,
   onMarket,
-  /** What it paid each day. */
+  /** The closing rates of the market by day. */
   closes,
 };
 

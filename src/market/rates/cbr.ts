@@ -1,4 +1,4 @@
-/** The ruble's official rate: the Bank of Russia's own daily series, and a public mirror of its figures. */
+/** The official rate of the ruble from the Bank of Russia, or from a public mirror of its data. */
 import { addDays, dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
 import { T } from '../../foundation/i18n';
@@ -41,7 +41,7 @@ function mirror(path: string): Promise<unknown> {
   return net.json(`${MIRROR}${path}`, 10_000);
 }
 
-/** In the afternoon the latest rate is that of tomorrow. */
+/** Returns the latest rate. In the afternoon this is tomorrow's. */
 async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await mirror('/daily_json.js');
   return {
@@ -67,7 +67,7 @@ function readSeries(xml: string): DailyRate[] {
   return days.toSorted((a, b) => a.d.localeCompare(b.d));
 }
 
-/** Oldest first. In the afternoon the bank sets tomorrow's rate, which is then the last. */
+/** Returns the daily rates of a period, oldest first. In the afternoon the last one is tomorrow's. */
 async function dynamic(from: string, to: string): Promise<DailyRate[]> {
   const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${dmy(from, '/')}&date_req2=${dmy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);

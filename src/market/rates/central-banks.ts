@@ -1,23 +1,29 @@
-/** The central banks, each asked for its rate of the US dollar. */
+/** The central banks: the addresses of their rates, and how their responses are read. */
 import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
 import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import { attribute, dmy, parseXmlElements, parseNumber, type RawRate, tag } from './parse-bank-answer';
 
 export interface CentralBank {
-  /** A phrase. */
+  /** The name as a phrase. */
   name: string;
-  /** Tells the rates of past days too. */
+  /** Whether the bank also provides the rates of past days. */
   archive?: true;
-  /** Dates a rate the day after it was set: Friday's is that of Saturday, Sunday and Monday. */
+  /**
+   * Whether rates are dated one day after they were set. A rate that is set on Friday is dated Saturday and is valid
+   * until Monday.
+   */
   ahead?: true;
-  /** Without a day: the latest rate. */
+  /** Returns the address of a day's rate, or of the latest one without a day. */
   url(day?: string): string;
-  /** For a bank that answers only SOAP: the operation to call. */
+  /** The operation to call, for a bank with a SOAP interface. */
   soap?: { space: string; operation: string };
-  /** For a bank that sets no rate on weekends and holidays: all that it set between two days, the last one at the end. */
+  /**
+   * Returns the address of all rates of a period, the latest one at the end. Only for a bank that sets none on weekends
+   * and holidays.
+   */
   span?(from: string, to: string): string;
-  /** What the answer says of the dollar; null when it says nothing. */
+  /** Reads the rate of the dollar; null when the response has none. */
   read(answer: string, code: string): RawRate | null;
 }
 
@@ -25,7 +31,7 @@ function rows(answer: string): unknown[] {
   return arrayOrEmpty(JSON.parse(answer));
 }
 
-/** The form that several banks share: a `Valute` for each currency. */
+/** Reads an XML format that several banks share, with a `Valute` element for each currency. */
 function valCurs(xml: string): RawRate | null {
   const dollar = parseXmlElements(xml, 'Valute').find(
     ({ attributes, inside }) => (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD',
@@ -34,7 +40,7 @@ function valCurs(xml: string): RawRate | null {
   return dollar ? { value: tag(dollar.inside, 'Value'), nominal: tag(dollar.inside, 'Nominal'), date } : null;
 }
 
-/** Every rate is for one euro, so the dollar's own converts the others. */
+/** Reads rates that are all for one euro. The currency's rate is divided by that of the dollar. */
 function perEuro(xml: string, code: string): RawRate | null {
   const rates = new Map<string, number>([['EUR', 1]]);
   for (const [cube] of xml.matchAll(/<Cube\s[^>]*>/g)) {
@@ -52,7 +58,10 @@ const CZECH_FIXING =
   '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
-/** "05 Jan 2024 #4", then a line for each currency: country|currency|amount|code|rate. */
+/**
+ * Reads a table that begins with a line such as "05 Jan 2024 #4". Each further line is a currency:
+ * country|currency|amount|code|rate.
+ */
 function czechTable(text: string): RawRate | null {
   const [head = '', ...lines] = text.split('\n');
   const [, day, month = '', year] = /^(\d{2}) (\w{3}) (\d{4})/.exec(head) ?? [];

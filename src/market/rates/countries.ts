@@ -1,4 +1,4 @@
-/** Where a currency is paid with, in words that people look for it by. */
+/** Finds currencies by the names of the countries that use them. */
 import { i18n } from '../../foundation/i18n';
 import { displayName } from '../../foundation/text/display-names';
 import { info } from './catalog';
@@ -11,7 +11,7 @@ function regionsOf(code: string): readonly string[] {
   return region ? [region] : [];
 }
 
-/** In the app's language and in English. */
+/** Returns the names of the countries that use a currency, in the app's language and in English. */
 export function listCountryNames(code: string): string[] {
   const locales = [i18n.LOCALE[i18n.lang] ?? i18n.lang, 'en'];
   return regionsOf(code).flatMap((region) => locales.map((locale) => displayName(locale, 'region', region)));

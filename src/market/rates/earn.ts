@@ -1,4 +1,4 @@
-/** Staking and savings products of the default exchange, from the list that its own site shows. */
+/** The staking and savings products of the default exchange, from its website. */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOSTS } from '../../foundation/network/hosts';
 import { round } from '../../foundation/helpers';
@@ -10,12 +10,12 @@ import { num, text } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
   id: string;
-  /** The coin. */
+  /** The coin's ticker. */
   cur: string;
   flex: boolean;
-  /** 0 for a flexible product. */
+  /** The term; 0 for a flexible product. */
   days: number;
-  /** Yearly, in per cent: `base` and `bonus` together. */
+  /** The yearly interest in per cent, which is the sum of `base` and `bonus`. */
   apr: number;
   base: number;
   bonus: number;
@@ -77,7 +77,9 @@ async function mexc(force = false): Promise<EarnProduct[]> {
   return list;
 }
 
-/** A tokenized share's ticker ends in "ON"; a coin called "ON" or "TON" is itself. */
+/**
+ * Returns the tickers that a coin's products may have. A tokenised share ends in "ON", while "ON" and "TON" are coins.
+ */
 function spellings(ticker: string): string[] {
   const name = ticker.toUpperCase();
   return name.length > 3 && name.endsWith('ON') ? [name, name.slice(0, -2)] : [name];

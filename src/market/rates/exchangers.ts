@@ -1,4 +1,4 @@
-/** The exchangers' banks and rates, as the app's own server gathers them. */
+/** The rates of exchangers, which swap USDT for money at a bank. The app's server collects them. */
 import type { BankRate, BankOffer } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
@@ -11,7 +11,7 @@ import { num, text } from '../exchanges/adapters/adapter';
 export interface ExchangerBank {
   id: number;
   name: string;
-  /** 1 electronic money, 2 cards, 3 banks, 4 transfers. */
+  /** 1 for electronic money, 2 for cards, 3 for banks, 4 for transfers. */
   type: number;
 }
 
@@ -69,7 +69,7 @@ function keep(cur: string, entry: Kept<BankList>): void {
   store.saveAux(FILE, { ...(typeof file === 'object' ? file : null), [cur]: entry });
 }
 
-/** The banks of a currency; a list kept from earlier, however old, is better than none. */
+/** Returns the banks of a currency. When they can't be requested, returns the stored list, however old it is. */
 export async function banks(cur: string, force = false): Promise<BankList> {
   const kept = keptList(cur);
   if (kept && !force && fresh(kept)) return kept.r;
@@ -83,7 +83,7 @@ export async function banks(cur: string, force = false): Promise<BankList> {
   }
 }
 
-/** The currencies that have banks there; empty while nothing is known. */
+/** Returns the currencies for which exchangers are known; empty while there are none. */
 export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && fresh(currencies)) return currencies.r;
   try {
@@ -94,7 +94,7 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
     }));
     currencies = { at: Date.now(), r: list };
   } catch {
-    // the list of before, if there is one
+    // The previous list is returned, if there is one.
   }
   return currencies?.r ?? [];
 }
@@ -112,7 +112,7 @@ function readLinks(links: unknown): BankRate['links'] {
     : null;
 }
 
-/** What one USDT costs and brings at a bank, by the best offer of a well-reviewed exchanger. */
+/** Returns the best prices for buying and selling one USDT through a bank, from exchangers with good reviews. */
 export async function bestRate(bank: number): Promise<BankRate> {
   const answer = await server().fxRate(bank);
   const named = valueAtPath(answer, 'bank');

@@ -1,4 +1,4 @@
-/** The ruble at the exchangers, as the Android app reads it by itself. */
+/** The ruble rates of exchangers, which the Android app reads without a server. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -13,28 +13,28 @@ interface Offer {
   reviews?: number;
 }
 
-/** The best offers of both sides; one may be missing. */
+/** The best offers for buying and for selling USDT. One of them may be missing. */
 export interface BestOffers {
   ts?: number;
   buy?: Offer | null;
   sell?: Offer | null;
 }
 
-/** A side without a rate above zero is missing. */
+/** Reads the offers and drops those without a positive rate. */
 function read(text: string | null): BestOffers {
   const pair = recordOrEmpty(parseJson(text)) as BestOffers;
   for (const side of ['buy', 'sell'] as const) if (!isPositive(pair[side]?.rate)) delete pair[side];
   return pair;
 }
 
-/** Counts only exchangers with at least so many positive reviews. */
+/** Returns the best offers of exchangers with at least `minReviews` positive reviews. */
 async function bestchange(minReviews = 5000): Promise<BestOffers> {
   if (!native.has('bestchange')) throw new Error(T('Курс BestChange доступен в приложении Android'));
   const answer = await native.call('bestchange', minReviews);
   if (answer.status < 0) throw new Error(answer.text || 'BestChange');
   const pair = read(answer.text);
   const offers = [pair.buy, pair.sell].flatMap((offer) => offer ?? []);
-  // Sides far apart hold somebody's slip of the pen, and nobody knows which one it is.
+  // When the two rates are far apart, one of them is an error, and it isn't known which one.
   if (rejectOutliers(offers, ({ rate }) => rate).length === 0) throw new Error('BestChange');
   return pair;
 }

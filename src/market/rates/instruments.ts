@@ -1,8 +1,8 @@
-/** What the pickers of instruments and assets offer among currencies. Names are phrases. */
+/** The currencies and currency pairs that the user can choose as an instrument or an asset. Names are phrases. */
 import { FIATS } from './catalog';
 import type { QuoteItem } from '../types';
 
-/** Stablecoins, each offered as the average of its pair on the exchanges. */
+/** Stablecoins, each with the pair whose average is its price. */
 export const STABLE: readonly (readonly [pair: string, ticker: string, name: string])[] = [
   ['USDCUSDT', 'USDC', 'USD Coin'],
   ['USTCUSDT', 'USTC', 'TerraClassicUSD'],
@@ -27,7 +27,7 @@ export const USDT: Readonly<QuoteItem> = {
   logo: 'crypto/XTVCUSDT',
 };
 
-/** Currency pairs of TradingView. */
+/** Currency pairs at TradingView. */
 export const FX: readonly (readonly [ticker: string, short: string, name: string, logo: string])[] = [
   ['FX_IDC:USDRUB', 'USDRUB', 'Доллар США / рубль', 'country/US'],
   ['FX_IDC:EURRUB', 'EURRUB', 'Евро / рубль', 'country/EU'],
@@ -49,5 +49,5 @@ export const FX: readonly (readonly [ticker: string, short: string, name: string
   ['TVC:DXY', 'DXY', 'Индекс доллара', 'indices/u-s-dollar-index'],
 ];
 
-/** Currencies that an asset of the portfolio can be: all that money is shown in. Its price is the ticker "FX_IDC:" + code + "USD". */
+/** Currencies that can be held as an asset. The ticker of their price is "FX_IDC:" + code + "USD". */
 export const MONEY: readonly (readonly [code: string, name: string])[] = FIATS.map(({ code, name }) => [code, name]);

@@ -1,12 +1,13 @@
-/** Links to the exchangers' pages of BestChange. */
+/** Links to the pages of BestChange, a site that lists exchangers. */
 import type { BankRate } from '../../diary/types';
 
 const SITE = 'https://www.bestchange.com/';
 const OWN_HOST = /(?:^|\.)bestchange\.(?:com|ru)$/;
 
-/** The app's partner number there; a build without one adds nothing to the links. */
+/** The app's partner id at BestChange. A build without one adds nothing to the links. */
 export const BC_REF = String((globalThis as { QZ_BC_REF?: string | number }).QZ_BC_REF ?? '');
 
+/** Adds the partner id to an address of BestChange. */
 export function bestRef(address?: string, partner = BC_REF): string {
   const [page = '', ...rest] = (address || SITE).split(/(?=#)/);
   if (!partner || /[?&]p=/.test(page)) return address || SITE;
@@ -18,7 +19,10 @@ function isOwn(address: string): boolean {
   return url?.protocol === 'https:' && OWN_HOST.test(url.hostname);
 }
 
-/** The page of the pair, or the main page: nothing sent from outside leads to another site. */
+/**
+ * Returns the link to a pair's page. When the server sent an address of another site, returns the link to the main page
+ * instead.
+ */
 export function bestLink(best: BankRate | null | undefined, side: 'buy' | 'sell', partner = BC_REF): string {
   const address = best?.links?.[side] ?? '';
   return bestRef(isOwn(address) ? address : SITE, partner);

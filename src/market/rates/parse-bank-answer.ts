@@ -1,10 +1,10 @@
-/** How the answers of central banks are read: their numbers, their days, their XML. */
+/** Reads numbers, dates and XML from the responses of central banks. */
 import { T } from '../../foundation/i18n';
 
-/** Longer than any holidays of a bank: the rate set before them holds on. */
+/** Longer than any holidays of a bank. During these, the last rate stays valid. */
 export const MAX_BANK_HOLIDAY_DAYS = 14;
 
-/** What a bank says of one currency; its nominal and its day may be missing. */
+/** A currency's rate as the bank sent it. The nominal and the date may be missing. */
 export interface RawRate {
   value: unknown;
   nominal?: unknown;
@@ -15,7 +15,7 @@ export function createMissingRateError(): Error {
   return new Error(T('Банк не вернул курс'));
 }
 
-/** "1 234,5" → 1234.5 */
+/** Reads a number such as "1 234,5". */
 export function parseNumber(value: unknown): number {
   const text = String(value ?? '')
     .replace(/\s/g, '')
@@ -23,7 +23,7 @@ export function parseNumber(value: unknown): number {
   return text === '' ? NaN : Number(text);
 }
 
-/** The first day that a text names, as "YYYY-MM-DD". */
+/** Returns the first date in a text as "YYYY-MM-DD". */
 export function findDateInText(value: unknown): string | null {
   const text = String(value ?? '');
   const iso = /\d{4}-\d{2}-\d{2}/.exec(text);
@@ -32,12 +32,12 @@ export function findDateInText(value: unknown): string | null {
   return year ? `${year}-${month}-${day}` : null;
 }
 
-/** "YYYY-MM-DD" → "DD.MM.YYYY" */
+/** Converts "YYYY-MM-DD" to "DD.MM.YYYY". */
 export function dmy(day: string, mark = '.'): string {
   return day.split('-').toReversed().join(mark);
 }
 
-/** Units of the currency for one dollar. */
+/** Returns the units of the currency for one dollar. */
 export function calculateUnitsPerDollar(said: RawRate): number {
   const nominal = parseNumber(said.nominal);
   const value = parseNumber(said.value) / (nominal > 0 ? nominal : 1);
@@ -46,7 +46,7 @@ export function calculateUnitsPerDollar(said: RawRate): number {
 }
 
 export interface XmlElement {
-  /** The opening tag's attributes. */
+  /** The attributes of the opening tag as text. */
   attributes: string;
   inside: string;
 }
@@ -57,7 +57,7 @@ export function parseXmlElements(xml: string, name: string): XmlElement[] {
   );
 }
 
-/** The text of the first element of that name that holds no further markup. */
+/** Returns the text of the first element with this name and without child elements. */
 export function tag(xml: string, name: string): string | null {
   return new RegExp(`<${name}(?:\\s[^>]*)?>([^<]*)</${name}>`, 'i').exec(xml)?.[1]?.trim() ?? null;
 }
@@ -66,7 +66,10 @@ export function attribute(markup: string, name: string): string | null {
   return new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)["']`).exec(markup)?.[1] ?? null;
 }
 
-/** A reserve for a source that fails. When both fail, the first error stands: it says more. */
+/**
+ * Returns the first result, or that of the fallback when the first request fails. When both fail, the first error is
+ * thrown, because it says more.
+ */
 export async function withFallback<Value>(own: Promise<Value>, reserve: () => Promise<Value>): Promise<Value> {
   try {
     return await own;

@@ -1,4 +1,7 @@
-/** Daily closes of a currency at Yahoo Finance: the reserve of the banks, and the histories that they lack. */
+/**
+ * Daily closing rates of a currency from Yahoo Finance. They replace a central bank that doesn't respond, and past days
+ * that it doesn't provide.
+ */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { valueAtPath } from '../../foundation/type-guards';
@@ -15,7 +18,10 @@ export function buildYahooClosesUrl(code: string, from: string, to: string): str
   return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${code}=X`)}?period1=${start}&period2=${end}&interval=1d`;
 }
 
-/** A currency's trading day begins in London, so its noon names the date; the running day carries its last trade instead. */
+/**
+ * Reads the closing rates. A currency's trading day begins at midnight in London, so the time half a day later has the
+ * right date in UTC. The current day has the time of its last trade instead.
+ */
 export function parseYahooCloses(answer: unknown): DailyRate[] {
   const result = valueAtPath(answer, 'chart', 'result', 0);
   const times = valueAtPath(result, 'timestamp');

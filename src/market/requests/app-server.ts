@@ -6,7 +6,7 @@ export function serverOn(): boolean {
   return QZ.server?.enabled() ?? false;
 }
 
-/** A record from the app's server; whatever else it answers is a failure. */
+/** Requests a record from the app's server. Fails when the response isn't a record. */
 export async function fetchFromServer<Answer>(path: string, timeout: number): Promise<Answer> {
   if (!QZ.server) throw new Error(T('Нет соединения'));
   const answer = await QZ.server.request('GET', path, null, { timeout });

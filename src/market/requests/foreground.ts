@@ -1,4 +1,4 @@
-/** Charts go first: background requests wait while one is loading. */
+/** Delays background requests while a chart is loading. */
 import { isOlderThan } from '../../foundation/time/age';
 import { pause } from '../../foundation/time/waiting';
 
@@ -7,7 +7,7 @@ const LONGEST_WAIT = 8000;
 
 const loading = new Set<Promise<unknown>>();
 
-/** Counts a chart's loading while it lasts and hands its outcome on. */
+/** Marks a chart as loading until the promise settles, and returns the result. */
 export async function fg<Result>(load: Promise<Result>): Promise<Result> {
   loading.add(load);
   try {
@@ -17,9 +17,9 @@ export async function fg<Result>(load: Promise<Result>): Promise<Result> {
   }
 }
 
-/** Settles when no chart is loading, or after a while. */
+/** Waits until no chart is loading, but only for a few seconds. */
 export async function calm(): Promise<void> {
-  // A chart that starts the background's work counts its own loading right afterwards.
+  // A chart that starts a background request marks its own loading only right afterwards.
   await Promise.resolve();
   const start = Date.now();
   while (loading.size > 0 && !isOlderThan(start, LONGEST_WAIT)) await pause(LOOK_AGAIN);

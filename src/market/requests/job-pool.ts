@@ -1,13 +1,17 @@
-/** What stands in the place of an item whose job failed. */
+/** The result of an item whose job failed. */
 export interface FailedJob {
   error: unknown;
 }
 
+/** Whether a result of `pool` is that of a failed job. */
 export function failed(result: unknown): result is FailedJob {
   return typeof result === 'object' && result !== null && 'error' in result;
 }
 
-/** The app's one limiter: at most `atOnce` jobs run; results stand in the order of the items. Never fails. */
+/**
+ * Runs a job for each item, at most `maxParallel` of them at a time. Returns the results in the order of the items and
+ * never fails.
+ */
 export async function pool<T, R>(
   items: readonly T[],
   atOnce: number,

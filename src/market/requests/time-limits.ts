@@ -1,6 +1,9 @@
-/** Waiting for several sources without waiting for the slowest. Neither wait ever fails. */
+/** Waits for several sources, but not for the slowest ones. These functions never fail. */
 
-/** The results that came within the time, each in its job's place; undefined where a job still runs. */
+/**
+ * Returns the results that are ready within the time limit, in the order of the jobs. A job that failed or is still
+ * running has undefined.
+ */
 export function within<T>(jobs: readonly Promise<T>[], limitMs: number): Promise<(T | undefined)[]> {
   return new Promise((answer) => {
     const results: (T | undefined)[] = jobs.map(() => undefined);
@@ -20,8 +23,8 @@ export function within<T>(jobs: readonly Promise<T>[], limitMs: number): Promise
 const MOST = 0.6;
 
 /**
- * For jobs that give lists: once most of them gave something the rest get a last moment, and after the
- * limit any list is enough. A failed job's place holds null, that of a running one undefined.
+ * Waits for jobs that return lists. Once most of them have returned a list with items, the others get `graceMs` more.
+ * After the time limit, a single such list is enough. A failed job has the result null, a running one undefined.
  */
 export function settle<T>(
   jobs: readonly Promise<T>[],

@@ -1,16 +1,16 @@
-/** TradingView's candles, which only the Android host can fetch. */
+/** Requests candles from TradingView. Only the Android app can do this. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
 
-/** Oldest first, without a volume. */
+/** The time in milliseconds, and the open, high, low and close. These candles have no volume. */
 export type TvRow = [t: number, o: number, h: number, l: number, c: number];
 
 export interface TvHistoryRequest {
   key: string;
-  /** TradingView ticker. */
+  /** The TradingView ticker. */
   sym: string;
   tf: string;
   bars: number;
@@ -30,7 +30,7 @@ const LIMIT_MS = 15_000;
 const FEWEST = 2;
 const MOST = 5000;
 
-/** What only TradingView has can't be drawn anywhere else. */
+/** The error for candles that only TradingView has, when the app doesn't run on Android. */
 export class AndroidOnlyError extends Error {
   constructor() {
     super(T('История TradingView доступна в приложении Android'));

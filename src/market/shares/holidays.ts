@@ -1,7 +1,7 @@
-/** On which weekdays exchanges rest. */
+/** The holidays on which stock exchanges are closed. */
 import { addDays, parseIso } from '../../foundation/time/days';
 
-/** The Sunday of Easter, by the calendar's own arithmetic. */
+/** Returns Easter Sunday in the Gregorian calendar. */
 export function getEasterSunday(year: number): string {
   const golden = year % 19;
   const century = Math.floor(year / 100);
@@ -11,12 +11,12 @@ export function getEasterSunday(year: number): string {
   return addDays(`${year}-03-28`, full - weekday);
 }
 
-/** The n-th Monday (1) … Thursday (4) of a month, counted from that day of it. */
+/** Returns the first given weekday (1 for Monday) on or after a day. */
 function weekdayFrom(day: string, weekday: number): string {
   return addDays(day, (weekday - parseIso(day).getDay() + 7) % 7);
 }
 
-/** A holiday on a Sunday is kept on Monday, one on a Saturday on Friday. */
+/** Returns the day on which a holiday is observed: Monday instead of Sunday, and Friday instead of Saturday. */
 function observed(day: string): string {
   const weekday = parseIso(day).getDay();
   return addDays(day, weekday === 0 ? 1 : weekday === 6 ? -1 : 0);
@@ -25,7 +25,7 @@ function observed(day: string): string {
 function holidaysOf(year: number): readonly string[] {
   const newYear = `${year}-01-01`;
   return [
-    // On a Saturday it isn't made up for: the Friday before belongs to the old year.
+    // When New Year's Day is a Saturday, the exchanges don't close on Friday instead.
     parseIso(newYear).getDay() === 6 ? newYear : observed(newYear),
     weekdayFrom(`${year}-01-15`, 1),
     weekdayFrom(`${year}-02-15`, 1),
@@ -39,7 +39,7 @@ function holidaysOf(year: number): readonly string[] {
   ];
 }
 
-/** The feasts that all exchanges between Lisbon and Helsinki keep; each has more of its own. */
+/** Whether a day is a holiday of all exchanges between Lisbon and Helsinki. Single exchanges have more holidays. */
 export function isEuropeanHoliday(day: string): boolean {
   const sunday = getEasterSunday(Number(day.slice(0, 4)));
   return /-(?:01-01|12-25|12-26)$/.test(day) || day === addDays(sunday, -2) || day === addDays(sunday, 1);
@@ -47,7 +47,7 @@ export function isEuropeanHoliday(day: string): boolean {
 
 const holidays = new Map<number, ReadonlySet<string>>();
 
-/** Whether the exchanges of the USA are open: their funds report only then. */
+/** Whether the exchanges in the USA are open on a day. US funds report only for such days. */
 export function isUsTradingDay(day: string): boolean {
   const weekday = parseIso(day).getDay();
   if (weekday === 0 || weekday === 6) return false;

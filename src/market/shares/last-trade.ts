@@ -1,34 +1,43 @@
-/** The screener says what a price is, not when it was made. That shows when it changes. */
+/**
+ * Finds out when a share was last traded. TradingView's screener returns a price without its time, so the time is taken
+ * from changes of the price.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isExchangePossiblyOpen } from './opening-hours';
 import type { LastQuote } from '../types';
 
-/** Quotes come twice a minute while the app is watched. */
+/** A quote counts as watched while the requests for it are no further apart than this. They are sent twice a minute. */
 const WATCHED = 3 * MINUTE;
-/** What is traded all the time costs something else after so long. */
+/** A price that is traded all the time changes at least this often. */
 const MOVES = 10 * MINUTE;
 
 interface Seen {
   told: string;
   asked: number;
-  /** When it was first told so. */
+  /** When these values were first received. */
   since: number;
   traded: number;
-  /** When it changed before one's eyes, and when it did so twice in a row: after one answer of long ago there may come another. */
+  /**
+   * When the values last changed between two requests, and when they last did so twice in a row. A single change
+   * doesn't prove current trading, because one outdated response may follow another.
+   */
   changed: number;
   moved: number;
 }
 
 const seen = new Map<string, Seen>();
 
-/** `told`: what every trade may change. 0 when the price may be that of another day. */
+/**
+ * Stores a quote's values and returns the time of its last trade. `quoteValues` are the values that any trade may
+ * change. Returns 0 when the price may be from another day.
+ */
 export function updateLastTradeTime(ticker: string, told: readonly unknown[]): number {
   const now = Date.now();
   const text = String(told);
   const before = seen.get(ticker);
   const changed = before?.told !== text;
-  // A first look can't tell the last close from a price of now.
+  // The first response doesn't show whether the price is current or the last close.
   const watched = before && !isOlderThan(before.asked, WATCHED);
   const traded = !changed ? before.traded : watched || isExchangePossiblyOpen(ticker, now) ? now : 0;
   const moves = changed && watched;
@@ -43,10 +52,13 @@ export function updateLastTradeTime(ticker: string, told: readonly unknown[]): n
   return traded;
 }
 
-/** Since when a ticker has been quoted as it is now: on a holiday that no calendar here knows that is the evening before. */
+/**
+ * Returns since when a ticker's quote has been unchanged. On a holiday that the app doesn't know, this is the evening
+ * before.
+ */
 export const getQuoteUnchangedSince = (ticker: string): number | undefined => seen.get(ticker)?.since;
 
-/** What was told before the app began. */
+/** Restores the quotes that were stored before the app started. */
 export function restoreLastQuotes(last: Readonly<Record<string, LastQuote | undefined>>): void {
   for (const [ticker, quote] of Object.entries(last)) {
     if (!quote?.since || seen.has(ticker)) continue;
@@ -56,5 +68,8 @@ export function restoreLastQuotes(last: Readonly<Record<string, LastQuote | unde
   }
 }
 
-/** Whether its price is seen to change. A source that goes on telling yesterday's shows that nowhere else. */
+/**
+ * Whether the price has changed repeatedly within the last minutes. Otherwise the source may still be returning
+ * yesterday's price.
+ */
 export const isPriceMoving = (ticker: string): boolean => !isOlderThan(seen.get(ticker)?.moved, MOVES);

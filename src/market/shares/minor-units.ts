@@ -1,6 +1,7 @@
 /**
- * London, Johannesburg and Tel Aviv quote in hundredths of their money. Yahoo now and then tells single prices of them in the whole
- * one, or everything before some day: such a candle would make a day on which nearly all was lost, and the next one brought it back.
+ * Corrects prices in mixed units. London, Johannesburg and Tel Aviv quote shares in hundredths of their currency, such
+ * as pence. Yahoo Finance returns some of these prices, or all before some day, in the whole currency. Without a
+ * correction, a share would seem to lose nearly all its value and regain it the next day.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { valueAtPath } from '../../foundation/type-guards';
@@ -9,24 +10,30 @@ import type { CandleRow } from '../types';
 
 const MIXED = new Set(['GBp', 'GBP', 'ZAc', 'ZAR', 'ILA', 'ILS']);
 const PARTS = 100;
-/** About so many times more or less no price is from one candle to the next, unless it counts in other units. */
+/**
+ * The ratio of two neighbouring prices in different units is 100, give or take this factor. Prices in the same unit
+ * never differ so much.
+ */
 const ABOUT = 3;
 
 const isAbout = (ratio: number): boolean => ratio > PARTS / ABOUT && ratio < PARTS * ABOUT;
 
-/** In the units of the price beside it. */
+/** Converts a price to the units of the neighbouring price `known`. */
 function beside(p: number, known: number): number {
   if (isAbout(known / p)) return p * PARTS;
   return isAbout(p / known) ? p / PARTS : p;
 }
 
-/** The price of now is in the units that the answer names; of years ago it says nothing. */
+/**
+ * Returns a price whose units are known. The current price has the units that the response names, but it can't be
+ * compared with candles that ended long ago.
+ */
 function lastKnown(meta: unknown, last: CandleRow): number {
   const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) => num(valueAtPath(meta, name)));
   return now && Math.abs((tradedAt ?? 0) * SECOND - last[0]) < 10 * DAY ? now : last[4];
 }
 
-/** `rows`: oldest first. */
+/** Converts all prices to the same units. The rows must be in ascending order. */
 export function normalizeMinorUnits(rows: CandleRow[], meta: unknown): CandleRow[] {
   const last = rows.at(-1);
   if (!last || !MIXED.has(text(valueAtPath(meta, 'currency')))) return rows;

@@ -1,20 +1,26 @@
-/** When shares may be traded, as far as a clock and a calendar tell it. */
+/** The trading hours of stock exchanges, as far as they follow from the time and the known holidays. */
 import type { Day } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isEuropeanHoliday, isUsTradingDay } from './holidays';
 
 interface Place {
-  /** As TradingView names them. */
+  /** The exchanges' names at TradingView. */
   exchanges: readonly string[];
   zone: string;
-  /** Hours after midnight there. Where several exchanges share a line, from the first opening to the last close. */
+  /**
+   * The opening and closing time in hours after midnight, in the exchange's time zone. When several exchanges share an
+   * entry: the first opening and the last closing time.
+   */
   opening: number;
   closing: number;
-  /** Of the week, from Sunday on. */
+  /** The days without regular trading, as numbers from 0 for Sunday. */
   weekend?: readonly number[];
-  /** Other holidays aren't known here. */
+  /** Whether the exchange has a holiday. Without this function, its holidays aren't known. */
   rests?: (date: Day) => boolean;
-  /** What is traded at the weekend belongs to the session after it. */
+  /**
+   * The trading hours at weekends, since the day on which they were introduced. Weekend trades belong to the next
+   * session.
+   */
   weekends?: { since: Day; opening: number; closing: number };
 }
 
@@ -26,7 +32,9 @@ const FRIDAY_AND_SATURDAY = [5, 6];
 const AMERICAN_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE'] as const;
 export const US_EXCHANGES: ReadonlySet<string> = new Set(AMERICAN_NAMES);
 
-/** All whose shares the search finds; `yahoo-symbols.ts` wants the name of each. */
+/**
+ * All exchanges whose shares can be found in the app's search. `yahoo-symbols.ts` must have an entry for each of them.
+ */
 const EXCHANGES = [
   {
     exchanges: [...AMERICAN_NAMES, 'OTC'],
@@ -35,7 +43,7 @@ const EXCHANGES = [
     closing: 16,
     rests: (date) => !isUsTradingDay(date),
   },
-  // Mexico and Colombia keep New York's hours the whole year.
+  // Mexico and Colombia follow New York's trading hours all year.
   {
     exchanges: ['TSX', 'TSXV', 'CSE', 'NEO', 'BMV', 'BVC'],
     zone: 'America/New_York',
@@ -46,7 +54,7 @@ const EXCHANGES = [
   { exchanges: ['BCBA', 'BYMA'], zone: 'America/Argentina/Buenos_Aires', opening: 10.5, closing: 17 },
   { exchanges: ['BCS'], zone: 'America/Santiago', opening: 9.5, closing: 17 },
   { exchanges: ['BVCV'], zone: 'America/Caracas', opening: 9, closing: 13 },
-  // With the trade of the morning and the evening.
+  // The hours include the morning and evening sessions.
   {
     exchanges: ['MOEX'],
     zone: 'Europe/Moscow',
@@ -112,7 +120,7 @@ const EXCHANGES = [
 
 export type ForeignExchange = Exclude<(typeof EXCHANGES)[number]['exchanges'][number], (typeof AMERICAN_NAMES)[number]>;
 
-/** Metals and oil rest for an hour a day; each of their days begins on the evening before. */
+/** Metals and oil aren't traded for one hour each day. Each trading day begins on the evening before. */
 const GOODS: Place = { exchanges: [], zone: 'America/New_York', opening: -6, closing: 17 };
 const ALL_NIGHT = new Set(['TVC:GOLD', 'TVC:SILVER', 'TVC:UKOIL', 'TVC:USOIL', 'OANDA:XAUUSD', 'OANDA:XAGUSD']);
 
@@ -120,7 +128,10 @@ const places = new Map(EXCHANGES.flatMap((place: Place) => place.exchanges.map((
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
-/** Since midnight there. Clocks take long to make. */
+/**
+ * Returns the time since midnight in a time zone, in milliseconds. The formats are cached, because creating them is
+ * slow.
+ */
 function timeIn(zone: string, now: number): number {
   let clock = clocks.get(zone);
   if (!clock) {
@@ -131,18 +142,21 @@ function timeIn(zone: string, now: number): number {
   return hours * HOUR + minutes * MINUTE;
 }
 
-/** How far the clocks there are ahead of UTC. No exchange lies further west than ten hours. */
+/**
+ * Returns a time zone's offset from UTC in milliseconds. Works for offsets down to −10 hours; no exchange lies further
+ * west.
+ */
 function ahead(zone: string, moment: number): number {
   const minute = moment - (moment % MINUTE);
   return ((timeIn(zone, minute) - (minute % DAY) + DAY + 10 * HOUR) % DAY) - 10 * HOUR;
 }
 
 export interface ExchangeSession {
-  /** By the exchange's own calendar. */
+  /** The date in the exchange's time zone. */
   date: Day;
   start: number;
   end: number;
-  /** When it is traded in between: several times where it rests at night. `pace`: how much then, beside a weekday. */
+  /** The periods with trading, which can be several. `pace` is how much is traded compared with a weekday. */
   hours: readonly (readonly [from: number, to: number, pace: number])[];
 }
 
@@ -152,10 +166,10 @@ const isWeekend = ({ weekend = WEEKEND }: Place, day: number): boolean => weeken
 
 const isTraded = (place: Place, day: number): boolean => !isWeekend(place, day) && !place.rests?.(dateOf(day));
 
-/** Little is traded at weekends, and the price hardly moves. */
+/** Little is traded at weekends, and prices hardly change. */
 const CALM = 0.2;
 
-/** What is traded on the days of rest before a day, the last one first. */
+/** Returns the days with weekend trading directly before a trading day, the latest one first. */
 function weekendsBefore(place: Place, day: number): number[] {
   const days: number[] = [];
   const { since = '9999' } = place.weekends ?? {};
@@ -173,7 +187,7 @@ function sessionOf(place: Place, moment: number): ExchangeSession {
     pace,
   ];
   let day = Math.floor((moment + offset) / DAY) * DAY + DAY;
-  // On a Saturday that of Monday may have begun.
+  // On a Saturday, Monday's session may have begun already.
   if (weekends) while (!isTraded(place, day)) day += DAY;
   for (; ; day -= DAY) {
     if (!isTraded(place, day)) continue;
@@ -186,11 +200,11 @@ function sessionOf(place: Place, moment: number): ExchangeSession {
   }
 }
 
-/** Each midnight of a long history is asked about, for every share. */
+/** The sessions are cached, because a long history asks for the session of each midnight for every share. */
 const sessions = new Map<Place, Map<number, ExchangeSession>>();
 const MOST = 10_000;
 
-/** The last session that had begun before a moment. Null where nobody knows here when something is traded. */
+/** Returns the last session that began before a moment. Null when the instrument's trading hours aren't known. */
 export function findLastSession(ticker: string, moment: number): ExchangeSession | null {
   const place = ALL_NIGHT.has(ticker) ? GOODS : places.get(ticker.slice(0, ticker.indexOf(':')));
   if (!place) return null;
@@ -202,12 +216,15 @@ export function findLastSession(ticker: string, moment: number): ExchangeSession
   return session;
 }
 
-/** For certain, but for holidays that aren't known. */
+/**
+ * Whether the instrument's exchange is open, apart from holidays that the app doesn't know. False when the trading
+ * hours aren't known.
+ */
 export function isExchangeOpen(ticker: string, moment: number): boolean {
   return findLastSession(ticker, moment)?.hours.some(([from, to]) => from < moment && moment < to) ?? false;
 }
 
-/** Where the hours aren't known: on weekends some do trade, but none for certain. */
+/** Whether the instrument may be traded now. When the trading hours aren't known, this is true on weekdays. */
 export function isExchangePossiblyOpen(ticker: string, now: number): boolean {
   const session = findLastSession(ticker, now + 1);
   return session

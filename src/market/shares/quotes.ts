@@ -1,4 +1,7 @@
-/** Current quotes of many tickers. Which of the screener's markets knows a ticker is found out once. */
+/**
+ * Requests current quotes from TradingView's screener. It has several markets; the one in which a ticker was found is
+ * stored, so that the others aren't searched again.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
@@ -11,9 +14,9 @@ import type { TvQuote } from '../types';
 
 const NOT_FOUND_TTL = 6 * HOUR;
 
-/** By ticker: the market that a sweep found it in. */
+/** The screener's market in which each ticker was found. */
 export const marketOf: Record<string, string | undefined> = Object.create(null);
-/** By ticker: when a complete sweep of every market missed it. */
+/** When each ticker was last searched in all markets without being found. */
 export const notFound: Record<string, number | undefined> = Object.create(null);
 
 type Quotes = Record<string, TvQuote>;
@@ -50,7 +53,7 @@ async function scan(market: string, tickers: readonly string[]): Promise<[ticker
   });
 }
 
-/** Those found. Never fails: a bad connection finds nothing and marks nobody as unknown. */
+/** Returns the quotes that were found. Never fails. Tickers aren't marked as not found when a request failed. */
 export async function quotes(list: readonly string[]): Promise<Quotes> {
   const tickers = [...new Set(list.filter(Boolean))];
   const found: Quotes = Object.create(null);

@@ -1,14 +1,14 @@
-/** How the app asks TradingView's screener. The server knows the question when it sees it, and answers all pages' together. */
+/** The requests to TradingView's screener. The app's server recognises them and combines those of all pages. */
 export const TRADINGVIEW_URL = 'https://www.tradingview.com';
 
-/** As the site itself asks. */
+/** The headers that TradingView's own site sends. */
 export const TRADINGVIEW_HEADERS = { Origin: TRADINGVIEW_URL, Referer: `${TRADINGVIEW_URL}/` };
 export const TRADINGVIEW_FORM_HEADERS = {
   ...TRADINGVIEW_HEADERS,
   'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8',
 };
 
-/** It knows shares and funds from everywhere; what else there is, one of the others does. */
+/** The screener of shares and funds from all countries. Other instruments are found in `SCREENER_MARKETS`. */
 export const GLOBAL_SCREENER = 'global';
 export const MARKETS = ['america', 'cfd', 'forex', 'crypto', 'russia', 'futures', 'bonds', 'economics2'] as const;
 

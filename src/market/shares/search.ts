@@ -4,14 +4,14 @@ import { valueAtPath } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
 import { requestTradingView } from './tradingview';
 
-/** An instrument that TradingView's search found. */
+/** An instrument that was found by TradingView's search. */
 export interface TvSearchResult {
   /** "EXCHANGE:SYMBOL". */
   tv: string;
   symbol: string;
   name: string;
   type: string;
-  /** Joined by commas. */
+  /** Separated by commas. */
   typespecs: string;
   exchange: string;
   cur: string;
@@ -19,7 +19,7 @@ export interface TvSearchResult {
   logo: string | null;
 }
 
-/** The search marks the letters that matched. */
+/** Removes the markup with which the search highlights matching characters. */
 function unmarked(value: unknown): string {
   return text(value).replace(/<[^>]*>/g, '');
 }
@@ -50,6 +50,7 @@ function read(row: unknown): TvSearchResult {
   };
 }
 
+/** Searches instruments at TradingView. */
 export async function search(words: string): Promise<TvSearchResult[]> {
   const query =
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
@@ -64,7 +65,7 @@ export async function search(words: string): Promise<TvSearchResult[]> {
   return [...found.values()];
 }
 
-/** Coins are priced by the exchanges, never from here. */
+/** Whether the instrument is a coin. Coins get their prices from the crypto exchanges and not from TradingView. */
 export function isCrypto({ type, typespecs }: Pick<TvSearchResult, 'type' | 'typespecs'>): boolean {
   return ['crypto', 'spot', 'swap'].includes(type.toLowerCase()) || typespecs.toLowerCase().includes('crypto');
 }

@@ -1,8 +1,13 @@
-/** Yahoo stamps a finished day with its opening and the running one with its last trade: only the date is certain. */
+/**
+ * Finds the trading day of Yahoo Finance's daily candles. A finished day has the time of its opening and the current
+ * one that of its last trade, so only the date can be used.
+ */
 import { valueAtPath } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
 
-/** The day of a moment by the calendar of the exchange that an answer is about, as that date's midnight in UTC. */
+/**
+ * Returns a function that converts a moment to its date in the exchange's time zone, as that date's midnight in UTC.
+ */
 export function createTradingDayLookup(result: unknown): (t: number) => number {
   const timeZone = text(valueAtPath(result, 'meta', 'exchangeTimezoneName')) || 'UTC';
   const calendar = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' });

@@ -1,4 +1,4 @@
-/** Everything that the crypto exchanges don't quote, from TradingView's public services. */
+/** The module `tv`: quotes and candles from TradingView, for everything that crypto exchanges don't list. */
 import { engine } from '../../diary/engine';
 import { getQuoteCurrency, toMajorCurrencyUnit } from '../../diary/document/asset-currency';
 import { QZ } from '../../foundation/qz';
@@ -14,13 +14,13 @@ export type { TvSearchResult } from './search';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
-/** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
+/** Returns the ticker for the dollar price of a currency. For pence, it is that of the pound. */
 function fxTicker(currency: string): string {
   const { cur } = toMajorCurrencyUnit(1, currency);
   return `FX_IDC:${cur}USD`;
 }
 
-/** At the rate that the diary counts by: shown in its own currency, a price is what was quoted. */
+/** Converts a quote to dollars at the diary's own rate, so that converting it back gives the quoted price. */
 function toUsd(quote: Priced | null | undefined): number | null {
   if (quote?.p == null) return null;
   const { p, cur } = toMajorCurrencyUnit(quote.p, quote.cur);
@@ -28,7 +28,10 @@ function toUsd(quote: Priced | null | undefined): number | null {
   return units ? p / units : null;
 }
 
-/** A price in the instrument's own currency; an index has none. With `like`, a difference has the decimals of that price. */
+/**
+ * Formats a price in the instrument's currency; an index has none. To format the difference of two prices, pass one of
+ * them as `like`: its number of decimals is used.
+ */
 function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quote?.type, like = quote?.p ?? 0): string {
   if (quote?.p == null) return '—';
   const { p } = quote;

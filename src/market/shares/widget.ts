@@ -1,4 +1,4 @@
-/** TradingView's own chart, for an instrument whose candles the app can't get. */
+/** TradingView's own chart, for instruments whose candles the app can't request. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { native } from '../../foundation/native';
@@ -7,14 +7,14 @@ import { CHART_WIDGET_URL } from './tradingview';
 
 export interface TvWidget {
   destroy(): void;
-  /** The chart keeps itself current. */
+  /** Does nothing, because the chart updates itself. */
   live(): void;
   redraw(): void;
 }
 
 const LOCALES = { en: 'en', zh: 'zh_CN', ru: 'ru' } as const;
 
-/** The frame may run and open its own site, but not lead this page away. */
+/** The frame may run scripts and open TradingView's site in a new window. It may not navigate the app's page. */
 const ALLOWED = 'allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox';
 
 function configuration(ticker: string, interval = '60') {
@@ -38,7 +38,7 @@ function configuration(ticker: string, interval = '60') {
   };
 }
 
-/** A foreign script never runs in the page of the apps: the host shows the chart in a window of its own. */
+/** Opens the chart in a window of the native host, so that no foreign script runs in the app's page. */
 function openWindow(host: HTMLElement, ticker: string, title: string, config: string): void {
   const open = () =>
     native.sync('openChart', `${TRADINGVIEW_URL}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);
@@ -57,12 +57,13 @@ function openWindow(host: HTMLElement, ticker: string, title: string, config: st
   open();
 }
 
-/** A frame of TradingView's own origin: its scripts can't reach the diary. */
+/** Shows the chart in a frame from TradingView's own origin. Its scripts can't access the diary. */
 function embed(host: HTMLElement, title: string, config: string): void {
   const address = `${CHART_WIDGET_URL}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
   setInnerHtml(host, html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`);
 }
 
+/** Shows TradingView's chart in an element, or in a separate window within a native host. */
 export function widget(
   host: HTMLElement,
   ticker: string,

@@ -1,9 +1,12 @@
-/** What Yahoo Finance calls the instruments that TradingView names. */
+/** Converts TradingView's tickers to the symbols of Yahoo Finance. */
 import { US_EXCHANGES, type ForeignExchange } from './opening-hours';
 
 const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
 
-/** By TradingView's exchange. Where it puts several places under one name, the share is at one of them. */
+/**
+ * The endings of Yahoo's symbols by TradingView's exchange. Where TradingView combines several exchanges under one
+ * name, several endings are possible.
+ */
 const ENDINGS: ReadonlyMap<string, string> = new Map(
   Object.entries<string>({
     OTC: '',
@@ -83,7 +86,7 @@ const ENDINGS: ReadonlyMap<string, string> = new Map(
   } satisfies Record<ForeignExchange, string>),
 );
 
-/** By the name at Yahoo Finance: an index has one of its own, whichever exchange it is counted on. */
+/** Yahoo's symbols of stock indices by TradingView's tickers. These have no ending for an exchange. */
 const INDICES: ReadonlyMap<string, string> = new Map(
   Object.entries({
     '^GSPC': 'TVC:SPX SP:SPX CBOE:SPX',
@@ -112,17 +115,20 @@ const INDICES: ReadonlyMap<string, string> = new Map(
   }).flatMap(([name, tickers]) => tickers.split(' ').map((ticker) => [ticker, name] as const)),
 );
 
-/** The contract that is traded now, whichever month it is: gold's GC1! is GC=F. */
+/** The continuous futures contract. Gold is GC1! at TradingView and GC=F at Yahoo Finance. */
 const FRONT_CONTRACT = /^(?:(?:CME|CBOT|NYMEX|COMEX)(?:_MINI)?|ICEUS):([A-Z0-9]+)1!$/;
 
 function spelled(exchange: string, symbol: string): string {
   if (exchange === 'HKEX') return symbol.padStart(4, '0');
-  // The series of a Mexican share belongs to its name; elsewhere a class stands apart.
+  // The series of a Mexican share is part of its symbol. Elsewhere a hyphen separates the share class.
   if (exchange === 'BMV') return symbol.replace('/', '');
   return symbol.replace(/\.$/, '').replace(/[._/]/, '-');
 }
 
-/** Several names are parted by spaces, the likeliest first: `yahoo` finds out which one there is. */
+/**
+ * Returns Yahoo's symbol for a TradingView ticker. Several possible symbols are separated by spaces, the most likely
+ * one first; `yahoo.ts` finds the one that exists.
+ */
 export function toYahooSymbol(ticker: string): string | null {
   const contract = FRONT_CONTRACT.exec(ticker)?.[1];
   const known = contract ? `${contract}=F` : INDICES.get(ticker);

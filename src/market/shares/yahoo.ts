@@ -1,4 +1,4 @@
-/** Yahoo Finance in reserve, for what TradingView leaves without an answer. */
+/** The module `yahoo`: quotes and candles from Yahoo Finance, for instruments for which TradingView returns none. */
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
@@ -13,7 +13,10 @@ import { createTradingDayLookup } from './trading-day';
 import type { CandleRow, ShareSplit, TvQuote } from '../types';
 import { cut } from '../bars/paged-candles';
 
-/** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
+/**
+ * For each timeframe: Yahoo's interval code, the days that one request may cover, and for how many days back there are
+ * candles.
+ */
 const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
   '1m': { code: '1m', days: 7, back: 29 },
   '5m': { code: '5m', days: 59, back: 59 },
@@ -24,24 +27,27 @@ const YIV: Readonly<Record<string, { code: string; days: number; back: number } 
   '1W': { code: '1wk', days: 100_000, back: 100_000 },
 };
 const REQUESTS_AT_ONCE = 2;
-/** Spans begin and end with these, so that people who ask at about one time, as at midnight, share an answer. */
+/**
+ * Requested periods begin and end at a multiple of this. Users who send a request at about the same time, as at
+ * midnight, then share a cached response.
+ */
 const STEP = 5 * MINUTE;
 
 type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
-/** Every candle is in today's units; with days come the splits that changed them. */
+/** Candle rows in today's units. Daily and weekly ones come with the share's splits. */
 export type YahooRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
-/** The one of several possible names that Yahoo knows. */
+/** The possible symbols of an instrument that Yahoo hasn't rejected yet, by the list of all of them. */
 const knownNames = new Map<string, string>();
 
 function namesOf(symbol: string): string[] {
   return (knownNames.get(symbol) ?? symbol).split(' ');
 }
 
-/** No name of the instrument is one of Yahoo's. */
+/** The error when Yahoo has none of an instrument's possible symbols. */
 export class UnlistedError extends Error {}
 
-/** A symbol may be several possible names, parted by spaces. */
+/** Requests a chart. `symbol` may be several possible symbols, separated by spaces. */
 async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
   const [name = '', ...others] = namesOf(symbol);
   const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(name)}?${query}`;
@@ -79,7 +85,7 @@ async function quote(symbol: string): Promise<YahooQuote> {
       numbers(result, 'open')
         .map(num)
         .find((value) => value !== null) ?? null,
-    // Pence, which must not be taken for pounds.
+    // Yahoo's code for pence is "GBp", which could be mistaken for pounds.
     cur: text(valueAtPath(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
     type: 'index',
     name: text(valueAtPath(meta, 'longName')) || text(valueAtPath(meta, 'shortName')) || symbol,
@@ -119,7 +125,10 @@ function splitsOf(result: unknown): ShareSplit[] {
   });
 }
 
-/** Daily and weekly bars under the start of their day or week. The running day may come beside its own week. */
+/**
+ * Reads daily or weekly candles. Their time becomes the start of the day or week. The current day may come as a
+ * separate candle and is then added to its week.
+ */
 function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
   const dayOf = createTradingDayLookup(result);
   const bars = new Map<number, CandleRow>();
@@ -132,7 +141,9 @@ function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
   return [...bars.values()];
 }
 
-/** Candles with from ≤ t < to. A failed request makes the list partial; it fails when nothing came at all. */
+/**
+ * Returns candles with from ≤ t < to. When some requests fail, the result is partial. Fails when nothing was received.
+ */
 async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooRows> {
   const interval = Object.hasOwn(YIV, tf) ? YIV[tf] : undefined;
   if (!interval) throw new Error(`Yahoo: ${tf}`);
@@ -141,7 +152,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const long = tf === '1D' || tf === '1W';
   const splits: ShareSplit[] = [];
   const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
-    // East of Greenwich a day opens before its midnight in UTC.
+    // East of Greenwich, a trading day begins before midnight in UTC.
     const start = long ? part.from - getTimeframeLength(tf) : part.from;
     const [first, end] = [Math.floor(start / STEP) * STEP, Math.ceil(part.to / STEP) * STEP];
     const period = `period1=${first / SECOND}&period2=${end / SECOND}`;
@@ -171,7 +182,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
 export const yahoo = {
   quote,
   history,
-  /** The name that answered last, of several possible ones. */
+  /** Returns the symbol that Yahoo accepted last, of several possible ones. */
   nameOf: (symbol: string): string => namesOf(symbol)[0] ?? symbol,
 };
 QZ.yahoo = yahoo;

@@ -2,6 +2,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { isSubscriptionRejected, type TradeSocket } from './sockets';
 import type { LiveTrade } from './trades';
 
+/** After this many milliseconds without a message, a connection is closed. */
 export const WATCHDOG = 35_000;
 const FIRST_MESSAGE_MS = 6000;
 const PING_MS = 15_000;
@@ -12,13 +13,19 @@ export interface Connection {
 }
 
 interface Hearer {
-  /** `first`: the exchange has just begun to deliver. */
+  /** `first`: whether these are the first trades of the connection. */
   trades(batch: LiveTrade[], first: boolean): void;
-  /** Comes once. `served`: the exchange had answered, so it is worth another try. */
+  /**
+   * Called once when the connection has ended. `served`: whether the exchange had sent anything, so that another
+   * attempt makes sense.
+   */
   end(served: boolean): void;
 }
 
-/** One connection to one exchange. It ends by itself when the exchange refuses or falls silent. */
+/**
+ * Opens a WebSocket to one exchange. The connection is closed when the exchange rejects the subscription or stops
+ * sending messages.
+ */
 export function connect(source: TradeSocket, coin: string, hearer: Hearer): Connection {
   const socket = new WebSocket(source.address(coin));
   const timers: ReturnType<typeof setTimeout>[] = [];
@@ -65,7 +72,7 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
       }, LOOK_MS),
     );
   });
-  // Any message shows that the exchange is there, also an acknowledgement or a pong.
+  // Any message shows that the exchange is reachable, also a confirmation or a pong.
   socket.addEventListener('message', ({ data }) => {
     if (ended) return;
     heardAt = Date.now();

@@ -3,7 +3,7 @@ import type { LiveTrade } from './trades';
 
 const EVERY_MS = 1200;
 
-/** Asks for the last trades again and again; a source that fails gives way to the next. */
+/** Requests the last trades at regular intervals. When a source fails, the next one is used. */
 export function poll(
   coin: string,
   exchange: string,

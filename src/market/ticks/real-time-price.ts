@@ -1,7 +1,7 @@
 /**
- * What an instrument costs from moment to moment: its own quotes and, between them, one exchange's trades at the level
- * of those quotes. All who show or trade it hear this one price at the same moment: where two prices of one thing are
- * known, a person buys at the older and sells at the newer.
+ * The current price of an instrument. It follows the instrument's quotes and, between them, the trades of one exchange,
+ * adjusted to the quotes. Charts, buttons and demo accounts receive the same price at the same moment. Otherwise a user
+ * could buy at an older price and sell at a newer one.
  */
 import { clamp } from '../../foundation/helpers';
 import { isOlderThan } from '../../foundation/time/age';
@@ -11,14 +11,14 @@ import { getMarketQuote, type TimedPrice } from '../archive/price-changes';
 import { type LiveTrade, ticks, type TradeSubscription } from '../ticks';
 import type { Instrument, InstrumentKey } from '../types';
 
-/** The least time between two prices made of trades, and how long a trade is news. */
+/** The shortest time between two prices from trades, and the age up to which a trade is used. */
 const EVERY_MS = 200;
 const FRESH_MS = 8000;
 const MOST_LATELY = FRESH_MS / EVERY_MS;
-/** Trades further than this share from the quotes are another market's. */
+/** A trade's price that differs from the quotes by more than this fraction belongs to another market. */
 const FAR = 0.03;
 
-/** `at`: when the price was known first. */
+/** `at`: when the price was first known. */
 type Listener = (key: InstrumentKey, price: number, at: number) => void;
 
 const prices = new Map<InstrumentKey, RealTimePrice>();
@@ -29,16 +29,16 @@ function near(ratio: number): boolean {
 }
 
 export class RealTimePrice {
-  /** What everybody was told last. */
+  /** The price that listeners received last. */
   now: TimedPrice | null = null;
   private quote: TimedPrice | null = null;
   private trade: (Pick<LiveTrade, 'p' | 't' | 'ex'> & { cameAt: number }) | null = null;
-  /** The quotes' price to the trades'. */
+  /** The ratio of the quoted price to that of the trades. */
   private level: number | null = null;
-  /** The same, as only quotes have told it that came while there were trades. */
+  /** The same ratio, calculated only from quotes that arrived while there were trades. */
   private quotedLevel: number | null = null;
   private guessed: number | null = null;
-  /** The trades that made the prices before this one, and until when. */
+  /** The trade prices before the last one, each with the time until which it was used. */
   private lately: { p: number; until: number }[] = [];
   private made: number | null = null;
   private stream: TradeSubscription | null = null;
@@ -48,12 +48,12 @@ export class RealTimePrice {
 
   constructor(public inst: Instrument) {}
 
-  /** Null once nothing has moved it for a while. */
+  /** The current price. Null when it hasn't been updated for a minute. */
   get current(): number | null {
     return this.now && !isOlderThan(this.now.ts, MINUTE) ? this.now.p : null;
   }
 
-  /** Takes up what the app's loop has heard meanwhile. */
+  /** Reads the latest quote that the app has received. */
   refresh(): void {
     const quote = getMarketQuote(this.inst);
     if (quote) this.updateFromQuote(quote);
@@ -64,8 +64,9 @@ export class RealTimePrice {
     if (quote.p === this.quote?.p && quote.ts === this.quote.ts) return;
     this.quote = quote;
     if (!trade || isOlderThan(trade.cameAt, FRESH_MS)) return this.tell(quote);
-    // The trades are ahead of a quote: it only corrects their level, by degrees, and only where no trade of the last
-    // seconds explains it. Else the price would go back after every jump, and a person could foresee that.
+    // Trades are newer than a quote. So a quote only adjusts the ratio between both, in small steps, and only when no
+    // trade of the last seconds explains the quote. Otherwise the price would move back after each jump, and a user
+    // could profit from that.
     if (!isOlderThan(quote.ts, FRESH_MS)) {
       const lately = [trade.p, ...this.lately.filter(({ until }) => !isOlderThan(until, FRESH_MS)).map(({ p }) => p)];
       const then = this.quotedLevel === null ? trade.p : quote.p / this.quotedLevel;
@@ -76,7 +77,7 @@ export class RealTimePrice {
     else this.tell({ p: trade.p * this.level, ts: trade.t }, Date.now());
   }
 
-  /** Has the price move with every trade, until the returned function is called. */
+  /** Updates the price with every trade and calls `hear` after each update, until the returned function is called. */
   subscribeToMoves(hear: () => void): () => void {
     const follower = { hear };
     this.followers.add(follower);
@@ -93,7 +94,10 @@ export class RealTimePrice {
     };
   }
 
-  /** What the trades say while no quote has told their level: good enough to look at, but nobody trades at it. */
+  /**
+   * Estimates the price from trades while there is no current quote. The result is only displayed; no demo order is
+   * executed at it.
+   */
   estimateFromTrades(close: number): TimedPrice | null {
     const { trade } = this;
     if (!trade || this.isCurrent()) return null;
@@ -128,7 +132,7 @@ export class RealTimePrice {
     if (this.made !== null) this.lately = [...this.lately, { p: this.made, until: Date.now() }].slice(-MOST_LATELY);
     this.made = trade?.p ?? null;
     if (trade && now) {
-      // The first trade goes on from the price that everybody knows.
+      // The first trade continues from the last published price.
       if (this.isCurrent()) this.level ??= now.p / trade.p;
       const p = trade.p * (this.level ?? NaN);
       if (near(this.level ?? NaN) && near(p / now.p)) this.tell({ p, ts: trade.t }, Date.now());
@@ -143,7 +147,7 @@ export class RealTimePrice {
   }
 }
 
-/** What a change that was told with one price has become at another. */
+/** Converts a relative change that belongs to `originalPrice` to another price. */
 export const adjustChangeToPrice = (price: number, change: number, toldWith: number): number =>
   ((1 + change) * price) / toldWith - 1;
 
@@ -154,7 +158,7 @@ export function getRealTimePrice(inst: Instrument): RealTimePrice {
   return price;
 }
 
-/** Hears every price of every instrument that somebody shows or trades, until the returned function is called. */
+/** Calls a function with every new price of every instrument in use. Returns a function that ends this. */
 export function onRealTimePrice(hear: Listener): () => void {
   listeners.add(hear);
   return () => listeners.delete(hear);

@@ -1,13 +1,14 @@
 import type { LiveTrade } from './trades';
 
+/** The most trades that are stored for a coin. */
 export const MAX = 20_000;
-/** Trimming in steps: not on every message. */
+/** The list may have this many trades more than `MAX`, so that it isn't shortened with every message. */
 const SLACK = 2000;
 
-/** The last trades of one coin, ascending, all of one exchange. */
+/** The last trades of one coin in ascending order. All of them are from the same exchange. */
 export class RecentTrades {
   trades: LiveTrade[] = [];
-  /** Empty before the first trade. */
+  /** The exchange's id; empty before the first trade. */
   ex = '';
   private ids = new Set<string>();
 
@@ -17,7 +18,7 @@ export class RecentTrades {
     this.ex = exchange;
   }
 
-  /** Those that are new, ascending. */
+  /** Adds trades and returns the new ones in ascending order. */
   take(batch: readonly LiveTrade[]): LiveTrade[] {
     const fresh: LiveTrade[] = [];
     for (const trade of batch) {

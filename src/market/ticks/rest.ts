@@ -1,4 +1,4 @@
-/** Trades and one-second candles over HTTPS, straight from the exchanges: they change too fast for a store. */
+/** Requests trades and one-second candles directly from the exchanges. They change too fast for the server's cache. */
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
@@ -56,7 +56,7 @@ async function okxSeconds(coin: string, from: number, take: (candles: readonly C
   }
 }
 
-/** One-second candles with from ≤ t < to. */
+/** Returns one-second candles with from ≤ t < to. */
 export async function seconds(coin: string, from: number, to: number): Promise<Candle[]> {
   const found = new Map<number, Candle>();
   const take = (candles: readonly Candle[]) => {

@@ -1,4 +1,4 @@
-/** The exchanges' public streams of trades, in their usual order. */
+/** The WebSocket addresses and messages of the exchanges that stream trades, in the order in which they are tried. */
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { valueAtPath } from '../../foundation/type-guards';
 import { text } from '../exchanges/adapters/adapter';
@@ -9,7 +9,7 @@ export interface TradeSocket {
   address(coin: string): string;
   subscription(coin: string): string;
   ping: string;
-  /** Null: not a message of trades. */
+  /** Reads the trades from a message. Null for other messages. */
   trades(message: unknown): LiveTrade[] | null;
 }
 
@@ -42,7 +42,7 @@ export const WS: readonly TradeSocket[] = [
   {
     id: 'binance',
     address: (coin) => `wss://stream.binance.com:9443/ws/${coin.toLowerCase()}usdt@aggTrade`,
-    // The address is the subscription; the question only makes a quiet pair answer.
+    // The address already subscribes to the trades. This request only causes a response when the pair has no trades.
     subscription: () => JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 1 }),
     ping: JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 2 }),
     trades: (message) => (valueAtPath(message, 'e') === 'aggTrade' ? parseBinanceTrade(message) : null),
@@ -58,7 +58,7 @@ export const WS: readonly TradeSocket[] = [
   },
 ];
 
-/** The exchange doesn't give this pair or this place its trades. */
+/** Whether the exchange refuses to send the trades of this pair, or refuses the user's region. */
 export function isSubscriptionRejected(message: unknown): boolean {
   return (
     valueAtPath(message, 'event') === 'error' ||
@@ -67,7 +67,7 @@ export function isSubscriptionRejected(message: unknown): boolean {
   );
 }
 
-/** The one that worked last on this device comes first. */
+/** Returns the exchanges in the order in which they are tried. The one that worked last on this device comes first. */
 export function order(): TradeSocket[] {
   const preferred = getLocalItem(PREFERRED);
   return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));

@@ -11,12 +11,12 @@ export type TradeListener = (trades: LiveTrade[]) => void;
 const RECONNECT_MS = 1500;
 const LONGEST_RECONNECT_MS = 30_000;
 const SOCKETS_AGAIN_MS = 60_000;
-/** While polling hears nothing either. */
+/** The longest delay between two attempts to open a stream while polling fails too. */
 const LONGEST_SILENCE_MS = 30 * SOCKETS_AGAIN_MS;
 
 /**
- * The live trades of one coin from the first exchange that streams them, from polling when none does.
- * All charts of the coin share it.
+ * The live trades of one coin, which all its charts share. They come from the first exchange whose stream works, or
+ * from polling when none does.
  */
 export class TradeStream {
   readonly tape = new RecentTrades();
@@ -24,10 +24,10 @@ export class TradeStream {
   closeTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly sockets: readonly TradeSocket[] = order();
   private connection: Connection | null = null;
-  /** Where the current exchange stands in the order. */
+  /** The index of the current exchange in `sockets`. */
   private place = 0;
   private failures = 0;
-  /** How often in a row nobody streamed, and polling heard nothing. */
+  /** How many times in a row no stream could be opened and polling received nothing. */
   private silentRounds = 0;
   private polling: { stop(): void } | null = null;
   private again: ReturnType<typeof setTimeout> | undefined;
@@ -56,7 +56,7 @@ export class TradeStream {
     this.connection?.close();
   }
 
-  /** The page's connection is back. */
+  /** Opens a stream again at once, because the device is online again. */
   resumeConnection(): void {
     if (this.connection) return;
     this.failures = 0;
@@ -98,12 +98,12 @@ export class TradeStream {
     this.beginWith(exchange);
   }
 
-  /** Trades of two exchanges never mix. */
+  /** Removes the trades of another exchange, because those of two exchanges must not be mixed. */
   private beginWith(exchange: string): void {
     if (this.tape.ex !== exchange) this.tape.resetTo(exchange);
   }
 
-  /** The same exchange, after a pause that grows. */
+  /** Connects to the same exchange again after an increasing delay. */
   private reconnect(): void {
     const wait = getBackoffDelay(RECONNECT_MS, Math.min(5, this.failures), LONGEST_RECONNECT_MS);
     this.failures += 1;
@@ -116,7 +116,7 @@ export class TradeStream {
     this.polling ??= poll(this.coin, this.tape.ex, (batch, exchange) => {
       if (batch.length > 0) this.beginWith(exchange);
       this.take(batch);
-      // There is a connection after all.
+      // Polling works again, so a stream may work too.
       if (this.silentRounds > 1 && !this.connection) this.trySockets(SOCKETS_AGAIN_MS);
       this.silentRounds = 0;
     });

@@ -1,20 +1,20 @@
-/** Trades of one coin against USDT, each exchange's form read into one. */
+/** Reads the trades of several exchanges into one common form. */
 import { valueAtPath } from '../../foundation/type-guards';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface LiveTrade {
   t: number;
   p: number;
-  /** In the base coin. */
+  /** The quantity in coins. */
   q: number;
-  /** The taker bought. */
+  /** Whether the taker bought. */
   buy: boolean;
-  /** The exchange's id and that of the trade. */
+  /** The exchange's id followed by that of the trade. */
   id: string;
   ex: string;
 }
 
-/** "BTC-USDT", "btcusdt" and "BTCUSDT" are all trades of BTC. */
+/** Returns the coin of a pair against USDT, such as BTC for "BTC-USDT", "btcusdt" and "BTCUSDT". */
 export function coinOf(symbol: string): string {
   return symbol.toUpperCase().replace(/[-_]/g, '').replace(/USDT$/, '');
 }
@@ -31,7 +31,7 @@ function reader(ex: string, fields: Fields) {
   return (row: unknown): LiveTrade[] => {
     const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => num(valueAtPath(row, name)));
     if (!t || t < 0 || !p || p < 0 || q == null || q < 0) return [];
-    // An exchange without trade ids still tells its trades apart by what they are.
+    // Some exchanges send no trade ids. Time, price and quantity then identify the trade.
     const id =
       text(valueAtPath(row, fields.id)) ||
       [fields.t, fields.p, fields.q].map((name) => text(valueAtPath(row, name))).join(':');

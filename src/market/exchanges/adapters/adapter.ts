@@ -1,45 +1,50 @@
-/** The one form of all exchanges, and how their answers are read. Nothing here knows the page. */
+/**
+ * The common interface of all exchanges, and functions that read their responses. The server uses this code too, so
+ * nothing here depends on the page.
+ */
 import { byTime } from '../../../foundation/lists';
 import { valueAtPath } from '../../../foundation/type-guards';
 import { volume } from '../../bars/candle-rows';
 import type { Candle } from '../../types';
 
-/** The transport: parsed JSON, or an error with the HTTP `status`. The page routes it, the server asks itself. */
+/**
+ * Requests JSON. Fails with an error that has the HTTP `status`. The page and the server have an implementation each.
+ */
 export type FetchJson = (url: string, timeoutMs: number, options?: { fresh?: boolean }) => Promise<unknown>;
 
 export interface Ticker {
   p: number;
-  /** 24 hours ago. */
+  /** The price of 24 hours ago. */
   open: number | null;
-  /** The change since then as the exchange itself tells it, a fraction. */
+  /** The change over 24 hours as the exchange reports it, a fraction. */
   ch24?: number | null;
 }
 
 export interface ListedPair {
-  /** In the exchange's own spelling. */
+  /** The pair's symbol as the exchange writes it. */
   sym: string;
-  /** Null when nobody trades it. */
+  /** Null when the pair isn't traded. */
   p: number | null;
   open?: number | null;
-  /** When the exchange made these data. */
+  /** The time that the exchange gives for these data. */
   at?: number | null;
 }
 
 export interface ExchangeAdapter {
-  /** Timeframe code → the exchange's interval code. */
+  /** The exchange's interval code for each timeframe. */
   iv: Intervals;
-  /** Candles a request. */
+  /** The most candles in one response. */
   max: number;
-  /** Where that depends on the candles' length and age: how many, from a moment on. */
+  /** Returns the most candles in one response, where that depends on the timeframe and on how old the candles are. */
   perPage?(tf: string, from: number): number;
-  /** The exchange gives only its latest candles, so one request serves any range. */
+  /** Whether the exchange returns only its latest candles. One request is then enough for any range. */
   latestOnly?: true;
-  /** How many candles back the exchange serves. */
+  /** The number of past candles that the exchange still serves. */
   back?: number;
-  /** How many pages of candles it may be asked for at once, where that is fewer than usual. */
+  /** The most parallel requests for candles, where the exchange allows fewer than usual. */
   maxParallelRequests?: number;
   ticker(symbol: string): Promise<Ticker>;
-  /** Where the price alone is a lighter request than the ticker. */
+  /** Requests only the price, where that is a smaller request than the whole ticker. */
   price?(symbol: string): Promise<number>;
   klines(symbol: string, tf: string, from: number, to: number): Promise<Candle[]>;
   symbols(): Promise<ListedPair[]>;
@@ -48,7 +53,9 @@ export interface ExchangeAdapter {
 export type Intervals = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
-/** The kinds of requests, each with its time limit; prices must not come from a store. */
+/**
+ * Creates one function for each kind of request, with its own timeout. Prices and tickers are never read from a cache.
+ */
 export function createExchangeRequests(ask: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
@@ -60,19 +67,21 @@ export function createExchangeRequests(ask: FetchJson, host: string) {
   return { price: get(8000, fresh), ticker: get(10_000, fresh), candles: get(15_000), list: get(20_000, fresh) };
 }
 
+/** Returns the exchange's interval code for a timeframe. Throws when it has none. */
 export function interval(exchange: string, codes: Intervals, tf: string): string {
   const code = Object.hasOwn(codes, tf) ? codes[tf] : undefined;
   if (!code) throw new Error(`${exchange}: ${tf}`);
   return code;
 }
 
-/** Missing, empty and unreadable numbers are null, never 0. */
+/** Reads a number. Missing, empty and invalid values are null, never 0. */
 export function num(value: unknown): number | null {
   if (typeof value === 'string' ? value.trim() === '' : typeof value !== 'number') return null;
   const number = Number(value);
   return Number.isFinite(number) ? number : null;
 }
 
+/** Converts a time in seconds to milliseconds. */
 export function seconds(value: unknown): number | null {
   const time = num(value);
   return time === null ? null : time * 1000;
@@ -83,17 +92,17 @@ export function text(value: unknown): string {
 }
 
 /**
- * Exchanges go on naming pairs that they have closed, with the last price they ever had. Where nothing
- * was traded for a whole day, that price is none of now.
+ * Reads the last price. Exchanges keep listing pairs that they have closed, with their last price. So a pair without
+ * any volume in 24 hours has no current price.
  */
 export function lastPrice(price: unknown, dayVolume?: unknown): number | null {
   return num(dayVolume) === 0 ? null : num(price);
 }
 
-/** The exchange has answered: nobody trades the pair there any more. */
+/** The error for a pair that the exchange lists but that isn't traded there any more. */
 export class UntradedPairError extends Error {}
 
-/** A ticker is worth nothing without its price. */
+/** Creates a ticker. Throws when it has no price. */
 export function ticker(
   exchange: string,
   symbol: string,
@@ -114,8 +123,8 @@ export function list(exchange: string, answer: unknown): unknown[] {
 }
 
 /**
- * Several exchanges refuse with HTTP 200 and a code of their own. Such a refusal is an error:
- * read as an empty list it would say that nothing was traded.
+ * Creates a function that reads a list from an exchange's response. Several exchanges report errors with HTTP status
+ * 200 and their own code. These must be thrown: an empty list would mean that nothing was traded.
  */
 export function createListReader(exchange: string, code: string, accepted: string, message: string) {
   return (answer: unknown, ...path: string[]): unknown[] => {
@@ -129,7 +138,7 @@ export function createListReader(exchange: string, code: string, accepted: strin
 
 type RawCandle = readonly [time: unknown, open: unknown, high: unknown, low: unknown, close: unknown, volume: unknown];
 
-/** Rows of any exchange as candles, ascending. A row that doesn't read as numbers is dropped. */
+/** Converts an exchange's rows to candles in ascending order. Rows with invalid numbers are dropped. */
 export function candles(rows: readonly RawCandle[]): Candle[] {
   const read: Candle[] = [];
   for (const row of rows) {
@@ -140,7 +149,7 @@ export function candles(rows: readonly RawCandle[]): Candle[] {
   return byTime(read);
 }
 
-/** The usual order of a candle's fields: time, open, high, low, close, base volume. */
+/** Reads a candle whose fields are in the usual order: time, open, high, low, close, volume in the base coin. */
 export function plain(row: unknown): RawCandle {
   return [
     valueAtPath(row, 0),

@@ -28,7 +28,7 @@ const iv = {
   '1W': '1w',
 };
 
-/** Its lists go on naming every pair that was ever closed, with its last price; an answer about one pair does so too. */
+/** Limits a response to pairs that are traded. Otherwise Binance also returns closed pairs with their last price. */
 const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
@@ -41,7 +41,7 @@ export function binance(ask: FetchJson): ExchangeAdapter {
     }));
 
   let named: { at: number; pairs: readonly string[] } | undefined;
-  /** Also those that it has closed: nothing else may tell any more what such a coin cost in its time. */
+  /** Returns the symbols of all pairs, also of closed ones, because their past prices may be available nowhere else. */
   async function everyName(): Promise<readonly string[]> {
     if (!named || isOlderThan(named.at, DAY)) {
       const pairs = await listed().catch(() => null);

@@ -59,7 +59,8 @@ export function bingx(ask: FetchJson): ExchangeAdapter {
       );
     },
 
-    // A page holds the newest candles up to and including the end: one more would push out the oldest.
+    // The range's end is exclusive here but inclusive at BingX. With one candle too many, the page would lose its
+    // oldest one.
     async klines(symbol, tf, from, to) {
       const query = {
         symbol,
@@ -67,7 +68,7 @@ export function bingx(ask: FetchJson): ExchangeAdapter {
         startTime: Math.floor(from),
         endTime: Math.ceil(to) - 1,
         limit: 1000,
-        // Else its days begin at 16:00 UTC.
+        // Without this, daily candles begin at 16:00 UTC.
         timeZone: 0,
       };
       return candlesOf('/openApi/spot/v2/market/kline', query).catch(() =>

@@ -31,7 +31,7 @@ const rows = createListReader(NAME, 'code', '00000', 'msg');
 const PAGE = 1000;
 const HISTORY_PAGE = 200;
 const SHORT_PAGES: Readonly<Record<string, number>> = { '1D': 300, '1W': 100 };
-/** How far the path of recent candles reaches; minutes 30 days. */
+/** How many days back the path for recent candles reaches; 30 days for minutes. */
 const DAYS_BACK: Readonly<Record<string, number>> = { '1h': 60, '4h': 240, '1D': 300, '1W': 700 };
 
 function isRecent(tf: string, from: number): boolean {
@@ -47,7 +47,7 @@ export function bitget(ask: FetchJson): ExchangeAdapter {
   return {
     iv,
     max: PAGE,
-    // The history may count the candle at its end or not: there is room for it.
+    // One less than the page's size, because the response may include the candle at the end of the range.
     perPage: (tf, from) => (isRecent(tf, from) ? pageOf(tf, true) : pageOf(tf, false) - 1),
 
     async ticker(symbol) {
@@ -61,7 +61,8 @@ export function bitget(ask: FetchJson): ExchangeAdapter {
       );
     },
 
-    // A page holds the newest candles up to and including the end: one more would push out the oldest.
+    // The range's end is exclusive here but inclusive at Bitget. With one candle too many, the page would lose its
+    // oldest one.
     async klines(symbol, tf, from, to) {
       const recent = isRecent(tf, from);
       const query = { symbol, granularity: interval(NAME, iv, tf), limit: pageOf(tf, recent) };

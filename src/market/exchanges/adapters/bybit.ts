@@ -40,7 +40,8 @@ export function bybit(ask: FetchJson): ExchangeAdapter {
       );
     },
 
-    // A page holds the newest candles up to and including the end: one more would push out the oldest.
+    // The range's end is exclusive here but inclusive at Bybit. With one candle too many, the page would lose its
+    // oldest one.
     async klines(symbol, tf, from, to) {
       const query = {
         category: 'spot',

@@ -17,7 +17,7 @@ import {
 
 const NAME = 'Gate';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '7d' };
-/** A request that reaches further back is refused as a whole. */
+/** The number of past candles that can be requested. Gate refuses a request that reaches further back. */
 const back = 9990;
 
 function openOf(row: unknown): number | null {

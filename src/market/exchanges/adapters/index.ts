@@ -10,7 +10,7 @@ import { kucoin } from './kucoin';
 import { mexc } from './mexc';
 import { okx } from './okx';
 
-/** All nine exchanges over one transport: the page's router or the server's own client. */
+/** Creates the adapters of all nine exchanges. The page and the server each pass their own function for requests. */
 export function createExchangeAdapters(ask: FetchJson): Readonly<Record<ExchangeId, ExchangeAdapter>> {
   return {
     mexc: mexc(ask),

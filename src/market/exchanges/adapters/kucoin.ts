@@ -27,7 +27,7 @@ const iv = {
 };
 const rows = createListReader(NAME, 'code', '200000', 'msg');
 
-/** The exchange tells how far the price moved, not where it stood. */
+/** Calculates the price of 24 hours ago, because KuCoin reports only the last price and the change. */
 function openOf(row: unknown): number | null {
   const last = num(valueAtPath(row, 'last'));
   const change = num(valueAtPath(row, 'changePrice'));
@@ -53,7 +53,7 @@ export function kucoin(ask: FetchJson): ExchangeAdapter {
         endAt: Math.ceil(to / 1000),
       };
       const answer = rows(await get.candles('/api/v1/market/candles', query), 'data');
-      // The close stands before the high and the low.
+      // KuCoin's rows have the close before the high and the low.
       return candles(
         answer.map((row) => [
           seconds(valueAtPath(row, 0)),

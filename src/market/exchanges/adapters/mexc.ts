@@ -20,7 +20,7 @@ export function mexc(ask: FetchJson) {
   const get = createExchangeRequests(ask, HOSTS.mexc);
   return {
     iv,
-    // A page holds about this many candles, whatever limit is asked.
+    // A page holds about this many candles, whatever the request's limit.
     max: 500,
     maxParallelRequests: 3,
 
@@ -39,7 +39,7 @@ export function mexc(ask: FetchJson) {
           num(valueAtPath(row, 'openPrice')),
           valueAtPath(row, 'volume'),
         ),
-        // Called a percent there.
+        // Despite its name, this field is a fraction.
         ch24: num(valueAtPath(row, 'priceChangePercent')),
       };
     },

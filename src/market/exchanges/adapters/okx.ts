@@ -35,7 +35,7 @@ export function okx(ask: FetchJson): ExchangeAdapter {
       );
     },
 
-    // "after" asks for what is older than a moment, "before" for what is newer.
+    // OKX returns the candles older than "after" and newer than "before".
     async klines(symbol, tf, from, to) {
       const query = {
         instId: symbol,
