@@ -1,6 +1,6 @@
 /**
- * The module `mexc`: the default exchange with its own interval codes. Within the app, only `pool` is used from here;
- * prices come from the module `ex`.
+ * The module `mexc`: the default exchange with its own interval codes, for scripts. The app itself uses the module `ex`
+ * and `pool`.
  */
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';

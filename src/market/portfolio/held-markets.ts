@@ -58,7 +58,7 @@ export function btcKey(): MarketKey {
   return marketKey('mexc', 'BTCUSDT');
 }
 
-/** Whether the user has amounts shown in bitcoin. */
+/** Whether bitcoin is among the currencies in which the user sees amounts. */
 export function wantsBtc(): boolean {
   const doc = engine.get();
   return doc !== null && isShownInBitcoin(doc.settings);
