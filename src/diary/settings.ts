@@ -55,7 +55,7 @@ export interface Settings extends CurrentRateSettings {
   displayCur: string;
   curList: string[];
   theme: string;
-  /** The id of the visual theme. `theme` is "dark" or "light". */
+  /** The id of the visual theme. `theme` is "dark", "light" or "system". */
   skin?: string;
   lang: string;
   /** The time zone in which times are shown. */

@@ -3,22 +3,22 @@ import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView } from '../types';
 import { addDays } from '../../foundation/time/days';
 
-/** The views of all closed days in day order. The caller must not change the list. */
+/** The views of all closed and imported days in day order. The caller must not change the list. */
 export function views({ views: list }: ComputedDiary): DayView[] {
   return list;
 }
 
-/** The view of a closed day, or null. */
+/** The view of a closed or imported day, or null. */
 export function view({ viewByDate }: ComputedDiary, day: Day): DayView | null {
   return viewByDate.get(day) ?? null;
 }
 
-/** The view of the last closed day, or null. */
+/** The view of the last closed or imported day, or null. */
 export function lastClosed({ views: list }: ComputedDiary): DayView | null {
   return list.at(-1) ?? null;
 }
 
-/** The views of all closed days, followed by today's live view if today isn't closed yet. */
+/** The views of all closed and imported days, followed by today's live view if today isn't closed yet. */
 export function allViews(book: ComputedDiary, live?: LiveView | null): DayView[] {
   return rangeViews(book, null, null, live);
 }

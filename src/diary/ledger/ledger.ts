@@ -463,7 +463,7 @@ export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()
   return first && first < limit ? limit : first;
 }
 
-/** The first closed day, or today if there is none. */
+/** The first closed or imported day, or today if there is none. */
 export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }
