@@ -56,13 +56,16 @@ import { lockDatabase } from './database/lock';
 import { compressResponses } from './requests/answers/compress';
 import { StartupError } from './startup-errors';
 
-/** Longer than a proxy in front keeps one, which would else send a request into a line that is being closed: Caddy for 2 minutes. */
+/**
+ * Longer than reverse proxies keep an idle connection open (Caddy: 2 minutes). Otherwise a proxy could send a request
+ * on a connection that the server is closing.
+ */
 const KEPT_ALIVE_MS = 125 * SECOND;
-/** For a line on which nothing moves. A stream of events is heard more often. */
+/** The timeout of a connection on which no data is sent. Event streams send something more often than that. */
 const SILENT_MS = 2 * MINUTE;
 
 const PREFIX = '/v1';
-/** Where a simulated server plays the exchanges' accounts and the wallets' nodes. */
+/** The paths under which a server with a simulated market offers simulated exchange accounts and wallet nodes. */
 const PLAYED = { accounts: PREFIX + ACCOUNTS_PATH, nodes: PREFIX + NODES_PATH };
 
 function liveTrades(db: Database): FastifyPluginAsync {
@@ -74,7 +77,10 @@ function liveTrades(db: Database): FastifyPluginAsync {
   };
 }
 
-/** A copy that was put back beside the journal of another one is broken, and would break more with each write. */
+/**
+ * Opens the database and checks its file. A backup that was restored beside another database's journal is damaged, and
+ * each write would damage it more.
+ */
 function openSound(file: string, letGo: () => void): Database {
   const damaged = (fault = ''): StartupError =>
     new StartupError(`${file} is damaged${fault}. docs/server.md tells how to put a backup back`);
@@ -92,7 +98,7 @@ function openSound(file: string, letGo: () => void): Database {
   }
 }
 
-/** The whole server, not listening yet. */
+/** Creates the whole server without starting to listen. */
 export async function createServer(
   settings: Settings,
   market: FetchSource = settings.simulated ? createSimulatedMarket() : fetchListedHost,
@@ -112,7 +118,7 @@ export async function createServer(
   }
 }
 
-/** `end` closes the database. */
+/** Builds the server on an open database. `closeDatabase` is called when the server closes. */
 async function serverOver(
   db: Database,
   end: () => void,
@@ -133,7 +139,7 @@ async function serverOver(
       return http.setTimeout(SILENT_MS);
     },
   });
-  // All that is asked of one source counts there together, whoever asks.
+  // All requests to a data source share one throttle, because the source sees a single address.
   const unhurried = settings.unlimited ? undefined : new SourceThrottle();
   const source = withCircuitBreaker(connections.trackFetches(market), { unhurried });
   const exchanges = settings.simulated
@@ -142,7 +148,7 @@ async function serverOver(
         source: withCircuitBreaker(connections.trackFetches(fetchTrustedAddress), { patienceMs: MINUTE, unhurried }),
         connect: connectPublicSocket,
       };
-  // Hooks close in reverse, so this one comes after all that still write.
+  // Hooks run in reverse order on closing, so the database closes after everything that still writes to it.
   server.addHook('onClose', async () => end());
   const office = createAccountServices(db, settings);
   if (settings.simulated) addSampleContent(office);

@@ -3,19 +3,19 @@ import { waitForTurn } from './requests/waiting/request-queue';
 import type { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
 import { SharedWork, AbandonedError, runInWorkContext, currentWork } from './requests/waiting/work';
 
-/** Without a moment while it is on its way. */
+/** A cached value. `loadedAt` is missing while the value is still loading. */
 interface Held<T> {
   at?: number;
   value: Promise<T>;
-  /** While it is on its way. */
+  /** Set while the value is loading. */
   work?: SharedWork | undefined;
   weight: number;
 }
 
 interface Worth<T, Key> {
-  /** What is worth giving again. */
+  /** Whether a value may be cached. By default all are. */
   good?: (value: T) => boolean;
-  /** As many as it counts for. */
+  /** How much of the cache's capacity a value takes. By default 1. */
   weight?: (value: T, key: Key) => number;
 }
 
@@ -24,8 +24,8 @@ function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
 }
 
 /**
- * Answers that may be given again for a moment. Whoever asks while one is on its way waits for the same, and has it go on
- * when the first one hangs up.
+ * A cache of values that are loaded asynchronously. Requests for a value that is already loading share the same load,
+ * which continues until the last of them is cancelled.
  */
 export class AsyncCache<T, Key = string> {
   private readonly held = new Map<Key, Held<T>>();
@@ -43,7 +43,7 @@ export class AsyncCache<T, Key = string> {
       if (!found.work) return found.value;
       found.work.join();
       return found.value.then(waitForTurn, (error: unknown) => {
-        // It was given up just before.
+        // The load was cancelled just before this request joined it.
         if (error instanceof AbandonedError && currentWork().hasWaiters) return this.get(key, make, maxAge);
         throw error;
       });
@@ -72,8 +72,8 @@ export class AsyncCache<T, Key = string> {
   }
 
   /**
-   * What costs much is made in its asker's turn, unless it is known already. Only there it joins another's, whose line
-   * may be long. Its key may be another one by then.
+   * Returns a cached value at once. Otherwise the load waits for the limiter and counts for the client that requests
+   * it. `key` is a function, because the key may have changed after the wait.
    */
   async getWithLimiter(
     turns: ConcurrencyLimiter,

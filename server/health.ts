@@ -1,12 +1,16 @@
 import type { FastifyPluginAsync } from 'fastify';
 import type { MarketFeatureLookup } from './market';
 
-/** Devices ask this about once a minute, and find in it what they may ask of this server. */
+/**
+ * Adds the path that devices request about once a minute, to see whether the server is reachable and which features it
+ * has.
+ */
 export function health(market: MarketFeatureLookup, features: object): FastifyPluginAsync {
   return async (api) => {
     api.get('/health', async () => {
       const able = await market.loadFeatures();
-      // Without a mail server letters still go: into a folder. Alerts are checked at the exchange of the candles.
+      // `mailOn` is true even without a mail server, because e-mails are then stored in a folder. Alerts are checked
+      // with the exchange that provides the candles.
       return { ok: true, mailOn: true, features: { ...able, alerts: able.candles, ...features } };
     });
   };

@@ -27,7 +27,7 @@ function faultOf(error: unknown, { port }: Settings): unknown {
   );
 }
 
-/** From now on every line says when it was written. */
+/** Adds the time to every later line of the console. */
 function stampLines(): void {
   for (const way of ['log', 'warn', 'error'] as const) {
     const write = console[way].bind(console);
@@ -35,14 +35,20 @@ function stampLines(): void {
   }
 }
 
-/** A signal to npm alone ends its shell, and would leave the server on its port. */
+/**
+ * Stops the server when npm has ended. A signal that only npm receives would otherwise leave the server running on its
+ * port.
+ */
 function stopWithNpm(stop: () => void): void {
   if (!process.env['npm_lifecycle_event']) return;
   const parent = process.ppid;
   setInterval(() => process.ppid !== parent && stop(), SECOND).unref();
 }
 
-/** New connections that wait to be taken. Beyond it the system drops them, a guest's among a stranger's, for seconds. */
+/**
+ * How many new connections may wait to be accepted. The system drops further ones, and a client then waits seconds
+ * before it tries again.
+ */
 const WAITING_LINES = 4096;
 
 const settings = readSettings();
@@ -68,7 +74,7 @@ try {
   const stop = (): void => {
     if (stopping) return;
     stopping = true;
-    // What hangs for ever is no reason to stay.
+    // Ends the process after a minute, even if a request still hangs.
     setTimeout(() => process.exit(1), MINUTE).unref();
     void stopServer(server).then(() => process.exit(0));
   };

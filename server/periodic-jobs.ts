@@ -1,6 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 
-/** A job that is done again and again while the server runs, never twice at once. Closing waits for it. */
+/**
+ * Runs a job repeatedly while the server is running, but never twice at the same time. The server waits for a running
+ * job before it closes.
+ */
 export function runEvery(server: FastifyInstance, ms: number, job: () => unknown): void {
   let timer: NodeJS.Timeout | undefined;
   let running: Promise<unknown> | null = null;

@@ -20,32 +20,53 @@ import type { FetchSource, SourceResponse, SourceRequest } from './outside/sourc
 
 const STORE_MS = 2500;
 const STORE_BYTES = 32 * 1024 * 1024;
-/** Of Yahoo Finance whoever opens the app asks for the same candles, and at midnight all who have it open. */
+/** Candles of Yahoo Finance are cached longer, because all open apps request the same ones, especially at midnight. */
 const CANDLES_MS = MINUTE;
 const CANDLES_BYTES = STORE_BYTES / 4;
-/** An exchange sees one address, this server's, and shuts it out when it asks too much: the server's own market too. */
+/**
+ * Limits the requests to each host that run at the same time, in total and per client. An exchange sees a single
+ * address and would block it, which also stops the server's own requests.
+ */
 const OF_ONE_HOST = { atOnce: 12, ofOne: 4, waiting: 100 };
-/** What the server itself asks for the averages and the prices of shares, on which all pages live. */
+/** The hosts that the server itself needs for average prices and share prices. */
 const GATHERED = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
-/** Of what these bear; the other sources are asked here alone. And of what is left, for one guest. */
+/**
+ * The part of these hosts' rate limits that clients may use together, and the part of the rest that a single client may
+ * use.
+ */
 const PART = 0.3;
 const OF_ONE = 1 / 4;
-/** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
+/**
+ * Clients wait at least 8 seconds. Without a response until then they would take the whole server for unreachable, not
+ * only the data source.
+ */
 const PATIENCE_MS = 7500;
-/** Of this. Who then still waits for his turn hears so, and doesn't take the source for silent. */
+/**
+ * The part of this time that a request may wait for its turn. After that the client gets the error "busy", so that it
+ * doesn't take the data source for unreachable.
+ */
 const IN_LINE_MS = 5000;
 
-/** Those of single minutes are watched as they move. */
+/**
+ * Whether the URL requests candles of Yahoo Finance. Candles of one and five minutes are excluded, because pages show
+ * them as they change.
+ */
 function areCandles(url: string): boolean {
   return url.startsWith(`https://${HOSTS.yahoo}/`) && /[?&]period1=/.test(url) && !/[?&]interval=[15]m/.test(url);
 }
 
 const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 
-/** The client reads these as the relay's own failure, so a source's are told in the body instead. */
+/**
+ * The app treats these statuses as a failure of the relay itself. If a data source returns one, the relay returns 502
+ * and puts the original status into the body.
+ */
 const NOT_PASSED_ON = new Set([404, 405, 429, 502, 503, 504]);
 
-/** What the client wants the source to see, and nothing else of the client's. */
+/**
+ * Returns the headers that the client wants to send to the data source; null when they can't be parsed. No other header
+ * of the client is forwarded.
+ */
 function headersFor(request: FastifyRequest): Record<string, string> | null {
   const text = request.headers['x-relay-headers'];
   if (text === undefined) return {};
@@ -65,7 +86,10 @@ function headersFor(request: FastifyRequest): Record<string, string> | null {
 
 const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
-/** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
+/**
+ * The relay: it sends a request to a data source for a device that can't reach that source, and returns the response
+ * unchanged.
+ */
 export function relayRoutes(
   source: FetchSource,
   { simulated = false, unlimited = false }: Partial<Settings> = {},
@@ -91,7 +115,7 @@ export function relayRoutes(
       let isAsked = false;
       const answer = line.take(async () => {
         isAsked = true;
-        // Others of this guest's may have been asked while it stood in line.
+        // The client may have used up its quota with other requests while this one was waiting.
         shares.refuse(target);
         shares.count(target);
         return source({ ...outgoing, waitMs: IN_LINE_MS - (Date.now() - since) });
@@ -136,7 +160,7 @@ export function relayRoutes(
         if (NOT_PASSED_ON.has(status)) {
           return reply.code(502).send(errorBody('source', `The source answered ${status}`, { status }));
         }
-        // A relayed page or drawing must not run as one of ours.
+        // The sandbox prevents scripts in a relayed page or image from running with the rights of the app.
         return reply.code(status).headers({ 'Content-Type': type, 'Content-Security-Policy': 'sandbox' }).send(body);
       },
     });

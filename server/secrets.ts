@@ -1,4 +1,4 @@
-/** Making secrets, and keeping them so that the database alone gives none away. */
+/** Creates random tokens, and hashes or encrypts secrets, so that the database alone doesn't reveal them. */
 import {
   createCipheriv,
   createDecipheriv,
@@ -17,7 +17,7 @@ import { StartupError } from './startup-errors';
 const IV = 12;
 const TAG = 16;
 
-/** Letters, digits, "_" and "-". */
+/** Returns a random text of letters, digits, "_" and "-". */
 export function createRandomToken(bytes = 32): string {
   return randomBytes(bytes).toString('base64url');
 }
@@ -26,17 +26,17 @@ export function createRandomDigits(count: number): string {
   return String(randomInt(10 ** count)).padStart(count, '0');
 }
 
-/** For what is too long to be guessed. */
+/** Hashes a secret that is too long to be guessed. For short ones use `ServerKey.sign`. */
 export function hashSecret(secret: string): string {
   return createHash('sha256').update(secret).digest('base64url');
 }
 
-/** Takes the same time wherever the two differ. */
+/** Compares two secrets. The time that this takes doesn't reveal where they differ. */
 export function same(one: string, other: string): boolean {
   return timingSafeEqual(Buffer.from(hashSecret(one)), Buffer.from(hashSecret(other)));
 }
 
-/** The server's own key, which is never in the database. */
+/** The server's secret key, which is never stored in the database. */
 export class ServerKey {
   private readonly sealing: Buffer;
   private readonly signing: Buffer;
@@ -47,12 +47,14 @@ export class ServerKey {
     this.signing = derived('signing');
   }
 
-  /** A hash for what is short enough to be guessed. */
+  /**
+   * Returns a hash with the server's key, for values that are short enough to be guessed, such as codes and addresses.
+   */
   sign(...parts: string[]): string {
     return createHmac('sha256', this.signing).update(JSON.stringify(parts)).digest('base64url');
   }
 
-  /** It opens only for the same `owner`. */
+  /** Encrypts a secret. It can only be decrypted with the same `owner`. */
   seal(owner: string, secret: string): Buffer {
     const iv = randomBytes(IV);
     const cipher = createCipheriv('aes-256-gcm', this.sealing, iv).setAAD(Buffer.from(owner));
@@ -66,7 +68,10 @@ export class ServerKey {
   }
 }
 
-/** The owner's secret, or one made at the first start. With another than the database knows, the server doesn't start. */
+/**
+ * Loads the key from the settings or from a file, which is created at the first start. Fails when the database was
+ * created with another key.
+ */
 export function loadServerKey(db: Database, dataDir: string, given?: string): ServerKey {
   const file = join(dataDir, 'secret.key');
   const known = db.prepare<[], string>('SELECT mark FROM server_key').pluck().get();

@@ -6,38 +6,47 @@ import { OAUTH_PROVIDER_IDS, type OAuthCredentialsByProvider } from './providers
 export interface Settings {
   port: number;
   host: string;
-  /** What the server keeps. */
+  /** The folder for the database and all other data of the server. */
   dataDir: string;
-  /** The built page; null when something else serves it. */
+  /** The folder of the built page; null when another web server provides the page. */
   pageDir: string | null;
-  /** The market answers from this process instead of from the outside services. */
+  /** Whether prices and all other market data are simulated by this process. */
   simulated: boolean;
-  /** It serves its owner alone, who needs no account: the set-up begins with the diary. */
+  /** Whether the server has only one user, its owner. The app then starts without asking for an account. */
   ownMachine?: boolean;
-  /** Market requests a second that one address may send, with a burst of twice as many. */
+  /** How many market requests per second a client may send. A short burst may be twice as large. */
   marketRate: number;
-  /** The mail server and the letters' sender. Without it letters go into `letters/` of the data folder. */
+  /**
+   * The mail server, and the sender of its e-mails. Without it, e-mails are stored in the folder `letters/` of the data
+   * folder.
+   */
   smtp?: { url: string; from: string; name?: string | undefined };
-  /** How many letters the mail server sends in a day. */
+  /** How many e-mails the mail server may send per day. */
   maxEmailsPerDay?: number;
-  /** What goes into that folder is also printed. */
+  /** Whether e-mails that are stored in the folder are also printed on the console. */
   printLetters?: boolean;
-  /** The accounts with these addresses are admins. */
+  /** The e-mail addresses of the admins' accounts. */
   admins?: readonly string[];
-  /** Shown in the app; it gets what the admins get. */
+  /** The support address that the app shows. It also receives the e-mails to the admins. */
   supportMail?: string;
   providers?: OAuthCredentialsByProvider;
-  /** Where browsers reach this server, and providers send them back to. Else where it listens. */
+  /**
+   * The URL under which browsers reach this server. Sign-in providers redirect to it. By default it is the address on
+   * which the server listens.
+   */
   publicUrl?: string;
-  /** Addresses of the proxies whose word for a client's address is taken. */
+  /** The addresses of the reverse proxies that are trusted to report a client's IP address. */
   trustProxy?: string;
-  /** In place of `secret.key` of the data folder. */
+  /** Replaces the key in the file `secret.key` of the data folder. */
   secretKey?: string;
-  /** For tests, where one address plays many hasty people: only wrong guesses at an account are counted. */
+  /**
+   * Switches off most rate limits, for tests that send many requests from one address. Wrong passwords and codes are
+   * still counted.
+   */
   unlimited?: boolean;
 }
 
-/** Made-up figures never get among the real ones. */
+/** Returns the path of the database. A simulated market has its own, so that its figures don't mix with real ones. */
 export function getDatabasePath({ dataDir, simulated }: Pick<Settings, 'dataDir' | 'simulated'>): string {
   return join(dataDir, simulated ? 'simulated.sqlite' : 'jovimar.sqlite');
 }
@@ -59,9 +68,9 @@ function addresses(env: Env, name: string): string[] {
 function smtpOf(env: Env): Settings['smtp'] {
   const url = env['SMTP_URL'];
   if (!url) return undefined;
-  // It holds a password, so the complaint doesn't repeat it.
+  // The message doesn't contain the URL, because that includes a password.
   if (!/^smtps?:\/\//.test(url) || !URL.canParse(url)) throw new Error('SMTP_URL is no smtp:// or smtps:// address');
-  // "Jovimar <diary@example.com>" names the sender too.
+  // The address can include a name, as in "Jovimar <diary@example.com>".
   const [, name, address] = /^\s*"?([^"<>]*?)"?\s*<([^<>]+)>\s*$/.exec(env['MAIL_FROM'] ?? '') ?? [];
   const [from] = addresses(address ? { MAIL_FROM: address } : env, 'MAIL_FROM');
   if (!from) throw new Error('SMTP_URL needs MAIL_FROM, the address from which letters come');
@@ -124,7 +133,8 @@ function accountsOf(env: Env): Partial<Settings> {
 
 export function parseSettings(env: Env): Settings {
   const simulated = env['MARKET'] === 'simulated';
-  // A browser keeps a diary for each address, and made-up prices must not close the days of the real one.
+  // A browser stores a separate diary for each port. The simulated market has its own port, so that its prices never
+  // get into a real diary.
   const port = Number(env['PORT'] || (simulated ? 8090 : 8080));
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT is not a port: ${env['PORT']}`);
   const market = env['MARKET'] || 'live';

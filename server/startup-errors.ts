@@ -1,4 +1,4 @@
-/** What the owner of a server can mend: it is told in one sentence, without the place in the code. */
+/** An error that the server's owner can fix. Its message is printed without a stack trace. */
 export class StartupError extends Error {}
 
 const SENTENCES: Readonly<Record<string, string>> = {
@@ -13,7 +13,7 @@ const SENTENCES: Readonly<Record<string, string>> = {
 
 const LISTENING = ['listen', 'getaddrinfo'];
 
-/** The sentence for an error that stopped the start; null for one that nobody foresaw. */
+/** Returns an understandable message for an error that prevented the start; null for an unexpected error. */
 export function explainStartupError(error: unknown): string | null {
   if (error instanceof StartupError) return error.message;
   const { code = '', message, syscall = '' } = error as NodeJS.ErrnoException;

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../src/foundation/time/durations';
 
-/** Answers what is under way. Whoever only holds a connection isn't waited for longer than that. */
+/** Finishes running requests and closes the server. Connections that are still open after the timeout are closed. */
 export async function stopServer(server: FastifyInstance, patienceMs = 5 * SECOND): Promise<void> {
   const timer = setTimeout(() => server.server.closeAllConnections(), patienceMs);
   await server.close();

@@ -1,36 +1,36 @@
-/** The accounts as they are stored. No password ever arrives: a device sends a key that it derived from one. */
+/** Stores accounts. The server never receives a password, only a key that the device derives from it. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { StatementCache } from '../database/prepared';
 import { HttpError } from '../requests/kit/http-error';
 import { hashSecret, createRandomToken, same, type ServerKey } from '../secrets';
 
-/** How long a deleted account can be brought back. */
+/** How many days a deleted account can be restored. */
 export const DELETION_GRACE_DAYS = 30;
 
 export interface Account {
   id: string;
   mail: string;
   created: number;
-  /** Set while it waits to be erased. */
+  /** When the account will be erased; null if it hasn't been deleted. */
   deleteAt: number | null;
-  /** Days after which an unused session ends. */
+  /** After how many days without use a session ends. */
   sessionDays: number;
 }
 
-/** What a device makes of a password. */
+/** What a device derives from a password. */
 export interface PasswordCredentials {
   authKey: string;
   salt: string;
   iter: number;
-  /** The data key, wrapped by the password. */
+  /** The key that encrypts the user's data, itself encrypted with a key derived from the password. */
   keyPw: string;
 }
 
 const ACCOUNT = 'SELECT id, mail, created, delete_at AS deleteAt, session_days AS sessionDays FROM accounts';
 
 export class AccountStore {
-  /** Each is awaited while the account's rows still stand. */
+  /** Called before an account is erased, and awaited. */
   readonly beforeErasing: ((account: Account) => Promise<void>)[] = [];
 
   constructor(
@@ -65,7 +65,10 @@ export class AccountStore {
     this.sql('UPDATE accounts SET session_days = ? WHERE id = ?').run(days, id);
   }
 
-  /** The device's many rounds have made guessing slow already, so one salted hash is enough. */
+  /**
+   * Stores a single salted hash. It is enough, because the device has already derived the key in many rounds, which
+   * makes guessing slow.
+   */
   setPassword(id: string, { authKey, salt, iter, keyPw }: PasswordCredentials): void {
     this.sql('REPLACE INTO passwords VALUES (?, ?, ?, ?, ?)').run(id, hashSecret(salt + authKey), salt, iter, keyPw);
   }
@@ -80,7 +83,10 @@ export class AccountStore {
     return same(hash, hashSecret(salt + authKey));
   }
 
-  /** Null in end-to-end mode, which is nothing but the server not having it. */
+  /**
+   * Returns the key that encrypts the user's data. With end-to-end encryption the server doesn't have it, and null is
+   * returned.
+   */
   dataKey(id: string): string | null {
     const row = this.sql<{ sealed: Buffer }>('SELECT sealed FROM data_keys WHERE account = ?').get(id);
     return row ? this.key.open(id, row.sealed) : null;
@@ -90,12 +96,12 @@ export class AccountStore {
     this.sql('REPLACE INTO data_keys VALUES (?, ?)').run(id, this.key.seal(id, dataKey));
   }
 
-  /** Follow it with `leaveNoTrace`, once the transaction has ended. */
+  /** Call `truncateJournal` after the transaction, so that the key can't be read from the database's journal. */
   deleteDataKey(id: string): void {
     this.sql('DELETE FROM data_keys WHERE account = ?').run(id);
   }
 
-  /** Answers when it will be erased. */
+  /** Marks the account as deleted. Returns when it will be erased. */
   scheduleDeletion(id: string): number {
     const deleteAt = Date.now() + DELETION_GRACE_DAYS * DAY;
     this.sql('UPDATE accounts SET delete_at = ? WHERE id = ?').run(deleteAt, id);
@@ -106,10 +112,14 @@ export class AccountStore {
     this.sql('UPDATE accounts SET delete_at = NULL WHERE id = ?').run(id);
   }
 
-  /** Every table that names an account loses its rows with it. Answers whether there were any; then follow it like that. */
+  /**
+   * Erases the accounts whose time has expired, with their rows in all tables. Returns whether there were any; call
+   * `truncateJournal` then.
+   */
   async eraseExpired(): Promise<boolean> {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());
-    // It takes a while, and nobody may come back to half an account. An id is no address.
+    // Replaces the e-mail address, so that nobody can sign in while the account is being erased, which takes a while.
+    // An id can't be an address.
     const lock = this.sql('UPDATE accounts SET mail = id WHERE id = ? AND delete_at = ?');
     for (const account of due) {
       if (lock.run(account.id, account.deleteAt).changes === 0) continue;

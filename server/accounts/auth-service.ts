@@ -1,4 +1,7 @@
-/** All that another room needs of the accounts: who asks, what the device knows of them, and when they are gone. */
+/**
+ * Tells who has sent a request. Other parts of the server also use it to add fields to the user's record and to react
+ * when an account is erased.
+ */
 import type { FastifyRequest } from 'fastify';
 import { getClientInfo } from '../requests/kit/client-info';
 import { HttpError } from '../requests/kit/http-error';
@@ -10,7 +13,7 @@ export interface SignedInClient {
   session: Session;
 }
 
-/** A device replaces its record of the user by this one, so it is always sent whole. */
+/** The signed-in user as devices store it. A device replaces its whole record, so all fields are always sent. */
 export interface User {
   id: string;
   kind: 'account';
@@ -34,7 +37,7 @@ export class AuthService {
     private readonly admins: readonly string[],
   ) {}
 
-  /** For a path that is open to all: a dead token is nobody. */
+  /** Returns the account and session of a request; null if the user isn't signed in or the token is invalid. */
   findSignedIn(request: FastifyRequest): SignedInClient | null {
     const token = /^Bearer (\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
     const session = token ? this.sessions.findByToken(token, getClientInfo(request)) : undefined;
@@ -42,7 +45,10 @@ export class AuthService {
     return session && account ? { account, session } : null;
   }
 
-  /** Refuses everybody else. A device signs out on this refusal, so nothing else answers 401. */
+  /**
+   * Returns the account and session of a request, and throws if the user isn't signed in. Only this error has the
+   * status 401, because a device signs out when it receives one.
+   */
   signedIn(request: FastifyRequest): SignedInClient {
     const visitor = this.findSignedIn(request);
     if (!visitor) throw new HttpError(401, 'unauthorized', 'Sign in first');
@@ -67,12 +73,17 @@ export class AuthService {
     return Object.assign(look, ...this.userFields.map((fields) => fields(account)), own);
   }
 
-  /** Asked for every `user` that is sent, which is four times a minute for each device. */
+  /**
+   * Adds fields to the user's record. The function should be fast: each device requests the record four times a minute.
+   */
   addUserFields(fields: UserFields): void {
     this.userFields.push(fields);
   }
 
-  /** For what `ON DELETE CASCADE` would do too slowly, as files. Awaited just before the account's rows go. */
+  /**
+   * Calls a function before an account is erased, and awaits it. For large data such as files, which `ON DELETE
+   * CASCADE` would delete too slowly.
+   */
   onBeforeErase(listener: (account: Account) => Promise<void>): void {
     this.accounts.beforeErasing.push(listener);
   }

@@ -1,4 +1,4 @@
-/** The last step of every way in. */
+/** Completes a sign-in, whichever method was used. */
 import type { FastifyRequest } from 'fastify';
 import { getClientInfo } from '../requests/kit/client-info';
 import { fingerprintOf, RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
@@ -10,13 +10,16 @@ import type { Account } from './account-store';
 interface Way {
   via: string;
   device: string | null | undefined;
-  /** The device has just proved that the account's mailbox is its person's, and gets a key. */
+  /**
+   * Whether the user has just proved access to the account's mailbox. The device then gets a key and is trusted from
+   * now on.
+   */
   proved?: boolean;
-  /** The hash of the key that it came with. */
+  /** The hash of the key of a device that is already trusted. */
   known?: string | null;
 }
 
-/** Opens a session and gives what the device keeps. An account that waited to be erased is brought back. */
+/** Opens a session and returns what the device stores. An account that was deleted but not yet erased is restored. */
 export function completeSignIn(office: AccountServices, request: FastifyRequest, account: Account, way: Way) {
   const { accounts, sessions, people, copies, ownerLetters } = office;
   const { id, deleteAt } = account;
@@ -40,8 +43,9 @@ export function completeSignIn(office: AccountServices, request: FastifyRequest,
 const tokenOf = (answer: { token?: unknown }): string => String(answer.token ?? '');
 
 /**
- * A device that got no answer in time sends the same again, and must not hear that its code is used up or its address
- * taken. `sent` holds something that works only once, so nobody else's request is like it.
+ * Returns a function that runs a sign-in only once for the same request. A device that got no response repeats its
+ * request, and must not receive an error because its code was already used.
+ * `sent` contains a value that is valid only once, so the requests of other users always differ.
  */
 export function createIdempotentSignIn({ sessions }: AccountServices) {
   const answered = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { good: (answer) => tokenOf(answer) !== '' });
@@ -49,7 +53,7 @@ export function createIdempotentSignIn({ sessions }: AccountServices) {
     const ask = (maxAge?: number) => answered.get(fingerprintOf(sent), async () => enter(), maxAge) as Promise<Answer>;
     const answer = await ask();
     const token = tokenOf(answer);
-    // A session that was ended since is no way in.
+    // If the session has ended meanwhile, the sign-in runs again and its used code is refused.
     return !token || sessions.isOpen(token) ? answer : ask(0);
   };
 }

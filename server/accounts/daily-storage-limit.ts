@@ -1,4 +1,7 @@
-/** An account is free, and keeps what it was given: so what all of one address make the server keep in a day has a bound. */
+/**
+ * Limits how much data the accounts behind one network address may store per day. Without it anybody could fill the
+ * disk, because accounts are free.
+ */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
@@ -8,24 +11,29 @@ import { HttpError } from '../requests/kit/http-error';
 import type { AccountServices } from './services';
 
 const MEGABYTE = 1024 * 1024;
-/** Accounts younger than a week leave some to those that have long been there: a stranger's are all new. */
+/**
+ * The limit in bytes. Accounts that are younger than a week may only use a part of it, because an attacker's accounts
+ * are usually new.
+ */
 const MOST = { all: 600 * MEGABYTE, ofNew: 400 * MEGABYTE };
 
-/** What a text takes with all that makes it found again, for each of its bytes; and what the shortest takes. */
+/**
+ * With its search index, a text takes about six times its length. The second number is the least that a write takes.
+ */
 const INDEXED = 6;
 const SHORTEST = 1000;
 
-/** Signing out, a new password and the like keep nothing, and nobody may be kept from them. */
+/** Paths without a limit. Signing out or changing a password must always be possible, and stores nothing. */
 const SAFETY = /^\/v1\/(?:auth|account)\//;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** How many bytes of the account go when these come. */
+    /** Returns how many bytes of the account are deleted when the new data is stored. */
     replaces?: (account: string) => number;
   }
 }
 
-/** By the hour, so that it holds little however many write. */
+/** The stored bytes of the last day by client. They are added up by the hour, which needs little memory. */
 class LastDay {
   private readonly hours = new Map<number, Map<string, number>>();
 
@@ -38,7 +46,7 @@ class LastDay {
     return sum;
   }
 
-  /** Answers how to take it back. */
+  /** Adds bytes. Returns a function that subtracts them again. */
   add(key: string, bytes: number): () => void {
     const hour = Math.floor(Date.now() / HOUR);
     const kept = this.hours.get(hour) ?? new Map<string, number>();
@@ -50,19 +58,23 @@ class LastDay {
 }
 
 /**
- * Every path is counted by what it is sent, so a new one can't forget it: once that has come, since whoever merely says that
- * much will come must not take his neighbours' room.
+ * Counts every write by the length of its body, so that new routes are included automatically. A write counts only
+ * after its body has arrived, because a client could announce any length and use up the limit of others behind the same
+ * address.
  */
 export function limitDailyStorage(api: FastifyInstance, { people, settings }: AccountServices, most = MOST): void {
   if (settings.unlimited) return;
   const all = new LastDay();
   const ofNew = new LastDay();
-  /** Refuses what there is no room for. Gives how to count it, which gives how to take that back. */
+  /**
+   * Throws if the limit would be exceeded. Returns a function that counts the request, which in turn returns functions
+   * that undo this.
+   */
   const roomFor = (request: FastifyRequest): (() => (() => void)[]) => {
     const { method, headers, routeOptions } = request;
     const { url = '', config } = routeOptions;
     const length = Number(headers['content-length'] ?? 0);
-    // An empty record is two bytes long.
+    // An empty JSON object is two bytes long.
     if (method === 'GET' || length <= 2 || SAFETY.test(url) || config.largeFromAnybody) return () => [];
     const account = people.findSignedIn(request)?.account;
     if (!account || people.isAdmin(account)) return () => [];
@@ -73,12 +85,12 @@ export function limitDailyStorage(api: FastifyInstance, { people, settings }: Ac
     const site = clientAddressOf(request.ip);
     const isNew = !isOlderThan(account.created, WEEK);
     if (all.of(site) + bytes > most.all || (isNew && ofNew.of(site) + bytes > most.ofNew)) {
-      // Not 429: on that a device throws the pictures of its message away.
+      // The status isn't 429, because a device then deletes the pictures of its message.
       throw new HttpError(507, 'too_many', 'From here enough was stored for today');
     }
     return () => [all, ...(isNew ? [ofNew] : [])].map((day) => day.add(site, bytes));
   };
-  // What has no room isn't even read.
+  // Refuses the request before its body is read.
   api.addHook('onRequest', async (request) => void roomFor(request));
   api.addHook('preHandler', async (request, reply) => {
     const takeBack = roomFor(request)();

@@ -1,4 +1,4 @@
-/** The fields that the account's paths are sent. */
+/** The fields that devices send to the account's paths. */
 import { Type } from 'typebox';
 import { OptionalOrNull, withErrorCode } from '../requests/kit/body';
 import { isEmailAddress, normalizeEmailAddress } from '../email/address';
@@ -14,7 +14,7 @@ const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY });
 const WrappedKey = base64url(80);
 export const DataKey = base64url(43);
 
-/** An id, a key or a code as it was typed. */
+/** An id, a key or a code that a user may have typed. */
 export const ShortText = Type.String({ maxLength: 128 });
 export const EmailAddressText = Type.String({ maxLength: 320, ...withErrorCode('bad_contact') });
 

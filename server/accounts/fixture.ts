@@ -1,4 +1,4 @@
-/** A listening server with a data folder of its own, for the tests of all that needs an account. */
+/** Starts a test server with a data folder of its own, for tests that need an account. */
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,7 +9,7 @@ import { lastCode } from '../../tests/letters';
 import { createServer } from '../app';
 import type { Settings } from '../settings';
 
-/** Only the date is faked, and it stands still until a test moves it. */
+/** Moves the date forward. Only the date is simulated, and it stands still between two calls. */
 export function advanceTime(ms: number): void {
   if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -26,7 +26,10 @@ export async function startTestServer(own: Partial<Settings> = {}) {
   });
   const place = { address: await app.listen(at), dataDir };
 
-  /** Asks as one device. Gives the answer's fields, and its status beside them. */
+  /**
+   * Returns functions that send requests as a signed-in device, or as a visitor. They return the fields of the response
+   * with its status.
+   */
   function as(who?: { token: string }, remoteAddress = '127.0.0.1') {
     const headers = { 'x-platform': 'web', ...(who && { authorization: `Bearer ${who.token}` }) };
     const ask = (method: 'GET' | 'POST' | 'PUT') => async (path: string, payload?: object) => {
@@ -49,18 +52,21 @@ export async function startTestServer(own: Partial<Settings> = {}) {
 
 export type TestServer = Awaited<ReturnType<typeof startTestServer>>;
 
-/** In the form in which a reset and a change of the password send it. */
+/** Creates the fields that a device sends to set a new password. */
 export function createNewPasswordFields() {
   const { authKey, salt, iter, keyPw } = randomKeys();
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
-/** What a device that the account knows sends to sign in. */
+/** Returns the fields that a trusted device sends to sign in. */
 export function signInFieldsOf({ user, authKey, deviceKey }: SignedIn) {
   return { email: user.mail, authKey, deviceKey };
 }
 
-/** Turns an account's authenticator on. `next` moves the clock to a code that hasn't been used. */
+/**
+ * Turns on two-factor authentication for an account. `next` moves the clock forward and returns a code that hasn't been
+ * used.
+ */
 export async function authenticator(server: TestServer, account: SignedIn) {
   const device = server.as(account);
   const { secret, uri } = await device.post('/account/2fa/setup', { authKey: account.authKey });
@@ -73,7 +79,7 @@ export async function authenticator(server: TestServer, account: SignedIn) {
   return { secret: secret as string, uri: uri as string, recovery: recovery as string[], code, next };
 }
 
-/** All that somebody who took the database's files would have. */
+/** Returns all bytes that somebody with a copy of the database's files would have. */
 export function readDatabaseFiles({ dataDir }: TestServer): Buffer {
   const names = readdirSync(dataDir).filter((name) => name.includes('.sqlite'));
   return Buffer.concat(names.map((name) => readFileSync(join(dataDir, name))));

@@ -1,4 +1,4 @@
-/** The account and all that hangs on it. */
+/** All paths of accounts, sessions and cloud copies, and the periodic cleaning of their data. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { clientAddressOf } from '../requests/kit/client-info';
@@ -16,7 +16,10 @@ import { findKnownDeviceKey, preloginRoutes, signInRoutes } from './routes/sign-
 import { signUpRoutes } from './routes/sign-up';
 import { DELETION_GRACE_DAYS } from './account-store';
 
-/** In a minute. One sign-in with all its steps takes eight, and an office may begin together. */
+/**
+ * How many sign-in requests are allowed per minute, for a trusted device and for a network address. A complete sign-in
+ * takes eight requests, and several users may share an address.
+ */
 const KNOCKS = { ofDevice: 60, ofAddress: 240 };
 
 export function getAccountFeatures({ settings }: AccountServices) {
@@ -44,7 +47,7 @@ export function accountRoutes(office: AccountServices): FastifyPluginAsync {
   return async (api) => {
     await api.register(async (door) => {
       const [ofDevices, ofAddresses] = [knocks(KNOCKS.ofDevice), knocks(KNOCKS.ofAddress)];
-      // A device that the account knows gets in, whatever a neighbour behind its address does. Each time a letter tells of it.
+      // A trusted device is counted separately, so that others behind the same address can't prevent its sign-in.
       door.addHook('preHandler', async ({ ip, body }) => {
         const known = findKnownDeviceKey(office, body);
         if (known) ofDevices.take(known);
@@ -56,7 +59,7 @@ export function accountRoutes(office: AccountServices): FastifyPluginAsync {
       await api.register(paths(office));
 
     api.addHook('onReady', async () => {
-      // A server that was cut off has left its journal.
+      // The journal may still contain deleted data if the server has crashed.
       truncateJournal(db);
       await tidy();
     });

@@ -1,4 +1,4 @@
-/** Checks passwords, and lets nobody try many. */
+/** Checks passwords and limits the number of attempts. */
 import { MINUTE } from '../../src/foundation/time/durations';
 import { type ClientInfo, clientAddressOf } from '../requests/kit/client-info';
 import { HttpError } from '../requests/kit/http-error';
@@ -10,12 +10,15 @@ import type { Account, AccountStore } from './account-store';
 const SPAN_MS = 15 * MINUTE;
 const LOCKED = { status: 429, code: 'locked' } as const;
 
-/** What a wrong password counts for. */
+/** The limiters that count a wrong password, each with its key. */
 type Counts = readonly (readonly [RateLimiter, string])[];
 
 export class PasswordGuard {
   private readonly perDoor: RateLimiter;
-  /** From everywhere. So many that no single stranger can shut an account's owner out. */
+  /**
+   * Counts attempts from all networks together. The limit is so high that a single attacker can't lock out the
+   * account's owner.
+   */
   private readonly perMailbox: RateLimiter;
   private readonly perNetwork: RateLimiter;
 
@@ -32,8 +35,9 @@ export class PasswordGuard {
   }
 
   /**
-   * A mailbox without an account is locked like any other. A device that the account knows is counted by itself,
-   * so that even many strangers together can't lock its owner out.
+   * Returns the account if the password is right. Addresses without an account are locked in the same way, so nobody
+   * learns whether an account exists.
+   * A trusted device is counted separately, so that attackers can't lock out its owner.
    */
   signIn(mail: string, authKey: string, { ip }: ClientInfo, knownDevice: string | null): Account {
     const account = this.accounts.byEmailAddress(mail);
@@ -46,7 +50,10 @@ export class PasswordGuard {
     throw new HttpError(403, 'bad_login', 'The address or the password is wrong');
   }
 
-  /** Before a signed-in person changes something that matters. A neighbour's guesses are no reason to refuse it. */
+  /**
+   * Checks the password of a signed-in user before an important change. Wrong passwords from others behind the same
+   * address don't lock this.
+   */
   confirm(account: Account, authKey: string, { ip }: ClientInfo): void {
     const counts: Counts = [[this.perDoor, `account:${account.id}`]];
     if (this.isRight(counts, account, authKey)) return;
@@ -54,7 +61,7 @@ export class PasswordGuard {
     throw new HttpError(403, 'bad_password', 'The password is wrong');
   }
 
-  /** A new password makes the earlier guesses worthless. */
+  /** Resets the limits after the password was changed. */
   clearFailedAttempts({ id, mail }: Account, { ip }: ClientInfo): void {
     this.perMailbox.clearKey(mail);
     this.perDoor.clearKey(`mail:${mail} ${clientAddressOf(ip)}`);

@@ -1,4 +1,4 @@
-/** What the paths of the account share. */
+/** Creates the services that the server's paths share, such as accounts, sessions and e-mails. */
 import { CloudCopyStore } from '../copy/cloud-copy-store';
 import type { Database } from '../database';
 import { createStatementCache } from '../database/prepared';

@@ -1,4 +1,7 @@
-/** Time-based codes as a second step, and the recovery codes that stand in for a lost phone. */
+/**
+ * Two-factor authentication with time-based codes from an authenticator app. Recovery codes replace them when the phone
+ * is lost.
+ */
 import { randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
@@ -14,24 +17,29 @@ import type { Account } from './account-store';
 
 const SETUP_MS = 30 * MINUTE;
 const RECOVERY_CODES = 10;
-/** None that is easily read as another. */
+/** Without characters that look alike. */
 const ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
-/** The most that the app's QR code holds. */
+/** How many bytes the app's QR code can hold. */
 const LINK_BYTES = 213;
 
 interface Row {
   sealed: Buffer;
   begun: number;
-  /** Null until the first code has confirmed it. */
+  /** When two-factor authentication was turned on; null until the first code has confirmed the set-up. */
   since: number | null;
-  /** The half minute of the code that was used last. */
+  /** The 30-second step of the last used code. */
   step: number;
 }
 
-/** Uses the code up. A code that was checked stays good until this is called. */
+/**
+ * Marks a code as used. Checking a code doesn't do that, so that it stays valid if a later step of the sign-in fails.
+ */
 export type MarkCodeUsed = () => void;
 
-/** The half minute to which a code belongs, if that is now or next to it. */
+/**
+ * Returns the 30-second step to which a code belongs; null if the code is wrong or isn't from the current or a
+ * neighbouring step.
+ */
 export function matchTotpStep(secret: string, token: string, timestamp = Date.now()): number | null {
   if (!/^\d{6}$/.test(token)) return null;
   const totp = new TOTP({ secret: Secret.fromBase32(secret) });
@@ -87,8 +95,8 @@ export class TwoFactorAuth {
   }
 
   /**
-   * Gives the recovery codes, this once. Only a device that got no answer hears the same codes again: without them
-   * a lost phone would cost its owner the account.
+   * Turns on two-factor authentication and returns the recovery codes, which are shown only once. If the device repeats
+   * the request because it got no response, it receives the same codes again.
    */
   turnOn(id: string, typed: string): Promise<string[]> {
     const setup = fingerprintOf(id, this.row(id)?.begun, typed);
@@ -111,7 +119,7 @@ export class TwoFactorAuth {
     this.sql('DELETE FROM authenticators WHERE account = ?').run(id);
   }
 
-  /** The second step of a sign-in or a reset. Null: the person has yet to be asked for a code. */
+  /** Checks the second factor of a sign-in or a password reset. Returns null if a code is needed but wasn't sent. */
   pass(id: string, typed: string | null | undefined): MarkCodeUsed | null {
     if (!this.isOn(id)) return () => {};
     return typed ? this.check(id, typed) : null;

@@ -1,14 +1,14 @@
 import type { DatabaseHandle } from '../database/handle';
 
 export interface AdminCommand {
-  /** Its arguments, for the help: `<needed> [optional]`. */
+  /** The command's arguments, for the help text: `<required> [optional]`. */
   parameters?: string;
   description: string;
-  /** Gives the lines to print. */
+  /** Runs the command and returns the lines to print. */
   run(store: DatabaseHandle, words: readonly string[]): string[];
 }
 
 export type AdminCommands = Readonly<Record<string, AdminCommand>>;
 
-/** What was typed can't be done; the message says why. */
+/** An error whose message explains to the admin why a command can't be run. */
 export class AdminCommandError extends Error {}

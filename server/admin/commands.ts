@@ -1,4 +1,4 @@
-/** All that `npm run admin` can do. A room adds its table here. */
+/** All commands of `npm run admin`. Each folder with commands exports a table of them, which is listed here. */
 import { accessSync, constants, statSync } from 'node:fs';
 import { API_LINK_COMMANDS } from '../api-links/commands';
 import { MODERATION_COMMANDS } from '../community/moderation/commands';
@@ -19,7 +19,7 @@ function help(): string {
   return ['npm run admin <command>', ...lines].join('\n');
 }
 
-/** A folder that another user closed looks as if there were no file in it. */
+/** Fails with an understandable message when the database is missing or belongs to another user of the machine. */
 function refuseUnreachable(file: string, dataDir: string): void {
   try {
     accessSync(file, constants.R_OK | constants.W_OK);
@@ -33,7 +33,10 @@ function refuseUnreachable(file: string, dataDir: string): void {
   }
 }
 
-/** Works beside a running server. Gives what to print, or fails with a `AdminCommandError`. */
+/**
+ * Runs a command of `npm run admin`, also while the server is running. Returns the text to print, or throws an
+ * `AdminCommandError`.
+ */
 export function admin(settings: Pick<Settings, 'dataDir' | 'simulated'>, [name, ...words]: readonly string[]): string {
   if (!name) return help();
   const command = COMMANDS.get(name);

@@ -1,4 +1,7 @@
-/** `npm run admin`: whoever may run it on the server's machine moderates. It has no page and no path. */
+/**
+ * The entry point of `npm run admin`. Moderation needs no login, because only the owner of the server's machine can run
+ * this command.
+ */
 import { parseSettings } from '../settings';
 import { explainStartupError } from '../startup-errors';
 import { AdminCommandError } from './command';

@@ -2,8 +2,9 @@ import type { DatabaseHandle } from '../database/handle';
 import { AdminCommandError } from './command';
 
 /**
- * The id of the account that an admin names: by its name in the community, its e-mail address or the id itself.
- * The name goes first, or somebody who took another's id for a name would have the other banned in their place.
+ * Returns the id of an account. The admin can give its public name, its e-mail address or its id.
+ * Names are matched before ids: a user could choose the id of somebody else as a name, and then the wrong account would
+ * be banned.
  */
 export function resolveAccountId({ sql }: DatabaseHandle, typed = ''): string {
   const account = sql<{ id: string }>(

@@ -1,4 +1,7 @@
-/** Holds every account's rules against the prices, and keeps what fired until a device asks. */
+/**
+ * Checks the alert rules of all accounts against current prices. Stores the alerts that fired until a device fetches
+ * them.
+ */
 import { MINUTE, WEEK } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import { createYielder } from '../database/yielder';
@@ -13,12 +16,12 @@ import {
 } from './rules';
 
 const PAGE = 200;
-/** Rules that are held against a price in one go: of a popular coin there are many thousands. */
+/** How many rules are checked in one step. A popular coin can have many thousands. */
 const CHECKED_AT_ONCE = 200;
-/** Of one account: rules that fire all the time would else fill the disk by themselves. */
+/** How many fired alerts are stored per account. Rules that fire constantly could otherwise fill the disk. */
 const KEPT = 500;
 
-/** By the exchange's own symbols. Fails when the exchange is silent. */
+/** Loads the current prices by the exchange's symbols. Rejects if the exchange doesn't respond. */
 export type LoadPrices = () => Promise<readonly { sym: string; p: number | null }[]>;
 
 interface Row {
@@ -37,7 +40,7 @@ interface Minute {
 
 export class AlertChecker {
   private readonly sql: StatementCache;
-  /** Of the watched symbols, since the server's start. */
+  /** The lowest and highest prices of each minute for all symbols with rules, since the server's start. */
   private minutes = new Map<string, Minute[]>();
 
   constructor(
@@ -47,7 +50,7 @@ export class AlertChecker {
     this.sql = createStatementCache(db);
   }
 
-  /** A rule that comes again unchanged remembers that it has fired. */
+  /** Replaces the rules of an account. Unchanged rules keep the information that they have fired. */
   replace(account: string, rules: readonly ServerAlertRule[]): void {
     const texts = rules.map((rule) => JSON.stringify(rule));
     this.db.transaction(() => {
@@ -58,7 +61,10 @@ export class AlertChecker {
     })();
   }
 
-  /** Oldest first; `last` is where to go on. */
+  /**
+   * Returns fired alerts after the id `since`, the oldest first. `last` is the id with which the next request
+   * continues.
+   */
   events(account: string, since: number) {
     const items = this.sql<AlertText & { id: number; rule: string; t: number }>(
       'SELECT id, rule, t, title, body FROM alert_events WHERE account = ? AND id > ? ORDER BY id LIMIT ?',
@@ -66,7 +72,7 @@ export class AlertChecker {
     return { items, last: items.at(-1)?.id ?? since };
   }
 
-  /** Without a price nothing fires and nothing is forgotten. */
+  /** Checks all rules. Those of symbols without a current price stay as they are. */
   async look(): Promise<void> {
     const watched = this.sql<{ sym: string }>('SELECT DISTINCT sym FROM alert_rules').all();
     this.minutes = new Map(watched.map(({ sym }) => [sym, this.minutes.get(sym) ?? []]));
@@ -88,7 +94,10 @@ export class AlertChecker {
     this.sql('DELETE FROM alert_events WHERE t < ?').run(Date.now() - WEEK);
   }
 
-  /** Begins behind the rule `after`, and answers behind which to go on. */
+  /**
+   * Checks the next rules of a symbol, beginning after the row `after`. Returns the last row; undefined if there are no
+   * more rules.
+   */
   private check(sym: string, market: PriceWindow, after: number): number | undefined {
     const now = Date.now();
     const rows = this.sql<Row>(
@@ -112,7 +121,7 @@ export class AlertChecker {
   }
 }
 
-/** Notes the price in its minute. */
+/** Adds the price to its minute and returns the prices of the last minutes. */
 function marketOf(minutes: Minute[], price: number): PriceWindow {
   const t = Math.floor(Date.now() / MINUTE);
   const last = minutes.at(-1);

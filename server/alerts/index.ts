@@ -1,4 +1,6 @@
-/** An account's alert rules, and what fired of them. The native host's background job asks for that. */
+/**
+ * Paths for an account's alert rules and its fired alerts. The background job of the native host fetches the latter.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { HOUR, SECOND } from '../../src/foundation/time/durations';

@@ -1,9 +1,9 @@
-/** The rules that the server checks while a phone sleeps, and when one of them fires. */
+/** The alert rules that the server checks while a phone sleeps, and the conditions for an alert. */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { pickKnownFields } from '../requests/kit/body';
 
-/** Minutes. */
+/** How many minutes must pass at least before a rule fires again. */
 const LEAST_REST = 15;
 export const MAX_WINDOW_MINUTES = 1440;
 
@@ -24,24 +24,24 @@ const JumpRule = Type.Object({
 export const ServerAlertRule = Type.Union([PriceRule, JumpRule]);
 export type ServerAlertRule = Static<typeof ServerAlertRule>;
 
-/** Without what a device keeps in it for itself. */
+/** Removes fields that only the device needs. */
 export function pickRuleFields(rule: ServerAlertRule): ServerAlertRule {
   return rule.type === 'price' ? pickKnownFields(PriceRule, rule) : pickKnownFields(JumpRule, rule);
 }
 
 export interface PriceWindow {
   price: number;
-  /** The lowest and the highest price of the last minutes, this one included. */
+  /** Returns the lowest and highest price of the last minutes, including the current one. */
   range(minutes: number): { low: number; high: number };
 }
 
-/** Figures and signs, which need no translation. */
+/** The text of an alert. It only contains numbers and symbols, so it needs no translation. */
 export interface AlertText {
   title: string;
   body: string;
 }
 
-/** What there is to tell now; null while the rule doesn't hold. */
+/** Returns the text of the alert; null if the rule's condition isn't met. */
 export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: PriceWindow): AlertText | null {
   const body = `${price} $`;
   if (rule.type === 'price') {
@@ -55,11 +55,11 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
   return move >= rule.value ? { title: `${rule.sym} ${rise > fall ? '▲' : '▼'} ${move.toFixed(2)}%`, body } : null;
 }
 
-/** `held`: it has held at every look since it fired. */
+/** Whether a rule may fire now. `isStillMet` means that its condition has been met ever since it last fired. */
 export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, held: boolean, now: number): boolean {
   if (firedAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;
-  // One minute more, for the move that was told to leave the window.
+  // One minute more, so that the movement of the last alert is no longer within the rule's time window.
   return rule.type === 'jump' ? now - firedAt > (Math.max(LEAST_REST, rule.window) + 1) * MINUTE : !held;
 }

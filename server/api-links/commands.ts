@@ -1,4 +1,4 @@
-/** For a person who lost a device and asks the support to take an exchange key off it. */
+/** Commands for a user who has lost a device and asks the support team to remove an exchange's API key from it. */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
 import { resolveAccountId } from '../admin/resolve-account';
 import { ApiLinkStore } from './link-store';

@@ -1,4 +1,6 @@
-/** Devices report their exchange links, and hear which of them the server's owner has turned off. */
+/**
+ * Paths with which devices report their connections to exchanges, and learn which ones the server's owner has revoked.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { AccountServices } from '../accounts/services';

@@ -1,4 +1,6 @@
-/** Which exchange keys an account's devices have connected. Of a key there is only a fingerprint. */
+/**
+ * Stores which exchange API keys are connected on the devices of an account. Only a fingerprint of each key is stored.
+ */
 import { type Static, Type } from 'typebox';
 import type { Database } from '../database';
 
@@ -19,13 +21,18 @@ export const ApiLinkReport = Type.Object({
 });
 export type ApiLinkReport = Static<typeof ApiLinkReport>;
 
-/** Of one account. Devices that are gone never say so: the links told longest ago give way. */
+/**
+ * The maximum number per account. The ones that were reported longest ago are deleted first, because lost devices never
+ * report a removal.
+ */
 const KEPT = 200;
 
 export class ApiLinkStore {
   constructor(private readonly db: Database) {}
 
-  /** Takes one device's whole list, and answers which of its links are turned off. Those stay until it confirms them. */
+  /**
+   * Replaces the list of one device. Returns the revoked connections, which stay stored until the device confirms them.
+   */
   replace(account: string, scope: string, reports: readonly ApiLinkReport[]): { id: string }[] {
     const { db } = this;
     return db.transaction(() => {
@@ -44,7 +51,7 @@ export class ApiLinkStore {
     })();
   }
 
-  /** The device has deleted these keys. */
+  /** Deletes revoked connections after the device has deleted their keys. */
   confirm(account: string, ids: readonly string[]): void {
     const remove = this.db.prepare('DELETE FROM api_links WHERE account = ? AND id = ? AND revoked');
     for (const id of ids) remove.run(account, id);
@@ -59,7 +66,7 @@ export class ApiLinkStore {
       .map(({ report, at, revoked }) => ({ ...(JSON.parse(report) as ApiLinkReport), at, revoked: revoked === 1 }));
   }
 
-  /** False when the account has no such link. */
+  /** Revokes a connection. Returns false if the account doesn't have it. */
   revoke(account: string, id: string): boolean {
     return (
       this.db.prepare('UPDATE api_links SET revoked = 1 WHERE account = ? AND id = ?').run(account, id).changes > 0

@@ -11,30 +11,33 @@ import { type FollowedCoin, BigTradeStore } from './store';
 
 const PAGE = 1000;
 const ASK_MS = 8000;
-/** One request at a time and at most one a second stays well below what the exchange allows. */
+/** The time between two requests. Only one is sent at a time, which is far below the exchange's limit. */
 const PACE_MS = 1000;
 const EVERY_MS = 5000;
 const COINS_AT_MOST = 20;
-/** Of one address. Once all places are taken, a further coin of its takes one of these. */
+/** How many coins one client may keep in the list when it is full. Further coins replace that client's own ones. */
 const COINS_OF_ONE = 5;
-/** A coin that nobody asked for since then is no longer followed. */
+/** A coin that no user has requested for this long is no longer recorded. */
 const LATELY_MS = 3 * DAY;
-/** Of what the exchange bears, for the beginnings of coins that guests ask for; and of what is left of that, for one. */
+/**
+ * Limits the requests for new coins: all clients together may use 30% of the exchange's rate limit, and a single client
+ * half of what is left.
+ */
 const BEGINNINGS = { part: 0.3, ofOne: 1 / 2 };
-/** What was missed in a longer break is not caught up. */
+/** After a longer interruption, the missed trades aren't loaded. */
 const BREAK_MS = HOUR;
 const UNKNOWN_MS = HOUR;
 
-/** Large trades of Binance's futures, written down for the coins that somebody asked for lately. */
+/** Records large trades of Binance's futures for coins that users have requested recently. */
 export class FuturesTradeRecorder implements BigTradeSource {
   readonly source = 'Binance Futures';
   readonly minUsd = 100_000;
   readonly keepDays = 14;
   private readonly store: BigTradeStore;
   private readonly coins: Map<string, FollowedCoin>;
-  /** Shares the beginning of a coin, and remembers those without futures. */
+  /** The running requests for new coins. Coins without futures are cached for a while. */
   private readonly beginnings = new AsyncCache<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
-  /** Who brought a coin, until somebody else asks for it too. */
+  /** The client that first requested a coin, until another client requests it, too. */
   private readonly broughtBy = new Map<string, string>();
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
@@ -77,7 +80,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     return this.store.read(coin, from, to);
   }
 
-  /** Reads on for the coin that is furthest behind. */
+  /** Loads the next trades of the coin whose data is the oldest. */
   async readNextPage(): Promise<void> {
     const now = Date.now();
     for (const [coin, { askedAt }] of this.coins) if (now - askedAt > LATELY_MS) this.coins.delete(coin);
@@ -101,7 +104,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     return since;
   }
 
-  /** From the latest trades on. Null when the coin has no futures there. */
+  /** Begins to record a coin with its latest trades. Returns since when it is recorded; null if it has no futures. */
   private async begin(coin: string, askedAt = Date.now()): Promise<number | null> {
     const fills = await this.page(coin);
     const [first] = fills;
@@ -111,7 +114,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     }
     const followed: FollowedCoin = { askedAt, since: first.t + 1, next: Number(first.id), readTo: Date.now() };
     this.coins.set(coin, followed);
-    // The first order may have begun before the list does.
+    // The first order is skipped, because some of its trades may be older than the list.
     this.take(
       coin,
       followed,
@@ -120,7 +123,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     return followed.since;
   }
 
-  /** Ascending; empty for a coin that has no futures there. */
+  /** Returns trades from an id on, the oldest first. Empty for a coin without futures. */
   private async page(coin: string, from?: number): Promise<RawChartEvent[]> {
     const start = from === undefined ? '' : `&fromId=${from}`;
     const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${PAGE}${start}`;
@@ -137,7 +140,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     const last = fills.at(-1);
     followed.readTo = full && last ? last.t : Date.now();
     if (!last) return;
-    // The last order may go on in the next answer, which then begins with it.
+    // The last order may continue on the next page, so that page begins with it.
     const open = fills.findIndex(({ t }) => t === last.t);
     const whole = open === 0 && full ? fills : fills.slice(0, open);
     followed.next = Number(fills[whole.length]?.id ?? Number(last.id) + 1);

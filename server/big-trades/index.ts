@@ -4,19 +4,22 @@ import { clientAddressOf } from '../requests/kit/client-info';
 import { NonNegativeNumber, withQuerySchema, CoinSymbol, EpochMs } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 
-/** One large taker order: time, side, mean price, dollars, fills. */
+/** A large market order: time, side, average price, value in dollars, and number of trades. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];
 
-/** Exchanges publish only their latest trades: somebody has to write the large ones down. */
+/** Recorded large trades. They have to be recorded because exchanges only publish their latest trades. */
 export interface BigTradeSource {
   keepDays: number;
-  /** Where the trades come from. */
+  /** The exchange's name. */
   source: string;
-  /** The smallest trade on record, in dollars. */
+  /** The value of the smallest recorded trade, in dollars. */
   minUsd: number;
-  /** Since when the coin's trades are written down without a break; null for a coin that has none there. `site` asks. */
+  /**
+   * Returns since when the coin's trades have been recorded without a gap; null for a coin that the exchange doesn't
+   * have. Also begins to record it for the client `clientNetwork`.
+   */
   since(coin: string, site: string): number | null | Promise<number | null>;
-  /** Oldest first, in parts. */
+  /** Returns the trades in several parts, the oldest first. */
   trades(coin: string, from: number, to: number): AsyncIterable<readonly BigTrade[]>;
 }
 
@@ -27,10 +30,10 @@ const QUERY = {
   min: Type.Optional(NonNegativeNumber),
 };
 
-/** More than a chart can show. */
+/** More trades than a chart can show. */
 const MOST = 5000;
 
-/** Of too many trades the largest; `min` then tells how large they are at least. */
+/** Returns only the largest trades if there are too many. `min` is then the value above which all are included. */
 function largest(trades: readonly BigTrade[], min: number): { items: readonly BigTrade[]; min: number } {
   const items = trades.filter(([, , , usd]) => usd >= min);
   const least = items.map(([, , , usd]) => usd).toSorted((a, b) => b - a)[MOST];

@@ -1,20 +1,20 @@
-/** Large trades in the database, and how far each followed coin was read. */
+/** Stores large trades, and up to which trade each recorded coin was read. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import { createYielder } from '../database/yielder';
 import type { BigTrade } from './index';
 
 const READ_AT_ONCE = 2000;
-/** Every write drops some old ones, and more than it adds. */
+/** Each write deletes up to this many old trades, which is more than it adds. */
 const DROPPED_AT_ONCE = 1000;
 
 export interface FollowedCoin {
   askedAt: number;
-  /** Written down from here without a break. */
+  /** Since when the trades have been recorded without a gap. */
   since: number;
-  /** The id of the trade to go on from. */
+  /** The id of the next trade to load. */
   next: number;
-  /** Everything up to here was read. */
+  /** Until when all trades were loaded. */
   readTo: number;
 }
 
@@ -33,7 +33,7 @@ export class BigTradeStore {
     return new Map(rows.map(({ coin, ...followed }) => [coin, followed]));
   }
 
-  /** Trades and the place to go on from are written together, so that a crash neither loses nor repeats one. */
+  /** Stores new trades and the recorded coins in one transaction, so that a crash neither loses nor repeats a trade. */
   save(coins: ReadonlyMap<string, FollowedCoin>, coin = '', trades: readonly BigTrade[] = []): void {
     const { db } = this;
     db.transaction(() => {
@@ -48,7 +48,10 @@ export class BigTradeStore {
     })();
   }
 
-  /** With from ≤ t ≤ to, oldest first, in parts between which others are served. */
+  /**
+   * Returns the trades from `from` to `to`, both included, the oldest first. Other requests are processed between the
+   * parts.
+   */
   async *read(coin: string, from: number, to: number): AsyncGenerator<BigTrade[]> {
     const following = this.db
       .prepare<unknown[], BigTrade>(

@@ -1,4 +1,4 @@
-/** What the community keeps. The server's paths and the admin's command both work on it. */
+/** The community's data in the database. The server's paths and `npm run admin` both use it. */
 import type { DatabaseHandle } from '../database/handle';
 import { MediaStore } from '../media/media-store';
 import { BanStore } from './moderation/bans';

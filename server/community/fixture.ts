@@ -1,4 +1,4 @@
-/** A server with an admin and named members, for the tests of the community and the library. */
+/** A test server with an admin and members who have a name, for tests of the community and the library. */
 import { letters } from '../../tests/letters';
 import { startTestServer } from '../accounts/fixture';
 import { admin } from '../admin/commands';
@@ -6,7 +6,7 @@ import type { Settings } from '../settings';
 
 const ADMIN = 'admin@mail.example';
 
-/** The header of a JPEG of this size, in base64. */
+/** Returns the header of a JPEG with this size, in base64. */
 export function createTestJpeg(w = 40, h = 30): string {
   const bytes = Buffer.from('ffd8ffe000040000ffc00011080000000003012200021101031101ffd9', 'hex');
   bytes.writeUInt16BE(h, 13);
@@ -27,7 +27,7 @@ export async function startCommunityServer(own: Partial<Settings> = {}) {
       ...account,
       ...device,
       id: account.user.id,
-      /** Gives the post, with the path under which it is found. */
+      /** Publishes a post and returns it, with its path in addition. */
       write: async (text: string, more: object = {}, feed = 'community') => {
         const post = await device.post(`/voice/${feed}`, { title: '', text, symbols: [], ...more });
         return { ...post, path: `/voice/${feed}/${post.id}` };
@@ -40,9 +40,9 @@ export async function startCommunityServer(own: Partial<Settings> = {}) {
     ...server,
     member,
     editor: () => member('Editor', ADMIN),
-    /** As an element or a browser asks: without a session, and for what is no JSON. */
+    /** Requests a file as a browser does: without a session, and without expecting JSON. */
     file: (url: string, headers = {}) => server.app.inject({ url, headers }),
-    /** `npm run admin` */
+    /** Runs a command of `npm run admin`. */
     command: (line: string) => admin({ dataDir: server.dataDir, simulated: true }, line.split(' ')),
     toAdmins: () =>
       letters(server.dataDir).filter(({ to, subject }) => to.includes(ADMIN) && subject.startsWith('Jovimar')),

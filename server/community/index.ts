@@ -1,4 +1,4 @@
-/** The feeds with their threads, the people who write there, and what keeps order among them. */
+/** All paths of the community: posts, replies, profiles and moderation. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { limitRequestRate } from '../requests/waiting/request-rate';

@@ -1,4 +1,4 @@
-/** Who may write, how often, and with how many links. Admins are held to no count. */
+/** Rules for posting: who may write, how often, and with how many links. Admins may write any number. */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
@@ -10,7 +10,7 @@ import type { CommunityData } from './data';
 const MOST_LINKS = 3;
 const LINK = /https?:\/\/(?:www\.)?|\bwww\./gi;
 
-/** In a minute, and in a day. */
+/** The limits per minute and per day. */
 const MOST = { post: [3, 30], reply: [10, 300], reaction: [60, 2000], report: [10, 50], photo: [5, 30] } as const;
 
 type Deed = keyof typeof MOST;
@@ -48,7 +48,10 @@ export class PostingRules {
     }
   }
 
-  /** Call it last, so that what is refused for another reason isn't counted. */
+  /**
+   * Counts an action and throws if there were too many. Call it after all other checks, so that refused actions don't
+   * count.
+   */
   count(account: Account, deed: Deed): void {
     if (this.office.settings.unlimited || this.office.people.isAdmin(account)) return;
     const tallies = this.tallies.get(deed) ?? [];

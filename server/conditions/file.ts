@@ -1,4 +1,7 @@
-/** `conditions.json` of the data folder: all that the server's owner sets. It is read anew while the server runs. */
+/**
+ * Reads `conditions.json` in the data folder, in which the server's owner configures features, announcements,
+ * maintenance and app updates. Changes take effect while the server is running.
+ */
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Static, Type } from 'typebox';
@@ -35,7 +38,7 @@ const Notice = Type.Object({
 
 const Maintenance = Type.Object({ on: Type.Boolean(), text: Text, until: Type.Optional(EpochMs) });
 
-/** Clients tell the platforms' files apart by the ending of the link's path. */
+/** The schema of an app update. Clients recognise the platform by the file extension in the link. */
 function buildOf(installer: boolean) {
   const fits = (link: string): boolean => {
     const url = URL.canParse(link) ? new URL(link) : null;
@@ -65,7 +68,7 @@ const Conditions = Type.Partial(
 
 export type Conditions = Static<typeof Conditions>;
 
-/** Names that nothing reads: a mistyped one would else be passed over without a word. */
+/** Returns the paths of unknown properties, so that spelling mistakes can be reported. */
 function strangers(given: unknown, known: unknown, place = ''): string[] {
   if (!isRecord(given) || !isRecord(known)) {
     const pairs = Array.isArray(given) && Array.isArray(known) ? given : [];
@@ -77,7 +80,7 @@ function strangers(given: unknown, known: unknown, place = ''): string[] {
 }
 
 function checked(text: string): Conditions {
-  // Editors on Windows may begin a file with a byte order mark.
+  // `trim` also removes a byte order mark, which some Windows editors add.
   const given: unknown = JSON.parse(text.trim());
   if (Value.Check(Conditions, given)) return given;
   const faults = Value.Errors(Conditions, given).map(
@@ -87,9 +90,10 @@ function checked(text: string): Conditions {
 }
 
 /**
- * No file means no conditions. One that can't be read or has a wrong shape is logged once and leaves what held before.
- * Every request asks here first. So the small file is read at once: reading it behind the scenes takes several turns of
- * the event loop, which are long when the server is busy.
+ * Returns a function that returns the current configuration. Without a file it is empty. An invalid file is reported
+ * once, and the previous configuration stays.
+ * The file is small and every request needs it, so it is read synchronously. Asynchronous reading would take several
+ * turns of the event loop, which are long on a busy server.
  */
 export function createConditionsReader(dataDir: string): () => Conditions {
   const file = join(dataDir, 'conditions.json');

@@ -1,4 +1,7 @@
-/** The owner's conditions as the devices get them: what is shown, announcements, a maintenance, the newest builds. */
+/**
+ * Paths for what the server's owner has configured: available features, announcements, maintenance and the latest app
+ * versions.
+ */
 import { createHash } from 'node:crypto';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
@@ -10,13 +13,13 @@ import { HttpError } from '../requests/kit/http-error';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
 
-/** What devices still get while the server is closed to users. Signing in stays open, so that an admin gets in. */
+/** Paths that also work during maintenance. Signing in is possible, so that admins can use the server. */
 const OPEN_PATHS = [
   ['health', 'config', 'service', 'app/latest', 'support/telegram'],
   ['auth/prelogin', 'auth/login', 'auth/signout', 'auth/oauth/begin', 'auth/oauth/return', 'auth/oauth/finish'],
 ].flatMap((paths) => paths.map((path) => `/v1/${path}`));
 
-/** Clients hide these two unless they are listed, and show every other item. */
+/** Clients hide these two features unless they are listed, and show all others. */
 const SHOWN = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
 
 function seasonOf(date: Date): string {
@@ -31,7 +34,10 @@ function maintenanceOf({ maintenance }: Conditions) {
   return maintenance?.on ? { on: true, text: maintenance.text ?? '', until: maintenance.until } : null;
 }
 
-/** Both answers from one state: `cond` of the service state names the revision that `/config` carries. */
+/**
+ * Creates the responses of `/config` and `/service` from the same state. `cond` in the latter is the revision of the
+ * former.
+ */
 function answersOf(held: Conditions, at: number, admin: boolean) {
   const maintenance = maintenanceOf(held);
   const items = { ...SHOWN, ...held.items };
@@ -56,7 +62,7 @@ export function conditions(
   const read = createConditionsReader(dataDir);
   const byAdmin = (request: FastifyRequest) => people.isAdmin(people.findSignedIn(request)?.account);
   return {
-    /** Closes every other path to all but admins while a maintenance is on. */
+    /** Refuses all other paths during maintenance, except for admins. */
     guard: async (request) => {
       const maintenance = maintenanceOf(read());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || byAdmin(request)) return;
@@ -64,7 +70,7 @@ export function conditions(
       throw new HttpError(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
-      // A fault in the file is told at the start, before anybody asks.
+      // Reads the file at the start, so that an error in it is reported at once.
       api.addHook('onListen', async () => void read());
       api.get('/config', async (request) => answersOf(read(), Date.now(), byAdmin(request)).config);
       api.get('/service', withQuerySchema({ rev: Type.Optional(Type.String()) }), async (request) => {

@@ -1,6 +1,6 @@
 /**
- * The last revisions of each account's diary, sealed by its devices: the server can't read them. Each lies in parts, so
- * that neither its coming nor its going holds everybody else up.
+ * Stores the latest revisions of each account's diary. The devices encrypt them, so the server can't read them. They
+ * are stored in parts, so that large ones don't block the server.
  */
 import type { Database } from '../database';
 import { type Yielder, createYielder } from '../database/yielder';
@@ -26,7 +26,7 @@ export class CloudCopyStore {
     private readonly sql: StatementCache,
   ) {}
 
-  /** Newest first. */
+  /** Returns the stored revisions, the newest first. */
   versions(account: string): CloudCopyRevision[] {
     return this.sql<CloudCopyRevision>('SELECT rev, at, size FROM copies WHERE account = ? ORDER BY rev DESC').all(
       account,
@@ -37,12 +37,15 @@ export class CloudCopyStore {
     return this.versions(account)[0] ?? null;
   }
 
-  /** The one that goes when the next one comes. */
+  /** Returns the revision that will be deleted when the next one is stored. */
   findNextToDrop(account: string): CloudCopyRevision | undefined {
     return this.versions(account)[KEPT - 1];
   }
 
-  /** The latest without `rev`. One that is no longer kept is a conflict: the device then looks at what there is now. */
+  /**
+   * Returns a revision, by default the latest. If it was already deleted, a conflict is thrown, and the device then
+   * requests the current state.
+   */
   find(account: string, rev = this.latest(account)?.rev ?? 0): CloudCopyRevision & { parts: number } {
     const copy = this.sql<CloudCopyRevision & { parts: number }>(
       'SELECT rev, at, size, parts FROM copies WHERE account = ? AND rev = ?',
@@ -52,14 +55,17 @@ export class CloudCopyStore {
     throw new HttpError(404, 'not_found', 'The account has no such copy');
   }
 
-  /** Ends when its turn has come: before that it can still be refused. */
+  /**
+   * Waits until the server has time for this request, which can still be refused until then. Returns the parts of the
+   * copy.
+   */
   async read({ parts, size }: Pick<CloudCopyRevision, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
     const letOthersIn = createYielder();
     await letOthersIn();
     return this.partsOf(parts, size, letOthersIn);
   }
 
-  /** Fails when the copy is replaced meanwhile, so that nobody takes a piece of it for the whole. */
+  /** Throws if the copy is replaced while it is read, so that no device takes an incomplete copy for a complete one. */
   private async *partsOf(parts: number, size: number, letOthersIn: Yielder): AsyncGenerator<Buffer> {
     const partAt = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
     for (let at = 0; at < size;) {
@@ -71,7 +77,7 @@ export class CloudCopyStore {
     }
   }
 
-  /** Begins a copy that belongs to nobody yet. Unless it becomes a revision, it is cleared away. */
+  /** Begins an upload that doesn't belong to any account yet. It is deleted later unless it becomes a revision. */
   beginUpload(): number {
     const parts = Number(this.sql('INSERT INTO loose_copies DEFAULT VALUES').run().lastInsertRowid);
     this.arriving.add(parts);
@@ -82,7 +88,10 @@ export class CloudCopyStore {
     this.sql('INSERT INTO copy_parts VALUES (?, ?, ?)').run(parts, start, bytes);
   }
 
-  /** Makes it the next revision, if the account still stands at the one that the device built on. */
+  /**
+   * Turns an upload into the account's next revision. Throws if the latest revision is no longer the one on which the
+   * device has based its changes.
+   */
   commitRevision(account: string, baseRev: number, parts: number, size: number): CloudCopyRevision {
     const write = this.db.transaction(() => {
       this.refuseOutdated(account, baseRev);
@@ -98,7 +107,10 @@ export class CloudCopyStore {
     return write.immediate();
   }
 
-  /** All of an upload. `confirm` refuses when the account's person has lost the right to it meanwhile. */
+  /**
+   * Stores a complete upload as a revision. `confirm` is called before the last step, and throws if the session has
+   * ended in the meantime.
+   */
   async upload(account: string, baseRev: number, data: UploadChunks, confirm: () => void): Promise<CloudCopyRevision> {
     this.refuseOutdated(account, baseRev);
     const letOthersIn = createYielder();
@@ -121,10 +133,10 @@ export class CloudCopyStore {
     }
   }
 
-  /** Overwrites what no account has any more: replaced revisions, and uploads that came to nothing. */
+  /** Deletes the parts of replaced revisions and of failed uploads. */
   async clear(): Promise<void> {
     const letOthersIn = createYielder();
-    // Asked anew for each part: an upload may have become a revision since the list was read.
+    // The query checks each time that the upload hasn't become a revision since the list was read.
     const first = this.sql(
       `DELETE FROM copy_parts WHERE parts IN (SELECT parts FROM loose_copies WHERE parts = @parts)
        AND start = (SELECT min(start) FROM copy_parts WHERE parts = @parts)`,
@@ -145,8 +157,9 @@ export class CloudCopyStore {
   }
 
   /**
-   * Outlives the copies: a device that still holds a number would take a new copy of that number for its own. Numbers
-   * follow the clock, so a server that was put back to an older day gives none again that it has forgotten.
+   * Returns the highest revision number that the account has ever had. It is stored separately, because a device could
+   * otherwise mistake a new copy for an old one with the same number.
+   * The numbers are based on the time. So none is used twice, even after the server was restored from a backup.
    */
   private lastGiven(account: string): number {
     return this.sql<{ rev: number }>('SELECT last_rev AS rev FROM accounts WHERE id = ?').get(account)?.rev ?? 0;

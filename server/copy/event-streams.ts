@@ -1,11 +1,11 @@
-/** The open lines on which devices hear of a new revision at once. */
+/** Event streams (server-sent events) that inform devices of new revisions of the cloud copy. */
 import type { OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import type { FastifyReply } from 'fastify';
 import { createYielder } from '../database/yielder';
 import type { Session } from '../sessions/session-store';
 import type { CloudCopyRevision } from './cloud-copy-store';
 
-/** A device needs one; the others are lines that it lost without a word. */
+/** A device needs one stream. Further ones are usually connections that have broken without the server noticing. */
 const MOST_OF_SESSION = 3;
 const PING = ': ping\n\n';
 
@@ -23,10 +23,10 @@ function write({ response }: Line, text: string): void {
 }
 
 export class RevisionEventStreams {
-  /** By account, oldest first. */
+  /** The open streams of each account, the oldest first. */
   private readonly lines = new Map<string, Set<Line>>();
 
-  /** `missed` is told first. */
+  /** Opens a stream. `missed` is a newer revision that the device doesn't have yet; it is sent first. */
   open(session: Session, reply: FastifyReply, missed: CloudCopyRevision | null): void {
     reply.hijack();
     if (reply.raw.destroyed) return;
@@ -34,7 +34,7 @@ export class RevisionEventStreams {
     line.response.writeHead(200, {
       ...(reply.getHeaders() as OutgoingHttpHeaders),
       'content-type': 'text/event-stream; charset=utf-8',
-      // A proxy must neither collect nor compress it.
+      // Prevents proxies from buffering or compressing the stream.
       'cache-control': 'no-store, no-transform',
       'x-accel-buffering': 'no',
       connection: 'close',

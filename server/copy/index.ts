@@ -1,4 +1,4 @@
-/** The cloud copy: uploads, downloads and the stream that tells of them. */
+/** Paths to upload and download the cloud copy, and an event stream for new revisions. */
 import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
@@ -13,16 +13,16 @@ import { RevisionEventStreams } from './event-streams';
 import { type UploadChunks, readUpload } from './upload';
 
 const LARGEST = 32 * 1024 * 1024;
-/** A device cuts a line that is silent for 65 seconds. */
+/** A device closes a connection on which it has received nothing for 65 seconds. */
 const PING_MS = 25 * SECOND;
 
-/** A revision's moment is the server's own, so the device's `at` isn't read. */
+/** The device also sends a time, which is ignored: the server sets the time of a revision. */
 const UPLOAD = {
   data: Type.Unsafe<UploadChunks>(Type.Array(Type.Any(), { minItems: 1 })),
   baseRev: Type.Integer({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER }),
 };
 
-/** The copy is base64, so it needs no escaping. */
+/** Returns the response as a stream of JSON. The copy is base64, so it needs no escaping. */
 async function* told(meta: CloudCopyRevision, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   yield Buffer.from(JSON.stringify({ ...meta, data: '' }).slice(0, -2));
   yield* data;
@@ -31,7 +31,8 @@ async function* told(meta: CloudCopyRevision, data: AsyncIterable<Buffer>): Asyn
 
 export function cloudCopyRoutes({ people, sessions, copies, settings }: AccountServices): FastifyPluginAsyncTypebox {
   const streams = new RevisionEventStreams();
-  // One in three seconds, counted so that a merge may follow its refused upload at once.
+  // One upload per three seconds on average. A few may follow each other directly, because a device that had a conflict
+  // uploads the merged copy at once.
   const uploads = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
   sessions.onEnded.push((session) => streams.end(session));
 
@@ -46,7 +47,7 @@ export function cloudCopyRoutes({ people, sessions, copies, settings }: AccountS
       const meta = await copies.upload(id, baseRev, data, () => people.signedIn(request));
       uploads.add(id);
       streams.tell(id, meta);
-      // Nobody waits for what it replaced to be gone.
+      // The replaced revision is deleted in the background.
       void copies.clear().catch(console.error);
       return meta;
     });
@@ -69,7 +70,7 @@ export function cloudCopyRoutes({ people, sessions, copies, settings }: AccountS
     });
 
     runEvery(api, PING_MS, () => streams.ping());
-    // The server waits for every answer to end before it closes, and these never would.
+    // The server waits for all responses before it closes, and event streams would never end.
     api.addHook('preClose', async () => streams.endAll());
   };
 }

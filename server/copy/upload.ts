@@ -1,17 +1,20 @@
-/** Reads an upload as it arrives: parsing a diary of many megabytes at once would hold everybody else up. */
+/** Parses an upload while it arrives, because parsing many megabytes of JSON at once would block the server. */
 import type { FastifyRequest } from 'fastify';
 import { HttpError } from '../requests/kit/http-error';
 
-/** Of the stored copy. */
+/** The size of a part in the database. */
 const PART = 256 * 1024;
-/** Of all in the request but the copy itself. */
+/** The maximum length of the request without the copy. */
 const LONGEST_FRAME = 16 * 1024;
 const COPY_BEGINS = /"data"\s*:\s*"/;
 const QUOTE = 0x22;
 
 export type UploadChunks = readonly Buffer[];
 
-/** Holds no more memory than its bytes need, also when they arrive one by one. */
+/**
+ * Collects bytes in parts of the same size. It needs little more memory than the bytes themselves, even if they arrive
+ * one by one.
+ */
 class Gathered {
   readonly parts: Buffer[] = [];
   private open = Buffer.alloc(0);
@@ -38,7 +41,7 @@ class Gathered {
   }
 }
 
-/** The request's fields, with `data` in parts; null when it is no text. */
+/** Returns the fields of the request. `data` is a list of parts, or null if it isn't a text. */
 export async function readUpload(
   { routeOptions: { bodyLimit = 0 } }: FastifyRequest,
   body: AsyncIterable<Buffer>,

@@ -1,13 +1,16 @@
 import type { Database } from './index';
 import type { StatementCache } from './prepared';
 
-/** The database, as the server and the admin's command both hold it. */
+/** The database with its prepared statements, for the server and for `npm run admin`. */
 export interface DatabaseHandle {
   db: Database;
   sql: StatementCache;
 }
 
-/** All or nothing. It takes the lock before it reads, since the admin's command writes from another process. */
+/**
+ * Runs the work in a transaction. The transaction takes the write lock before its first read, because `npm run admin`
+ * writes from another process.
+ */
 export function inTransaction<Result>({ db }: DatabaseHandle, work: () => Result): Result {
   return db.transaction(work).immediate();
 }

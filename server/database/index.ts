@@ -1,4 +1,4 @@
-/** The one file in which the server keeps everything. */
+/** The SQLite database in which the server stores all its data. */
 import { chmodSync, closeSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -7,15 +7,15 @@ import { MIGRATIONS } from './migrations';
 
 export type Database = Sqlite.Database;
 
-/** For `npm run admin`, which writes now and then. */
+/** How long a write waits for the lock of another process, such as `npm run admin`. */
 export const BUSY_TIMEOUT_MS = 5000;
 
 const GIGABYTE = 1024 ** 3;
-/** A smaller one is done before anybody wonders. */
+/** The migration of a smaller file is too short to be announced. */
 const LARGE = GIGABYTE / 10;
-/** Of a gigabyte that is written anew, on a busy machine. */
+/** How long a migration takes per gigabyte on a busy machine. */
 const MINUTES = 2;
-/** The new form, the journal of all that changes, and the old form until the end. */
+/** A migration needs space for the new data, for the journal and for the old data at the same time. */
 const TIMES_THE_ROOM = 3;
 
 function tellOfUpdate(db: Database): void {
@@ -28,10 +28,16 @@ function tellOfUpdate(db: Database): void {
   );
 }
 
-/** A number that SQLite keeps for whoever writes the file. Here, 1 says that an update's room is still to be given back. */
+/**
+ * SQLite stores this number in the file and doesn't use it. Here 1 means that the file still has to be compacted after
+ * a migration.
+ */
 const OWES_ROOM = 'application_id';
 
-/** What was written anew leaves the file at twice its size. A server that is stopped meanwhile does it at its next start. */
+/**
+ * Compacts the file after a migration, which can leave it at twice the needed size. If the server is stopped meanwhile,
+ * the next start does it.
+ */
 function giveRoomBack(db: Database): void {
   const pages = (name: string) => Number(db.pragma(name, { simple: true }));
   try {
@@ -65,7 +71,10 @@ function migrate(db: Database, migrations: readonly string[]): void {
   if (owesRoom()) giveRoomBack(db);
 }
 
-/** SQLite gives its journals the same rights. An owner who has let a group in may leave it so. */
+/**
+ * Makes the file readable for its owner only. SQLite gives its journal files the same permissions. Permissions for a
+ * group stay, because the server's owner may have set them.
+ */
 function keepFromStrangers(file: string): void {
   closeSync(openSync(file, 'a', 0o600));
   for (const part of [file, `${file}-wal`, `${file}-shm`]) {
@@ -78,10 +87,10 @@ function connect(file: string, prepare: (db: Database) => void): Database {
   const db = new Sqlite(file, { timeout: BUSY_TIMEOUT_MS });
   try {
     db.pragma('journal_mode = WAL');
-    // What a device was told has to outlive a power cut.
+    // A change that was confirmed to a device must survive a power failure.
     db.pragma('synchronous = FULL');
     db.pragma('foreign_keys = ON');
-    // A key or a diary that was deleted must not stay readable in the file.
+    // Deleted keys and diaries must not remain readable in the file.
     db.pragma('secure_delete = ON');
     prepare(db);
     return db;
@@ -91,7 +100,10 @@ function connect(file: string, prepare: (db: Database) => void): Database {
   }
 }
 
-/** Made when it is missing, brought up to date when it is old. ":memory:" lasts until it is closed. */
+/**
+ * Opens the database, creates it if it is missing and migrates it if it is of an older version. ":memory:" creates a
+ * temporary one.
+ */
 export function openDatabase(file: string, migrations = MIGRATIONS): Database {
   if (file !== ':memory:') {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
@@ -100,7 +112,10 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => migrate(db, migrations));
 }
 
-/** Beside a running server, which may still be of the version before. */
+/**
+ * Opens the database while a server may be using it. Fails when the file's version differs, because that server may be
+ * an older one.
+ */
 export function openSharedDatabase(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => {
     if (versionOf(db, migrations) === migrations.length) return;

@@ -1,12 +1,13 @@
-/** Only one server may work on a database: two would write every liquidation twice. */
+/** Prevents two servers from using the same database, which would store every liquidation twice. */
 import { closeSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { StartupError } from '../startup-errors';
 
 /**
- * Holds a lock beside the file until the answer is called. The system frees it when the process ends, however it does.
- * `npm run admin` takes none, and works beside the server.
+ * Locks the database with a file beside it. Returns a function that releases the lock; the system also releases it when
+ * the process ends.
+ * `npm run admin` takes no lock, because it may run beside the server.
  */
 export function lockDatabase(file: string): () => void {
   const name = `${file}.lock`;

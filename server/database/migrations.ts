@@ -1,6 +1,9 @@
-/** A file remembers how many of these it has had. So add yours at the end, and never change one that is out. */
+/**
+ * The database stores how many of these migrations it has had. Add new ones at the end, and never change one that was
+ * released.
+ */
 export const MIGRATIONS: readonly string[] = [
-  // 1: what was last read from each outside source.
+  // 1: the latest data of each outside source.
   `CREATE TABLE documents (
      id TEXT PRIMARY KEY,
      data TEXT,
@@ -29,7 +32,7 @@ export const MIGRATIONS: readonly string[] = [
      read_to INTEGER NOT NULL
    ) STRICT;`,
 
-  // 3: liquidations one by one, and their totals by hour, day and week.
+  // 3: single liquidations, and their totals by hour, day and week.
   `CREATE TABLE liquidations (
      id INTEGER PRIMARY KEY AUTOINCREMENT,
      at INTEGER NOT NULL,
@@ -151,7 +154,7 @@ export const MIGRATIONS: readonly string[] = [
      PRIMARY KEY (account, rev)
    ) STRICT;`,
 
-  // 5: messages to the support; the id is made of the one that their device gave them.
+  // 5: messages to the support team. Their ids are derived from the ids that the devices gave them.
   `CREATE TABLE tickets (
      id TEXT PRIMARY KEY,
      account TEXT REFERENCES accounts ON DELETE CASCADE,
@@ -164,7 +167,8 @@ export const MIGRATIONS: readonly string[] = [
    CREATE TABLE ticket_pictures (ticket TEXT NOT NULL REFERENCES tickets ON DELETE CASCADE, jpeg BLOB NOT NULL) STRICT;
    CREATE INDEX pictures_of_ticket ON ticket_pictures (ticket);`,
 
-  // 6: the alert rules that the server checks, and what fired. A rule is held while it has held since it fired.
+  // 6: the alert rules that the server checks, and the alerts that fired. `held` means that a rule's condition has been
+  // true since it last fired.
   `CREATE TABLE alert_rules (
      account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
      id TEXT NOT NULL,
@@ -185,7 +189,7 @@ export const MIGRATIONS: readonly string[] = [
    ) STRICT;
    CREATE INDEX alert_events_of_account ON alert_events (account);`,
 
-  // 7: the community, the library and their files. A record is a post or, with a parent, a reply.
+  // 7: the community, the library and their files. A record with a parent is a reply, any other one a post.
   `CREATE TABLE profiles (
      account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
      nick TEXT NOT NULL DEFAULT '',
@@ -320,7 +324,8 @@ export const MIGRATIONS: readonly string[] = [
      PRIMARY KEY (file, start)
    ) STRICT;`,
 
-  // 8: the exchange links that each device (the scope) has reported. A revoked one waits for its device's word.
+  // 8: the connections to exchanges that each device (`scope`) has reported. A revoked connection stays until its
+  // device confirms the removal.
   `CREATE TABLE api_links (
      account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
      id TEXT NOT NULL,
@@ -331,14 +336,15 @@ export const MIGRATIONS: readonly string[] = [
      PRIMARY KEY (account, id)
    ) STRICT;`,
 
-  // 9: an answer remembers what it answered after that is deleted.
+  // 9: a reply stores which reply it answers, also after that one was deleted.
   `ALTER TABLE records ADD COLUMN answered INTEGER;
    UPDATE records SET answered = reply_to;
    DROP INDEX answers_to_reply;
    ALTER TABLE records DROP COLUMN reply_to;
    ALTER TABLE records RENAME COLUMN answered TO reply_to;`,
 
-  // 10: a letter's code is made of this seed and the server's key, so that a later letter can bring the same code.
+  // 10: the code in an e-mail is derived from this seed and the server's key, so that a later e-mail can contain the
+  // same code.
   `DROP TABLE letter_codes;
    CREATE TABLE letter_codes (
      mail TEXT NOT NULL,
@@ -349,7 +355,7 @@ export const MIGRATIONS: readonly string[] = [
      PRIMARY KEY (mail, purpose)
    ) STRICT, WITHOUT ROWID;`,
 
-  // 11: an index of what posts speak of. Records.add fills it, and puts tickers between bars.
+  // 11: a search index of the posts' words. `FeedRecordStore.add` fills it and puts tickers between vertical bars.
   `CREATE VIRTUAL TABLE spoken USING fts5 (words, tokenize = 'trigram', detail = none);
    INSERT INTO spoken (spoken, rank) VALUES ('secure-delete', 1);
    INSERT INTO spoken (rowid, words)
@@ -361,11 +367,11 @@ export const MIGRATIONS: readonly string[] = [
      DELETE FROM spoken WHERE rowid = old.id;
    END;`,
 
-  // 12: which liquidations are in the totals. They are added up many at a time.
+  // 12: which liquidations are included in the totals. They are added in batches.
   `CREATE TABLE liquidations_totalled (last_id INTEGER NOT NULL) STRICT;
    INSERT INTO liquidations_totalled SELECT seq FROM sqlite_sequence WHERE name = 'liquidations';`,
 
-  // 13: a document lies in parts, and only those that change are written.
+  // 13: a document is stored in parts, so that only changed parts are written.
   `CREATE TABLE document_parts (
      document TEXT NOT NULL,
      name TEXT NOT NULL,
@@ -376,7 +382,7 @@ export const MIGRATIONS: readonly string[] = [
    INSERT INTO document_parts SELECT documents.id, key, 0, data -> fullkey FROM documents, json_each(data);
    ALTER TABLE documents DROP COLUMN data;`,
 
-  // 14: a cloud copy lies in parts. What has become loose of its account is cleared away part by part.
+  // 14: a cloud copy is stored in parts. Those of deleted copies are removed little by little.
   `CREATE TABLE copy_parts (
      parts INTEGER NOT NULL,
      start INTEGER NOT NULL,
@@ -407,11 +413,12 @@ export const MIGRATIONS: readonly string[] = [
      INSERT INTO loose_copies VALUES (old.parts);
    END;`,
 
-  // 15: a post or a reply keeps its device's name for what was written, so that it is known again however late it is sent.
+  // 15: posts and replies store the draft id of their device, so that a repeated request doesn't create a second one.
   `ALTER TABLE records ADD COLUMN draft TEXT;
    CREATE INDEX records_by_draft ON records (account, draft) WHERE draft IS NOT NULL;`,
 
-  // 16: what may happen only so often, with nobody's name; and what an account's owner is still to be told of.
+  // 16: the counts of rate limiters, which name no user; and security notices that are still to be sent to account
+  // owners.
   `CREATE TABLE tallied (tally TEXT NOT NULL, key TEXT NOT NULL, until INTEGER NOT NULL) STRICT;
    CREATE INDEX tallied_by_key ON tallied (tally, key);
    CREATE INDEX tallied_until ON tallied (until);

@@ -3,7 +3,7 @@ import { type Database, BUSY_TIMEOUT_MS } from './index';
 
 export type StatementCache = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
 
-/** Lets a statement stand where it is used, and still be compiled once. */
+/** Returns a function that compiles each SQL statement once and reuses it. */
 export function createStatementCache(db: Database): StatementCache {
   const known = new Map<string, Sqlite.Statement>();
   return <Row>(text: string) => {
@@ -13,8 +13,8 @@ export function createStatementCache(db: Database): StatementCache {
 }
 
 /**
- * Waiting for the disk holds everybody up. A step that nobody relies on yet needn't: the next ordinary write waits for
- * it too.
+ * Runs writes without waiting for the disk, because the wait blocks the whole server. Only for data that may be lost in
+ * a power failure; the next ordinary write stores it safely.
  */
 export function withoutDiskSync<Result>(db: Database, step: () => Result): Result {
   db.pragma('synchronous = NORMAL');
@@ -28,11 +28,13 @@ export function withoutDiskSync<Result>(db: Database, step: () => Result): Resul
 const traced = new WeakSet<Database>();
 
 /**
- * A deleted row is overwritten in the file, but stays in its journal until this is called. While somebody reads, as a
- * backup does, the journal can't be emptied: `retryTruncateJournal` then tries again.
+ * Empties the journal. Deleted rows are overwritten in the database file, but remain readable in its journal until this
+ * is called.
+ * It isn't possible while another process reads the database, for example for a backup. `retryTruncateJournal` then
+ * tries again.
  */
 export function truncateJournal(db: Database): void {
-  // SQLite would wait in the server's only thread.
+  // Otherwise SQLite would wait for other processes and block the server.
   db.pragma('busy_timeout = 0');
   try {
     const [state] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
@@ -43,6 +45,7 @@ export function truncateJournal(db: Database): void {
   }
 }
 
+/** Empties the journal if the last attempt to do so failed. */
 export function retryTruncateJournal(db: Database): void {
   if (traced.has(db)) truncateJournal(db);
 }

@@ -3,17 +3,19 @@ import { FairQueue } from '../requests/waiting/fair-queue';
 import { AbandonedError, currentWork } from '../requests/waiting/work';
 
 const TURN_MS = 3;
-/** What the others get between two such turns, if they have so much to do. */
+/** The longest pause between two steps of long work, if other requests need that much time. */
 const OTHERS_MS = 15;
-/** In a shorter turn of the event loop nobody was served, unless a new connection was taken. */
+/** A turn of the event loop that is shorter than this served no request, unless it accepted a new connection. */
 const IDLE_MS = 0.1;
-/** Long work that one address may have in line. */
+/** How many steps of long work one client may have waiting. */
 const MOST_WAITING = 40;
 
-/** The server has one thread. Long work goes in small steps, and awaits this between them to let others be served. */
+/**
+ * Awaited between the steps of long work, so that other requests are served in between. The server has only one thread.
+ */
 export type Yielder = () => Promise<void>;
 
-/** When long work began in this turn of the event loop. */
+/** When long work began in this turn of the event loop; undefined while none has. */
 let began: number | undefined;
 let resting = false;
 const line = new FairQueue(MOST_WAITING);
@@ -34,9 +36,10 @@ function nextTurn(): void {
 }
 
 /**
- * One goes on, so that a hundred long jobs delay a short one no more than a single one does. But first the others have
- * their time, or nothing left to do: in each turn Node takes only one new connection, and a guest's may stand behind a
- * stranger's thousand.
+ * Waits until other requests were served, then lets one long job continue. So a hundred long jobs delay a short request
+ * no more than one does.
+ * The pause lasts until a turn of the event loop had nothing to do, because Node accepts only one new connection per
+ * turn and many may be waiting.
  */
 function rest(since: number, last = since): void {
   const taken = getConnectionCount();
@@ -51,8 +54,8 @@ function rest(since: number, last = since): void {
 }
 
 /**
- * Called when the work begins. Of one address a single job goes on at a time, and one that nobody waits for any more
- * fails at its next pause.
+ * Creates the function that long work awaits between its steps. Call this when the work begins. Only one job per client
+ * runs at a time, and a job whose clients have all disconnected fails with an `AbandonedError`.
  */
 export function createYielder(): Yielder {
   workedMs();

@@ -1,11 +1,13 @@
-/** "YYYY-MM-DD" by the calendar of UTC. */
+/** Returns the day as "YYYY-MM-DD" in UTC. */
 export function utcDay(ms: number): string {
   return new Date(ms).toISOString().slice(0, 10);
 }
 
 export type DayValue = readonly [day: string, value: number];
 
-/** One row for each day, oldest first. Of two rows of one day the later list's stays. */
+/**
+ * Merges lists into one row per day, the oldest first. If several lists have the same day, the last list's row is used.
+ */
 export function byDay<Row extends readonly [string, ...unknown[]]>(...lists: (readonly Row[] | undefined)[]): Row[] {
   const rows = new Map(lists.flatMap((list) => list ?? []).map((row) => [row[0], row]));
   return [...rows.values()].toSorted(([a], [b]) => (a < b ? -1 : 1));

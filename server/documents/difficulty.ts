@@ -1,4 +1,4 @@
-/** The difficulty of the Bitcoin network: its adjustments, the next one's forecast and the hash rate. */
+/** The difficulty of the Bitcoin network: past adjustments, the forecast of the next one, and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
@@ -25,7 +25,7 @@ interface Difficulty {
   source: SourceSite;
 }
 
-/** The first block is no adjustment. */
+/** Parses an adjustment. The network's first block is none and is left out. */
 function adjustment(row: readonly unknown[]): Adjustment[] {
   const [time, height, difficulty, ratio] = row.map(num);
   if (!time || !height || !difficulty) return [];
@@ -36,7 +36,7 @@ function readAdjustments(answer: unknown): Adjustment[] {
   return requireRows(arrayOrEmpty(answer).flatMap((row) => adjustment(arrayOrEmpty(row))));
 }
 
-/** A day's hash rate is mostly luck; a week's mean is not. */
+/** Returns weekly averages of the hash rate, because daily values vary too much by chance. */
 function weeklyMeans(days: readonly unknown[]): DayValue[] {
   const weeks = new Map<number, number[]>();
   for (const day of days) {
@@ -94,7 +94,7 @@ export const difficulty: MarketDocument<Difficulty> = {
       current: { difficulty: last.difficulty, since: last.d, height: last.height, hashrate: lately.hashrate },
       next: { ...next, difficulty: last.difficulty * (1 + next.change) },
       history,
-      // The three months begin in the middle of a week.
+      // The first week is left out, because the three months begin in the middle of it.
       hashHist: byDay(lately.weeks, before?.hashHist, ever?.weeks, lately.weeks.slice(1)),
       tip: { height: next.height - next.blocks, avg, at: Date.now() },
       source: SITE,

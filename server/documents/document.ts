@@ -1,7 +1,7 @@
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { DocumentSpec } from '../gathering/document-cache';
 
-/** The pages tell their readers of this pace. */
+/** How often the data is updated. The pages show this interval to the user. */
 export const UPDATE_INTERVAL_MS = 10 * MINUTE;
 
 export interface SourceSite {
@@ -9,8 +9,8 @@ export interface SourceSite {
   url: string;
 }
 
-/** What stands behind one market page. */
+/** The data of a market page. */
 export interface MarketDocument<Data> extends DocumentSpec<Data> {
-  /** The few figures of its tile and its alerts. */
+  /** Returns the main figures, for the page's tile and for alerts. */
   summary(data: Data): object | undefined;
 }

@@ -1,10 +1,10 @@
-/** The table of the funds' daily flows, read from its web page. Amounts are millions of dollars. */
+/** Parses the table of the Bitcoin funds' daily flows from a web page. Amounts are in millions of dollars. */
 import { num } from '../../src/market/exchanges/adapters/adapter';
 import { SourceReadError, requireRows } from '../gathering/source-reader';
 
 export interface FundFlows {
   total: number | null;
-  /** Only the funds that have reported. */
+  /** The flows by fund. Funds that haven't reported are missing. */
   funds: ReadonlyMap<string, number>;
 }
 
@@ -26,12 +26,12 @@ function cellsOf(row: string): string[] {
     .map((cell) => cell.replaceAll(/<[^<>]*>|&nbsp;|\*/g, '').trim());
 }
 
-/** "(27,944)" is −27944; "-" is not reported yet. */
+/** Parses an amount. "(27,944)" is −27944, and "-" means that it isn't reported yet. */
 function amountOf(cell = ''): number | null {
   return num(cell.replaceAll(',', '').replace(/^\((.*)\)$/, '-$1'));
 }
 
-/** "01 Oct 2026". */
+/** Parses a date such as "01 Oct 2026". */
 function dayOf(cell = ''): string | null {
   const [, day = '', name = '', year] = /^(\d\d?) (\w{3}) (\d{4})$/.exec(cell) ?? [];
   const month = MONTHS.indexOf(name) + 1;
@@ -41,7 +41,8 @@ function dayOf(cell = ''): string | null {
 export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
   const table = /<table\b[^<>]*class="etf"[^]*?<\/table>/i.exec(page.toString())?.[0] ?? '';
   const rows = table.split(/<tr\b/i).map(cellsOf);
-  // Funds get added, so the head says which column is whose. The first is the day's, the last the total's.
+  // The head of the table tells which column belongs to which fund, because new funds are added. The first column is
+  // the day, the last one the total.
   const head = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
   if (!head) throw new SourceReadError('нет таблицы');
   const funds = head.slice(1, -1);
@@ -59,7 +60,7 @@ export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
   const days = whole.flatMap((cells): EtfFlowDay[] => {
     const day = dayOf(cells[0]);
     const flows = flowsOf(cells);
-    // A holiday has a row without a report.
+    // The row of a holiday has no amounts.
     return day && flows.funds.size > 0 ? [[day, flows]] : [];
   });
   const closing = whole.find(([label]) => label === 'Total');

@@ -10,38 +10,42 @@ import { type EtfFlowDay, type EtfFlowTable, parseEtfFlowTable } from './etf-tab
 const LAUNCH = '2024-01-11';
 const TABLE_SITE: SourceSite = { name: 'Farside Investors', url: 'https://farside.co.uk/btc/' };
 const WHOLE_TABLE = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
-/** The table's site often refuses whoever is no browser. This one knows the days' totals, but not the funds. */
+/**
+ * The backup source, because the table's site often refuses requests that don't come from a browser. It only has the
+ * daily totals, not the single funds.
+ */
 const RESERVE = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
 const RESERVE_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
-/** After a day's end in UTC, which in New York is its early evening. */
+/** How long after the end of a day in UTC all funds have reported. A UTC day ends in New York's early evening. */
 const REPORTED_AFTER_MS = 12 * HOUR;
 
-/** The funds' flows stand in the order of `funds`. */
+/** The flows of a day. Those of the funds are in the same order as `funds`. */
 type Row = readonly [day: string, total: number | null, ...funds: (number | null)[]];
 
 interface Etf {
   funds: string[];
-  /** Every day that was ever read, so that no sums by month or week are needed beside them. */
+  /** All days that were ever loaded. The app adds them up by month or week itself. */
   rows: Row[];
   launch?: string;
   cum?: DayValue[];
   fundCum?: Record<string, number>;
-  /** The last total lacks a fund. */
+  /** Whether a fund hasn't reported yet, so that the last total is incomplete. */
   partial: boolean;
-  /** No open source tells the funds' assets and bitcoins. */
+  /** Always empty, because no public source has the funds' assets and bitcoins. */
   fundInfo: Record<string, never>;
   issuers: [];
   source: SourceSite;
 }
 
 function readTotals(answer: unknown): EtfFlowDay[] {
-  // Over a long range the points may be sums of weeks.
+  // Over a long period the source may return weekly instead of daily totals.
   requireValue(valueAtPath(answer, 'data', 'aggregation') === 'daily' || null);
   const days = arrayOrEmpty(valueAtPath(answer, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
     const [t, dollars] = [num(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'btcValue'))];
     return t && dollars ? [[utcDay(t), { total: rounded(dollars / 1e6, 1), funds: new Map() }]] : [];
   });
-  // Nothing tells here whether all funds have reported, and until the next morning in New York they may not have.
+  // The source doesn't tell whether all funds have reported, so the latest day is left out until the next morning in
+  // New York.
   return requireRows(days.filter(([day]) => day < utcDay(Date.now() - REPORTED_AFTER_MS)));
 }
 
@@ -52,19 +56,24 @@ function daysOf({ funds, rows }: Etf): EtfFlowDay[] {
   });
 }
 
-/** Whether a fund that reported on the day before is missing on the last of these days. */
+/** Whether a fund that reported on the day before is missing on the last day. */
 function lacksFund(days: readonly EtfFlowDay[]): boolean {
   const [before, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];
   return !!before && !!last && last.size > 0 && [...before.keys()].some((fund) => !last.has(fund));
 }
 
-/** The table adds up whatever has come so far; a day's total is known when the last fund has reported. */
+/**
+ * Removes the total of the last day while a fund is missing, because the table only adds up what was reported so far.
+ */
 function settled(days: readonly EtfFlowDay[]): readonly EtfFlowDay[] {
   const last = days.at(-1);
   return last && lacksFund(days) ? [...days.slice(0, -1), [last[0], { ...last[1], total: null }]] : days;
 }
 
-/** The sums since the launch, counted back from the table's own: they hold even when early days are missing. */
+/**
+ * Computes the totals since the launch, backwards from the total of the table. So they are right even if early days are
+ * missing.
+ */
 function sumsOf({ sinceLaunch, days: listed }: EtfFlowTable, days: readonly EtfFlowDay[]) {
   if (sinceLaunch?.total == null) return {};
   const cum: DayValue[] = [];
@@ -76,7 +85,7 @@ function sumsOf({ sinceLaunch, days: listed }: EtfFlowTable, days: readonly EtfF
   return { launch: LAUNCH, cum, fundCum: Object.fromEntries(sinceLaunch.funds) };
 }
 
-/** The reserve only fills in: a day with its funds stays as it is. */
+/** Adds totals from the backup source. Days that already have the flows of their funds stay unchanged. */
 async function fromReserve(ask: SourceReader, known: readonly EtfFlowDay[], lately: boolean): Promise<EtfFlowDay[]> {
   const read = parseJsonWith(readTotals);
   const month = lately ? await ask.now(`${RESERVE}30d`, read) : undefined;
@@ -94,7 +103,7 @@ export const etf: MarketDocument<Etf> = {
     const listed = settled(byDay(whole?.days, table?.days));
     const known = await fromReserve(ask, byDay(before && daysOf(before), listed), !table);
     const lastListed = listed.at(-1)?.[0];
-    // While the table is read, it alone says which day is the last.
+    // If the table could be loaded, its last day is the last one of the result.
     const days = byDay(known, listed).filter(([day]) => !lastListed || day <= lastListed);
     const funds = [...new Set([table, whole, before].flatMap((one) => one?.funds ?? []))];
     return {

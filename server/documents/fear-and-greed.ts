@@ -1,4 +1,4 @@
-/** The fear and greed index: one value a day. */
+/** The Fear & Greed Index, with one value per day. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
@@ -29,7 +29,7 @@ function readIndex(answer: unknown, now: number): Index {
     ];
   });
   const { left, ...latest } = requireValue(rows[0]);
-  // To the minute, or every reading would look like news.
+  // Rounded to the minute. Otherwise each request would look like changed data.
   const next = left === null ? {} : { next: Math.round((now + left) / MINUTE) * MINUTE };
   return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };
 }

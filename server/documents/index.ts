@@ -1,4 +1,4 @@
-/** The documents of the market pages: gathered here once, kept by every device. */
+/** The data of the market pages. The server collects it once for all devices. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { within } from '../../src/market/requests/time-limits';
@@ -15,7 +15,10 @@ import { fearAndGreedDocument } from './fear-and-greed';
 
 const DOCUMENTS: readonly MarketDocument<unknown>[] = [marketCapDocument, fearAndGreedDocument, difficulty, etf];
 const LOOK_MS = 20_000;
-/** A reading that is on its way is waited for so long; after that the device gets what there is, and asks again. */
+/**
+ * How long a request waits for an update that is running. After that the device gets the previous data and asks again
+ * later.
+ */
 const WAIT_MS = 2000;
 
 export function marketDocumentRoutes(db: Database, source: FetchSource): FastifyPluginAsyncTypebox {

@@ -1,4 +1,4 @@
-/** What all coins are worth together, now and by day, and Bitcoin's share of it. */
+/** The market capitalisation of all coins, now and by day, and Bitcoin's share of it. */
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
 import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
@@ -11,9 +11,9 @@ const HISTORY = 'https://api.coinmarketcap.com/data-api/v4/global-metrics/quotes
 const HISTORY_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/charts/' };
 
 interface Days {
-  /** Billions of dollars. */
+  /** In billions of dollars. */
   history: DayValue[];
-  /** Per cent. */
+  /** Bitcoin's share in per cent. */
   dom: DayValue[];
 }
 
@@ -50,7 +50,10 @@ function readHistory(answer: unknown): Days {
   };
 }
 
-/** Stands in while the history's site is silent. The two count different coins, so its own figures replace these. */
+/**
+ * Returns today's values from the current data, for when the history can't be loaded. The history later replaces them,
+ * because the two sources count different coins.
+ */
 function today({ cap, btcD }: Capitalisation['now']): Days {
   const day = utcDay(Date.now());
   return { history: [[day, rounded(cap / 1e9, 2)]], dom: btcD ? [[day, rounded(btcD * 100, 2)]] : [] };

@@ -1,11 +1,11 @@
 import { domainToASCII } from 'node:url';
 
 const PART = String.raw`[^\s\p{C}@<>()[\]\\,;:"]+`;
-/** One mailbox and nothing else: a mail program would read a comma or a bracket as a second one. */
+/** Matches exactly one address. Mail programs would treat a comma or a bracket as the beginning of another one. */
 const ADDRESS = new RegExp(`^${PART}@${PART}\\.${PART}$`, 'u');
 const LONGEST = 254;
 
-/** As addresses are kept and compared. */
+/** Returns an address in the form in which addresses are stored and compared. */
 export function normalizeEmailAddress(typed: string): string {
   return typed.trim().toLowerCase();
 }
@@ -14,19 +14,26 @@ export function isEmailAddress(text: string): boolean {
   return text.length <= LONGEST && ADDRESS.test(text);
 }
 
-/** As a letter's envelope names it: wide letters, signs that nobody sees and a dot at the end make no other domain. */
+/**
+ * Returns the domain as a mail server sees it. Full-width letters, invisible characters and a final dot make no
+ * difference.
+ */
 function domainOf(typed: string): string {
   const domain = typed.replace(/\.$/, '');
-  // Made for web addresses, it would drop these signs and all that follows. No mail server takes such a domain.
+  // `domainToASCII` is made for web addresses and would cut the text off at these characters. No mail server accepts
+  // such a domain.
   return (!/[/?#%]/.test(domain) && domainToASCII(domain)) || domain;
 }
 
-/** Under a "+" or another spelling of its domain a mailbox is the same. To be counted by: a letter goes to the whole address. */
+/**
+ * Returns the same text for all spellings of a mailbox, such as "name+tag@example.com". Only for rate limits: e-mails
+ * are sent to the complete address.
+ */
 export function canonicalMailboxOf(address: string): string {
   return address.replace(/(?<=.)\+[^@]*(?=@)/u, '').replace(/[^@]+$/u, domainOf);
 }
 
-/** Enough for its owner to recognise it. */
+/** Hides most of an address, but leaves enough for its owner to recognise it. */
 export function maskEmailAddress(address: string): string {
   return address.replace(/^(.).*@/u, '$1•••@');
 }

@@ -1,4 +1,4 @@
-/** Six digits by letter, which prove that somebody reads a mailbox. */
+/** Six-digit codes that are sent by e-mail. They prove that a user has access to the mailbox. */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type ClientInfo, clientAddressOf } from '../requests/kit/client-info';
@@ -16,15 +16,15 @@ import { createCodeEmail, type CodePurpose } from './texts';
 
 const LIFE_MS = 10 * MINUTE;
 const AGAIN_MS = MINUTE;
-/** Anybody may ask for these. The others take a password or a session. */
+/** Anybody can request codes for these purposes. The others need a password or a session. */
 const FOR_ANYBODY: readonly CodePurpose[] = ['register', 'reset'];
 const TRIED_OUT = { status: 403, code: 'too_many_attempts' } as const;
 
-/** What a code is for. An address has one live code for each purpose. */
+/** What a code is for. An address has at most one valid code for each purpose. */
 export interface CodeSubject {
   mail: string;
   purpose: CodePurpose;
-  /** The account that asked for it; no other can use it. */
+  /** The account that requested the code; no other account can use it. */
   account?: string;
 }
 
@@ -39,18 +39,20 @@ function countedAs({ mail, purpose }: CodeSubject): string {
 }
 
 /**
- * Anybody may ask for a letter to anybody, and guess. So a stranger's letters and guesses are counted apart from those
- * of the mailbox's owner, and a letter that a stranger asks for leaves the code of the one before good.
+ * Sends and checks these codes.
+ * Anybody can request an e-mail to any address, and guess codes. So the requests and attempts of strangers are counted
+ * separately from those of the mailbox's owner, and an e-mail that a stranger requests doesn't invalidate the previous
+ * code.
  */
 export class EmailCodes {
-  /** By purpose, so that a stranger who asks for resets can't use up the letters of a sign-in. */
+  /** Counted by purpose, so that requests for password resets can't use up the e-mails for signing in. */
   private readonly perMailbox: RateLimiter;
   private readonly perMailboxAndNetwork: RateLimiter;
-  /** Letters that tell a stranger of nothing but somebody's mistake. */
+  /** Limits the e-mails to addresses without an account, which only explain the mistake. */
   private readonly vain: { perMailbox: RateLimiter; perNetwork: RateLimiter };
   private readonly triesAtMailbox: RateLimiter;
   private readonly triesOfNetwork: RateLimiter;
-  /** The mailboxes, by purpose, to which a letter is on its way. */
+  /** The mailboxes, by purpose, to which an e-mail is being sent. */
   private readonly sending = new Set<string>();
 
   constructor(
@@ -72,7 +74,7 @@ export class EmailCodes {
     };
   }
 
-  /** Seconds until the next letter may go; 0 when it may now. */
+  /** Returns how many seconds remain until the next e-mail may be sent; 0 if it may be sent now. */
   wait(claim: CodeSubject): number {
     if (this.sending.has(countedAs(claim))) return AGAIN_MS / SECOND;
     const row = this.live(claim);
@@ -80,9 +82,10 @@ export class EmailCodes {
   }
 
   /**
-   * A new code counts only once its letter has gone: else every letter that fails would bring fresh guesses, and no
-   * limit would see them. With `nobody`, the words for an address that has nothing to use the code for, it is kept but
-   * told to no one.
+   * Sends an e-mail with a code. The code becomes valid after the e-mail was sent, because each failed e-mail would
+   * otherwise allow new attempts.
+   * `noAccountEmail` is sent instead if the address has no account. The code is still stored, so the response is the
+   * same.
    */
   async send(claim: CodeSubject, { ip, language }: ClientInfo, nobody?: EmailContent): Promise<void> {
     const retryAfter = this.wait(claim);
@@ -109,12 +112,14 @@ export class EmailCodes {
     this.perMailboxAndNetwork.add(asker);
     this.triesOfNetwork.clearKey(asker);
     const { mail, purpose } = claim;
-    // Changes nothing when the code was used meanwhile.
+    // Changes nothing if the code was used in the meantime.
     if (known) this.sql('UPDATE letter_codes SET at = ? WHERE mail = ? AND purpose = ?').run(Date.now(), mail, purpose);
     else this.sql('REPLACE INTO letter_codes VALUES (?, ?, ?, ?, NULL)').run(mail, purpose, seed, Date.now());
   }
 
-  /** Refuses a wrong code, and leaves a right one good for the next step. Gives what was noted with it. */
+  /**
+   * Throws if the code is wrong. A correct code stays valid for the next step. Returns the note that is stored with it.
+   */
   check(claim: CodeSubject, code: string, { ip }: ClientInfo): string | null {
     const row = this.live(claim);
     if (!row) throw new HttpError(403, 'expired', 'The code is no longer valid');
@@ -132,7 +137,7 @@ export class EmailCodes {
     this.sql('UPDATE letter_codes SET note = ? WHERE mail = ? AND purpose = ?').run(note, mail, purpose);
   }
 
-  /** Once all that the code was for has succeeded. */
+  /** Deletes the code. Call this after everything that it was needed for has succeeded. */
   spend({ mail, purpose }: CodeSubject): void {
     this.sql('DELETE FROM letter_codes WHERE mail = ? AND purpose = ?').run(mail, purpose);
   }
@@ -142,7 +147,10 @@ export class EmailCodes {
     this.sql('DELETE FROM letter_codes WHERE at NOT BETWEEN ? AND ?').run(now - LIFE_MS, now + LIFE_MS);
   }
 
-  /** One such letter a day explains a mistake; more would pester somebody who has nothing to do with this server. */
+  /**
+   * Explains to the owner of a mailbox that the address has no account. At most once a day, because the owner may have
+   * nothing to do with this server.
+   */
   private async tellNobody(kind: EmailKind, mail: string, network: string, words: EmailContent): Promise<void> {
     const { perMailbox, perNetwork } = this.vain;
     const mailbox = canonicalMailboxOf(mail);
@@ -161,7 +169,10 @@ export class EmailCodes {
     return isOlderThan(row?.at, LIFE_MS) ? undefined : row;
   }
 
-  /** The database holds the seed alone, and without the server's key that tells nothing. */
+  /**
+   * Computes the code from its seed and the server's key. The database only contains the seed, so it doesn't reveal
+   * codes.
+   */
   private codeOf({ mail, purpose, account = '' }: CodeSubject, seed: string): string {
     const signed = Buffer.from(this.key.sign('letter', mail, purpose, account, seed), 'base64url');
     return String(signed.readUIntBE(0, 6) % 1e6).padStart(6, '0');

@@ -1,23 +1,29 @@
 import type { RateLimiter } from '../requests/kit/rate-limiter';
 
-/** A code for whoever asks, or for somebody who has shown that an account is his; what its owner is told of, at first and then. */
+/**
+ * The kinds of e-mails: a code that anybody can request, a code for a user who has already given a password or session,
+ * the first and further security notices to an account's owner, and e-mails to the admins.
+ */
 export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 
-/** What became of a letter: the mail server knows no such mailbox, or wasn't to be had. */
+/**
+ * The result of sending an e-mail: sent, refused because the mailbox doesn't exist, or failed because the mail server
+ * couldn't be used.
+ */
 export type DeliveryResult = 'went' | 'refused' | 'failed';
 
-/** Of a day's letters. The others are for whoever comes late. */
+/** The part of a day's e-mails that clients may use up. The rest is reserved for clients that come later. */
 const SHARED_OUT = 3 / 4;
-/** Of each kind, for an address that comes late. */
+/** How many e-mails of each kind a client may always cause. */
 const LEAST = 3;
 const ALL = 'all';
 
 /**
- * A mail server sends only so many letters a day, for everybody. So an address may cause as many of a kind as half of what is
- * left to share out, and always a few. Each kind counts by itself: a flood of one keeps back no other.
+ * Divides the number of e-mails per day that the mail server allows among the clients. Each may cause half of what is
+ * left, but always a few. Each kind of e-mail is counted separately.
  */
 export class DailyEmailLimit {
-  /** Each by what it will count for. */
+  /** The count keys of the e-mails that are being sent. */
   private readonly underway: string[] = [];
 
   constructor(
@@ -30,8 +36,8 @@ export class DailyEmailLimit {
   }
 
   /**
-   * Refuses when the address has had its share, and answers whether the letter went. To nobody's mailbox it counts as well: of
-   * somebody who sends there without end a mail server soon takes none at all.
+   * Sends an e-mail and counts it. Throws if the client has reached its limit. Returns whether the e-mail was sent.
+   * E-mails to mailboxes that don't exist count, too, because a mail server blocks senders that cause many of them.
    */
   async count(kind: EmailKind, cause: string, send: () => Promise<DeliveryResult>, recipients = 1): Promise<boolean> {
     const key = `${kind} ${cause}`;

@@ -10,24 +10,24 @@ import { createSmtpTransport, createFolderTransport } from './transports';
 import { DailyEmailLimit, type DeliveryResult, type EmailKind } from './daily-limit';
 import type { EmailTransport, EmailMessage, EmailContent } from './message';
 
-/** What an ordinary mailbox may send. */
+/** How many e-mails an ordinary mailbox may send per day. */
 const USUAL_DAY = 500;
-/** Each has a connection of its own, and a mail server takes only so many from one sender. */
+/** Each e-mail needs its own connection, and mail servers limit the connections of a sender. */
 const AT_ONCE = { atOnce: 10, ofOne: 5, waiting: Infinity };
 
-/** Whose day's letters one more counts among; those that the server sends of its own accord have a share like an address. */
+/** Returns the client network whose limit an e-mail counts against. The server's own e-mails share one limit. */
 function whoCauses(): string {
   return currentClientAddress() ?? '';
 }
 
-/** Sends the server's letters. Without a mail server they stay on this machine, and no path shows them. */
+/** Sends all e-mails of the server. Without a mail server they are stored in a folder on this machine. */
 export class Mailer {
   private readonly folder: EmailTransport;
   private readonly carrier: EmailTransport;
   private readonly team: readonly string[];
   private readonly day: DailyEmailLimit;
   private readonly turns = new ConcurrencyLimiter(AT_ONCE);
-  /** How long the last letter was on its way. */
+  /** How long it took to send the last e-mail, in milliseconds. */
   private tookMs = 0;
 
   constructor(
@@ -49,7 +49,7 @@ export class Mailer {
     this.team = [...new Set(supportMail ? [supportMail, ...admins] : admins)];
   }
 
-  /** For a letter with a code, that somebody waits for: refuses when it didn't go. */
+  /** Sends an e-mail that the user waits for, such as one with a code. Throws if it couldn't be sent. */
   async send(kind: EmailKind, to: string, words: EmailContent): Promise<void> {
     const carry = async (): Promise<void> => {
       const began = performance.now();
@@ -60,22 +60,25 @@ export class Mailer {
     if (!went) throw new HttpError(502, 'mail_failed', 'The letter could not be sent');
   }
 
-  /** Sends nothing, which nobody who asked for a letter can tell. */
+  /** Sends nothing, but takes the same time. So the client can't tell whether an e-mail was sent. */
   async simulateSending(kind: EmailKind): Promise<void> {
     await this.day.count(kind, whoCauses(), () => this.inTurn(() => sleep(this.tookMs)));
   }
 
-  /** Whether an owner can be told now of what somebody at that address has done. */
+  /** Whether another security notice may be sent because of this client. */
   canNotify(kind: EmailKind, cause: string): boolean {
     return this.day.hasRoom(kind, cause);
   }
 
-  /** Answers whether it went, and refuses when the address has had its share. */
+  /** Sends a security notice. Returns whether it was sent, and throws if the client has reached its limit. */
   tell(kind: EmailKind, cause: string, to: string, words: EmailContent): Promise<boolean> {
     return this.day.count(kind, cause, () => this.inTurn(() => this.carrier({ ...words, to: [to] })));
   }
 
-  /** Never fails; answers whether it went. A server without admins puts it into the folder. */
+  /**
+   * Sends an e-mail to all admins. Returns whether it was sent, and never throws. Without admins it is stored in the
+   * folder.
+   */
   async toAdmins(letter: Omit<EmailMessage, 'to'>): Promise<boolean> {
     const { team } = this;
     if (team.length === 0) return (await this.inTurn(() => this.folder({ ...letter, to: team }))) === 'went';

@@ -9,5 +9,5 @@ export interface EmailMessage extends EmailContent {
   pictures?: readonly Buffer[];
 }
 
-/** Fails when the letter didn't go. */
+/** Sends an e-mail. Rejects if that fails. */
 export type EmailTransport = (letter: EmailMessage) => Promise<void>;

@@ -1,6 +1,7 @@
 /**
- * What somebody does with an account is told to its owner. It is stored in the same step, and waits until its letter has
- * gone: so neither a flood, a restart nor a mail server that is down hides a theft.
+ * Informs the owner by e-mail about important changes to an account, so that a theft is noticed.
+ * The notices are stored in the same transaction as the change and deleted after the e-mail was sent. So they survive
+ * restarts and failures of the mail server.
  */
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
@@ -13,9 +14,9 @@ import type { RateLimiter } from '../requests/kit/rate-limiter';
 import type { Mailer } from './mailer';
 import { type AccountEvent, createSecurityEmail } from './texts';
 
-/** Of each deed in an hour. What comes beyond that is told together, in the next. */
+/** How many e-mails per hour are sent about each kind of event. Further events are put together in a later e-mail. */
 const LETTERS_AN_HOUR = 3;
-/** That one letter tells. */
+/** How many events one e-mail lists. */
 const MOST_FACTS = 50;
 
 interface Row {
@@ -44,7 +45,7 @@ export class SecurityNotices {
     this.today = kept.createLimiter('told today', 1, DAY);
   }
 
-  /** To the account's address as it was before. */
+  /** Adds a notice to the account's current address. Call this before the address changes. */
   tell({ id, mail }: Account, deed: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
     const waiting = this.sql(`SELECT 1 ${OF_ONE}`).all(mail, deed).length;
     if (waiting > MOST_FACTS) return;
@@ -52,11 +53,11 @@ export class SecurityNotices {
     this.sql(
       'INSERT INTO owner_letters (account, mail, deed, language, fact, cause, at) VALUES (?, ?, ?, ?, ?, ?, ?)',
     ).run(row);
-    // Not before the step in which it is done has succeeded.
+    // The e-mail is only sent after the current transaction has succeeded.
     queueMicrotask(() => void this.send(mail, deed).catch((error: unknown) => console.error(error)));
   }
 
-  /** Sends what waits, as far as it may go now. */
+  /** Sends all waiting notices that the limits allow. */
   sendPending(): Promise<void> {
     this.passing ??= this.sendWaiting()
       .catch((error: unknown) => console.error(error))
@@ -65,7 +66,7 @@ export class SecurityNotices {
   }
 
   private async sendWaiting(): Promise<void> {
-    // A mailbox that is gone takes none.
+    // Notices that couldn't be sent for a week are deleted, because the mailbox probably no longer exists.
     this.sql('DELETE FROM owner_letters WHERE at < ?').run(Date.now() - WEEK);
     const waiting = this.sql<{ mail: string; deed: AccountEvent }>(
       'SELECT mail, deed FROM owner_letters GROUP BY mail, deed ORDER BY max(tried), min(id)',
@@ -76,7 +77,7 @@ export class SecurityNotices {
     }
   }
 
-  /** Answers whether the mail server takes letters, as far as is known. */
+  /** Returns false if the mail server doesn't accept e-mails at the moment. */
   private async send(mail: string, deed: AccountEvent): Promise<boolean> {
     const name = `${deed} ${mail}`;
     if (this.underway.has(name) || this.lately.isLimitReached(name)) return true;

@@ -1,4 +1,4 @@
-/** What the letters say, in the three languages that the server speaks. */
+/** The texts of the e-mails in the server's three languages. */
 import type { ClientInfo, Language } from '../requests/kit/client-info';
 import type { EmailContent } from './message';
 
@@ -87,7 +87,7 @@ export function momentOf(at: number): string {
   return `${new Date(at).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
 }
 
-/** What matters stands on a line of its own. */
+/** Puts the important part, such as the code, on a line of its own. */
 function told(subject: string, fact: string, note: string): EmailContent {
   return { subject, text: `${subject}:\n\n${fact}\n\n${note}` };
 }
@@ -101,7 +101,7 @@ export function createNoAccountEmail(language: Language): EmailContent {
   return { subject: 'Jovimar', text: TEXTS[language].noAccount };
 }
 
-/** What is done with an account, and told to its owner. */
+/** Events of an account about which its owner is informed. */
 export type AccountEvent = 'signIn' | 'moved' | 'deleted';
 
 export function createSecurityEmail(language: Language, deed: AccountEvent, facts: readonly string[]): EmailContent {

@@ -1,13 +1,13 @@
-/** The two ways a letter can go: to a mail server, or into a folder. */
+/** Sends e-mails through a mail server, or stores them in a folder. */
 import { mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
 import type { EmailTransport } from './message';
 
-/** A device waits 15 seconds for most answers. */
+/** In milliseconds. A device waits 15 seconds for most responses. */
 const SMTP_LIMITS = { connectionTimeout: 8000, greetingTimeout: 8000, socketTimeout: 12_000 };
 
-/** Fails when the mail server doesn't answer or refuses the password. */
+/** Throws if the mail server doesn't respond or refuses the password. */
 export async function verifyMailServer(url: string): Promise<void> {
   const transport = createTransport({ url, ...SMTP_LIMITS });
   await transport.verify().finally(() => transport.close());
@@ -26,13 +26,16 @@ export function createSmtpTransport(url: string, from: string, name = 'Jovimar')
   };
 }
 
-/** The owner alone may read them. */
+/** Only the user that runs the server can read the files. */
 const OWN = { mode: 0o600 };
-/** Of a letter, on the console. */
+/** How many characters of an e-mail are printed on the console. */
 const PRINTED = 1500;
-/** The oldest letters go when the folder is larger: anybody can have the server write one. */
+/**
+ * The maximum size of the folder. The oldest e-mails are deleted when it is exceeded, because anybody can cause
+ * e-mails.
+ */
 const MOST_BYTES = 500 * 1024 * 1024;
-/** What the smallest counts for: it takes a block of the disk, and its moment whenever the folder is looked through. */
+/** The least size that is counted for a file, because small files also take a block of the disk and time to list. */
 const LEAST_BYTES = 16 * 1024;
 
 function costOf(bytes = 0): number {
@@ -49,12 +52,12 @@ function dropOldest(folder: string, mostBytes: number): void {
   }
 }
 
-/** A stranger's text must not steer the owner's terminal. */
+/** Removes control characters, which could otherwise control the terminal. */
 function printable(text: string): string {
   return text.replace(/[^\P{Cc}\n\t]/gu, ' ');
 }
 
-/** One text file for each letter, named so that the newest sorts last. */
+/** Stores each e-mail as a text file whose name begins with the time, so the newest sorts last. */
 export function createFolderTransport(folder: string, aloud: boolean, mostBytes = MOST_BYTES): EmailTransport {
   let count = 0;
   let written = Infinity;
@@ -68,7 +71,7 @@ export function createFolderTransport(folder: string, aloud: boolean, mostBytes 
     renameSync(`${name}.new`, `${name}.txt`);
     if (aloud) console.log(`\n${whole.slice(0, PRINTED)}${whole.length > PRINTED ? `… (${name}.txt)\n` : ''}`);
 
-    // Looking through the folder takes a while, so it is done once for every tenth of its size.
+    // The folder's size is only checked after a tenth of it was written, because listing all files takes a while.
     written += pictures.reduce((sum, picture) => sum + costOf(picture.length), costOf(whole.length));
     if (written < mostBytes / 10) return;
     dropOldest(folder, mostBytes);

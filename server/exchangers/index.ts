@@ -1,4 +1,7 @@
-/** What exchangers pay and take for USDT at a bank. Their file is large, so it is read only when somebody asks. */
+/**
+ * Paths for the rates at which exchangers trade USDT for money at a bank. The source file is large, so it is only
+ * loaded when a client requests rates.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
@@ -11,9 +14,9 @@ import { HttpError } from '../requests/kit/http-error';
 import type { FetchSource } from '../outside/source';
 import { exchangerDocument } from './offers';
 
-/** Clients wait 12 seconds, and 8 where they know a second address. */
+/** Clients wait 12 seconds, or 8 if they know a second address of the server. */
 const WAIT_MS = 7000;
-/** An older rate is none: the device then counts by the central bank. */
+/** Older rates aren't returned. The device then uses the rate of the central bank. */
 const GOOD_FOR_MS = HOUR;
 
 const silent = () => new HttpError(502, 'source', 'The exchangers did not answer');
@@ -23,7 +26,7 @@ export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_
   const keeper = new DocumentCache(db, source, exchangerDocument);
   return async (api) => {
     api.get('/fx/banks', withQuerySchema({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
-      // Banks seldom change: any list will do while a new one comes.
+      // Banks rarely change, so an older list is returned while a new one is loading.
       await within([keeper.refresh()], keeper.kept.data ? 0 : waitMs);
       const banks = keeper.kept.data?.banks;
       if (!banks) throw silent();
@@ -41,7 +44,7 @@ export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_
         return { t: null, buy: null, sell: null, bank: { id: query.bank }, give: null, pending: true, error };
       }
       const bank = data.banks.find(({ id }) => id === query.bank);
-      // An answer without a rate would wipe the one that the device holds.
+      // A response without a rate would delete the one that the device has stored.
       if (!bank) throw new HttpError(502, 'source', 'Nobody tells the rate of this bank');
       const { id, name, buy, sell, minReviews } = bank;
       const links = { buy: pageOf(id, data.usdt), sell: pageOf(data.usdt, id) };

@@ -1,4 +1,4 @@
-/** The aggregator's file of all exchangers' offers, boiled down to the best ones for USDT at every bank. */
+/** Reads the offers of all exchangers from an aggregator's file, and keeps the best ones for USDT at each bank. */
 import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { rejectOutliers } from '../../src/market/average/average';
@@ -6,17 +6,17 @@ import { createYielder } from '../database/yielder';
 import { requireValue, requireRows } from '../gathering/source-reader';
 import type { DocumentSpec } from '../gathering/document-cache';
 
-/** The aggregator publishes the file without encryption. */
+/** The aggregator only offers the file over HTTP. */
 const ADDRESS = 'http://api.bestchange.ru/info.zip';
 const UNPACKED_BYTES = 400 * 1024 * 1024;
 const READ_AT_ONCE = 128 * 1024;
-/** Good reviews that an exchanger needs. Where nobody with so many serves a bank, the next figure holds. */
+/** How many positive reviews an exchanger needs. If no exchanger of a bank has that many, the next number applies. */
 const REVIEWS = [5000, 500, 0];
-/** USDT is listed once for each of its networks; the cheapest to send comes first. */
+/** USDT is listed separately for each of its networks. The one with the lowest fees comes first. */
 const USDT = [/^Tether.*BEP20/i, /^Tether.*TRC20/i, /^Tether.*USDT/i];
 const CARD = /visa|master|карт/i;
 
-/** Units of the currency for one USDT. */
+/** An offer. `rate` is in units of the currency for one USDT. */
 interface Offer {
   rate: number;
   exch: string;
@@ -24,10 +24,10 @@ interface Offer {
 }
 
 export interface Bank {
-  /** The aggregator's own number. */
+  /** The aggregator's id of the bank. */
   id: number;
   name: string;
-  /** 1 electronic money, 2 cards, 3 banks, 4 transfers. */
+  /** 1: electronic money, 2: cards, 3: banks, 4: money transfers. */
   type: number;
   cur: string;
   buy: Offer | null;
@@ -36,9 +36,9 @@ export interface Bank {
 }
 
 export interface ExchangerOffers {
-  /** The aggregator's number of USDT. */
+  /** The aggregator's id of USDT. */
   usdt: number;
-  /** Those where somebody pays for USDT. */
+  /** The banks for which at least one exchanger buys USDT. */
   banks: Bank[];
 }
 
@@ -50,7 +50,7 @@ function rowsOf(file: Uint8Array | undefined): string[][] {
     .map((line) => line.split(';'));
 }
 
-/** The rates are a million rows, of which those with USDT on one side are wanted. */
+/** Returns the rates with USDT on one side. The file has about a million rows, so it is read in steps. */
 async function rowsWith(id: string, file: Uint8Array): Promise<string[][]> {
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
   const wanted = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
@@ -64,13 +64,19 @@ async function rowsWith(id: string, file: Uint8Array): Promise<string[][]> {
   return rows;
 }
 
-/** Coins and cash are no banks. Files that know only four kinds have coins among the first and cards among the second. */
+/**
+ * Returns the type of a bank; undefined for coins and cash. In files with only four kinds, coins belong to the first
+ * kind and cards to the second.
+ */
 function typeOf(kind: number, name: string, fourKinds: boolean): number | undefined {
   if (fourKinds) return [1, CARD.test(name) ? 2 : 3, 4][kind];
   return kind >= 1 && kind <= 4 ? kind : undefined;
 }
 
-/** One exchanger's slip of the pen would be everybody's rate, so what strays from the bank's other offers doesn't count. */
+/**
+ * Returns the best offers of a bank. Outliers are ignored, because a single exchanger's typing error would otherwise
+ * become the rate for everybody.
+ */
 function bestOf(buys: readonly Offer[], sells: readonly Offer[]) {
   const sound = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));
   const minReviews = REVIEWS.find((least) => sells.some((offer) => sound.has(offer) && offer.reviews >= least)) ?? 0;
@@ -84,7 +90,7 @@ function isWanted({ name, originalSize }: UnzipFileInfo): boolean {
   return /^bm_(cy|exch|bcodes|rates)\.dat$/.test(name) && originalSize <= UNPACKED_BYTES;
 }
 
-/** On another thread. */
+/** Unzips the file in another thread. */
 function unpacked(archive: Buffer): Promise<Unzipped> {
   return new Promise((done, fail) => {
     unzip(archive, { filter: isWanted }, (error, files) => (error ? fail(error) : done(files)));
@@ -98,7 +104,7 @@ async function readOffers(archive: Buffer): Promise<ExchangerOffers> {
   const [currencies, exchangers] = [names('bm_bcodes.dat'), names('bm_exch.dat')];
   const usdt = Number(requireValue(USDT.flatMap((form) => means.filter(([, , name = '']) => form.test(name)))[0])[0]);
 
-  // By "what is given;what is got".
+  // The offers by the ids of the given and the received currency, separated by a semicolon.
   const offers = new Map<string, Offer[]>();
   const rates = await rowsWith(String(usdt), requireValue(files['bm_rates.dat']));
   for (const [given, got, exchanger, gives, gets, , votes = ''] of rates) {
@@ -106,7 +112,7 @@ async function readOffers(archive: Buffer): Promise<ExchangerOffers> {
     const exch = exchangers.get(exchanger);
     if (!exch || !(rate > 0 && rate < Infinity)) continue;
     const pair = offers.get(`${given};${got}`) ?? [];
-    // Complaints, a dot, praises.
+    // The reviews are written as complaints, a dot, and positive reviews.
     pair.push({ rate: Number(rate.toPrecision(8)), exch, reviews: Number(votes.split('.')[1]) || 0 });
     offers.set(`${given};${got}`, pair);
   }

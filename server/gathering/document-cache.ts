@@ -1,4 +1,4 @@
-/** Asks a source when it is time, asks again after a failure, and keeps the last good document. */
+/** Loads data from a source at regular intervals, tries again after a failure, and stores the last valid data. */
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getBackoffDelay } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
@@ -8,13 +8,16 @@ import { SourceReader, NO_ANSWER, describeFailure } from './source-reader';
 import { load, save } from './store';
 
 const RETRY_MS = 2 * MINUTE;
-/** For a source that goes on refusing. One that gave no answer may be back with the connection. */
+/**
+ * The longest time between two attempts. It only applies after refusals, because a missing connection may work again
+ * soon.
+ */
 const LONGEST_MS = 30 * MINUTE;
 
 export interface DocumentSpec<Data> {
   id: string;
   intervalMs: number;
-  /** The whole document. What the source no longer tells comes from the one before. */
+  /** Loads all data. Parts that the source no longer returns are taken from the previous data. */
   fetchData(ask: SourceReader, before: Data | undefined): Promise<Data>;
 }
 
@@ -22,7 +25,7 @@ export interface CachedDocument<Data> {
   data?: Data;
   changedAt?: number;
   okAt?: number;
-  /** Set while the last reading is a failed one. */
+  /** When the last attempt failed; missing after a successful one. */
   failAt?: number;
   error?: string;
 }
@@ -46,10 +49,10 @@ export class DocumentCache<Data> {
     return this.reading !== null;
   }
 
-  /** Reads the source if that is due, and ends with the reading that is on its way. Never fails. */
+  /** Loads new data if it is due, and waits for a load that is running. Never throws. */
   async refresh(): Promise<void> {
     const { okAt = 0, failAt } = this.kept;
-    // In either direction: a clock that was set back must not stop the reading.
+    // The difference may be negative after the clock was set back, and that must not stop the updates.
     const waited = Math.abs(Date.now() - (failAt ?? okAt));
     const retryMs = getBackoffDelay(RETRY_MS, Math.max(0, this.refusals - 1), LONGEST_MS);
     if (waited >= (failAt ? retryMs : this.gathered.intervalMs)) {
@@ -76,7 +79,7 @@ export class DocumentCache<Data> {
   private keep(kept: CachedDocument<Data>): void {
     this.kept = kept;
     this.refusals = kept.failAt && kept.error !== NO_ANSWER ? this.refusals + 1 : 0;
-    // A slow answer may outlive the server.
+    // The database may have been closed during a slow response.
     if (!this.db.open) return;
     save(this.db, this.gathered.id, kept);
   }

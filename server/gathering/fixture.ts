@@ -1,11 +1,11 @@
-/** For tests: paths that gather from the simulated market, whose services can be made to answer otherwise. */
+/** For tests of paths that load data from the simulated market. Single responses can be replaced. */
 import Fastify, { type FastifyPluginAsync } from 'fastify';
 import { onTestFinished, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
 import { createSimulatedMarket } from '../simulated';
 import type { FetchSource } from '../outside/source';
 
-/** A status, a body, no answer at all, or one that never comes. */
+/** A replaced response: a status, a body, null for none at all, or a promise that never resolves. */
 export type ReplacedAnswer = number | string | Uint8Array | null | Promise<never>;
 
 export function startGatheringServer(routes: (db: Database, source: FetchSource) => FastifyPluginAsync, now: number) {
@@ -13,7 +13,7 @@ export function startGatheringServer(routes: (db: Database, source: FetchSource)
   onTestFinished(() => void vi.useRealTimers());
   const db = openDatabase(':memory:');
   const market = createSimulatedMarket();
-  /** By a part of the address. */
+  /** The replaced responses by a part of their URL. */
   const otherwise = new Map<string, ReplacedAnswer>();
   const asked: string[] = [];
   const source: FetchSource = async (request) => {

@@ -1,4 +1,7 @@
-/** How a document is asked of its source, and the words for a failure. Devices sort failures by these words. */
+/**
+ * Loads and parses data from a source. The messages of its errors are sent to the devices, which recognise the kind of
+ * failure by these texts.
+ */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY } from '../../src/foundation/time/durations';
 import type { FetchSource } from '../outside/source';
@@ -8,19 +11,21 @@ export class SourceReadError extends Error {}
 export const NO_ANSWER = 'нет ответа';
 const NO_DATA = 'нет данных';
 
-/** Whatever else goes wrong while an answer is read means that its form has changed. */
+/**
+ * Returns the message for a failure. An unexpected error while parsing means that the source has changed its format.
+ */
 export function describeFailure(error: unknown): string {
   return error instanceof SourceReadError ? error.message : NO_DATA;
 }
 
-/** Throws when the answer isn't what it used to be. */
+/** Parses a response. Throws if it doesn't have the expected format. */
 export type ParseBody<T> = (body: Buffer) => T | Promise<T>;
 
 export function parseJsonWith<T>(read: (answer: unknown) => T): ParseBody<T> {
   return (body) => read(JSON.parse(body.toString()));
 }
 
-/** A figure without which the answer is worth nothing. */
+/** Returns the value. Throws if it is missing, because the response is useless without it. */
 export function requireValue<T>(value: T | null | undefined): T {
   if (value == null) throw new SourceReadError(NO_DATA);
   return value;
@@ -44,7 +49,10 @@ export class SourceReader {
     return read(body);
   }
 
-  /** For a long history, which a document can do without: nothing when it fails, or was read in the last day. */
+  /**
+   * Loads a long history at most once a day. Returns undefined if it was already loaded or if that fails, because the
+   * data is usable without it.
+   */
   async readOncePerDay<T>(url: string, read: ParseBody<T>): Promise<T | undefined> {
     if (!isOlderThan(this.readAt.get(url), DAY)) return undefined;
     try {
@@ -56,7 +64,7 @@ export class SourceReader {
     }
   }
 
-  /** What was read didn't get into the document: it has to be read again. */
+  /** Lets the histories be loaded again, because the last ones weren't stored. */
   clearReadTimes(): void {
     this.readAt.clear();
   }

@@ -1,6 +1,6 @@
 /**
- * Gathered documents as they are kept. A document is mostly history that stays as it is, so it lies in parts, and only
- * those that a reading has changed are written.
+ * Stores the documents of `DocumentCache` in the database. Most of their data is history that doesn't change, so they
+ * are stored in parts, and only changed parts are written.
  */
 import type { Database } from '../database';
 import type { CachedDocument } from './document-cache';
@@ -8,9 +8,9 @@ import type { CachedDocument } from './document-cache';
 const ROWS_OF_PART = 200;
 
 interface Part {
-  /** The field that it belongs to. */
+  /** The field of the document to which the part belongs. */
   name: string;
-  /** A long list has several. */
+  /** The position within the field. Long lists are split into several parts. */
   place: number;
   json: string;
 }
@@ -42,7 +42,7 @@ function dataOf(parts: readonly Part[]): object {
   return Object.fromEntries(fields);
 }
 
-/** In the order in which they were first written, which is that of the document. */
+/** Returns the parts in the order of the document's fields, which is the order in which they were first written. */
 function partsIn(db: Database, id: string): Part[] {
   return db
     .prepare<[string], Part>('SELECT name, place, json FROM document_parts WHERE document = ? ORDER BY rowid')

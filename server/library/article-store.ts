@@ -1,4 +1,4 @@
-/** The library's articles as they are stored. */
+/** Stores the articles of the library. */
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { withoutDiskSync } from '../database/prepared';
@@ -9,10 +9,10 @@ const WORDS_A_MINUTE = 200;
 export interface ArticleSummary extends Omit<ArticleFields, 'body' | 'tags' | 'pinned'> {
   id: string;
   nick: string | null;
-  /** JSON. */
+  /** A JSON array. */
   tags: string;
   pinned: number;
-  /** When it was first published; until then, when it was begun. */
+  /** When the article was first published, or created if it is still a draft. */
   at: number;
   minutes: number;
   views: number;
@@ -22,7 +22,7 @@ export interface Article extends ArticleSummary {
   body: string;
 }
 
-/** Where a page of the list ended. */
+/** The last article of a page of the list, after which the next page begins. */
 export type ArticleCursor = Pick<ArticleSummary, 'pinned' | 'at' | 'id'>;
 
 const COLUMNS = 'id, nick, title, summary, tags, cover, status, pinned, at, minutes, views';
@@ -46,12 +46,12 @@ export class ArticleStore {
     return this.store.sql<Article>(`SELECT ${COLUMNS}, body ${FROM} WHERE id = ?`).get(id);
   }
 
-  /** One that a request with this print has made, and that nobody has changed since. */
+  /** Returns the article that a request with the same content has created, if it hasn't been changed since. */
   findByFingerprint(print: string): string | undefined {
     return this.store.sql<{ id: string }>('SELECT id FROM articles WHERE print = ?').get(print)?.id;
   }
 
-  /** The pinned ones first, then the newest. */
+  /** Returns articles: pinned ones first, then the newest. */
   list(
     status: ArticleSummary['status'],
     tag: string | null,
@@ -67,7 +67,7 @@ export class ArticleStore {
       .all({ status, tag, most, ...(after ?? { pinned: 2, at: 0, id: '' }) });
   }
 
-  /** Of the published articles, the most used first. */
+  /** Returns the tags of all published articles, the most frequent first. */
   tags(): string[] {
     return this.store
       .sql<{ value: string }>(
@@ -82,7 +82,8 @@ export class ArticleStore {
   }
 
   add(account: string, fields: ArticleFields, print: string | null): string {
-    // A letter first: a device keeps articles in a record by id, where numbers would lose their order.
+    // The id begins with a letter, because JavaScript would sort numeric keys and the device stores articles in an
+    // object by id.
     const id = `a${randomBytes(6).toString('hex')}`;
     this.store
       .sql(
@@ -107,7 +108,7 @@ export class ArticleStore {
     withoutDiskSync(this.store.db, () => count.run(id));
   }
 
-  /** With its files and its task. */
+  /** Deletes an article with its files and its task. */
   remove(id: string): void {
     this.store.sql('DELETE FROM articles WHERE id = ?').run(id);
   }

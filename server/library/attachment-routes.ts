@@ -1,4 +1,4 @@
-/** An article's pictures, and its videos, which arrive part after part. */
+/** Paths to upload an article's pictures and videos. Videos are uploaded in parts. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { MAX_VIDEO_BYTES } from '../../src/community/rules/limits';
@@ -19,13 +19,16 @@ const VIDEO = withBodySchema({
 });
 const PART = { ...withBodySchema({ at: Type.Integer({ minimum: 0 }), data: Type.String() }), bodyLimit: 5 * MIB };
 
-/** By its first bytes. A MOV file is an MP4 to every browser, and some play it only under that name. */
+/**
+ * Returns the type of a video by its first bytes. MOV files are sent as MP4, because some browsers only play them with
+ * that type.
+ */
 function videoType(head: Buffer): string | null {
   if (head.length > 12 && head.toString('latin1', 4, 8) === 'ftyp') return 'video/mp4';
   return head.length > 4 && head.readUInt32BE() === 0x1a45dfa3 ? 'video/webm' : null;
 }
 
-/** Tells where to go on. */
+/** The error contains the position at which the upload has to continue. */
 const badOffset = (got: number) => new HttpError(409, 'bad_offset', 'The upload stands elsewhere', { got });
 
 export function attachmentRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {

@@ -1,4 +1,4 @@
-/** Writing, changing and deleting an article, and handing it to the team as a task. */
+/** Paths to create, change and delete articles, and to create tasks about them for the team. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';
@@ -37,7 +37,10 @@ const BLANK: ArticleFields = {
   pinned: false,
 };
 
-/** The text stays as it was typed: the editor takes the answer for its own, and keeps its caret in it. */
+/**
+ * Checks and cleans the fields of an article. The body stays exactly as typed, because the editor replaces its text by
+ * the response while the user may be typing.
+ */
 function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFields): ArticleFields {
   validateTextLength(body, 1, LARGEST);
   return {
@@ -66,7 +69,7 @@ export function articleEditRoutes(shelf: LibraryServices): FastifyPluginAsyncTyp
       const now = loadFullArticle(shelf, id);
       const { baseRev, ...changed } = request.body;
       const next = tidied({ ...now, ...changed });
-      // A save whose answer was lost comes again, and has nothing to replace.
+      // The article is already saved like this. The device has repeated a request whose response was lost.
       if (hashArticle(next) === now.rev) return now;
       if (baseRev !== undefined && baseRev !== now.rev)
         throw new HttpError(409, 'conflict', 'Somebody else has saved the article meanwhile');

@@ -1,4 +1,4 @@
-/** Articles that the admins write and everybody reads. */
+/** The library's paths. Admins write the articles, and everybody can read them. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { attachmentRoutes } from './attachment-routes';

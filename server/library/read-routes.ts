@@ -1,4 +1,6 @@
-/** The list and the articles. Only admins get drafts, and only when they ask for them: a device keeps the plain list. */
+/**
+ * Paths to read the library. Drafts are only returned to admins who request them, because devices store the usual list.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { LibraryPage } from '../../src/community/rules/articles';
@@ -25,7 +27,7 @@ function markOf(cursor: string): ArticleCursor {
 
 export function libraryReadRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
   const { people, articles } = shelf;
-  /** A reader counts once a day. */
+  /** The readers of the last day, because each is counted once a day. */
   const readers = new AsyncCache<void>(DAY, 50_000);
   return async (api) => {
     api.get('/library', LIST, async (request): Promise<LibraryPage> => {

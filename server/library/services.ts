@@ -1,4 +1,4 @@
-/** What the library's paths share. */
+/** Creates the services that the library's paths share. */
 import { createHash } from 'node:crypto';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { AccountServices } from '../accounts/services';
@@ -18,7 +18,7 @@ export function createLibraryServices(office: AccountServices) {
 
 export type LibraryServices = ReturnType<typeof createLibraryServices>;
 
-/** The article that a path names, be it a draft. */
+/** Returns the article to which a path refers, even if it is a draft. */
 export function requireArticle({ articles }: LibraryServices, { params }: { params: unknown }): Article {
   const article = articles.byId((params as { id: string }).id);
   if (!article) throw notFoundError();
@@ -35,7 +35,7 @@ export function toLibraryAttachment(file: StoredFile): LibraryAttachment {
   return { id, url: mediaPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
 }
 
-/** Other words, another version. */
+/** Returns the article's revision, which is a hash of its content. */
 export function hashArticle({ title, summary, body, tags, cover, status, pinned }: ArticleFields): string {
   const text = JSON.stringify([title, summary, body, tags, cover, status, pinned]);
   return createHash('sha256').update(text).digest('base64url').slice(0, 16);

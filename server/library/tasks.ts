@@ -1,4 +1,4 @@
-/** What the team should do with an article. Its task is open while it has notes. */
+/** Stores tasks for the team about articles. An article has an open task as long as it has notes. */
 import type { DatabaseHandle } from '../database/handle';
 import { RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
 import { toSingleLine } from '../requests/kit/typed-text';
@@ -13,7 +13,10 @@ interface Note {
 export class ArticleTaskStore {
   constructor(private readonly store: DatabaseHandle) {}
 
-  /** `again` when it went to a task that was open already. */
+  /**
+   * Adds a note. `again` means that the article already had an open task, and `repeated` that the same note was just
+   * added.
+   */
   add(article: string, action: string, note: string): { again: boolean; repeated: boolean } {
     const notes = this.notes(article);
     const place = notes.findIndex(
@@ -24,7 +27,7 @@ export class ArticleTaskStore {
     return { again: notes.length > 0, repeated: false };
   }
 
-  /** The articles that have one, the longest waiting first. */
+  /** Returns the articles with an open task, the oldest task first. */
   open(): string[] {
     const rows = this.store
       .sql<{ article: string }>('SELECT article FROM task_notes GROUP BY 1 ORDER BY min(at)')
@@ -32,14 +35,14 @@ export class ArticleTaskStore {
     return rows.map(({ article }) => article);
   }
 
-  /** For a letter and the console. */
+  /** Describes a task for e-mails and the console. */
   formatTask(article: string): string {
     const notes = this.notes(article);
     const lines = notes.map(({ action, note }) => `  > ${action}${note && `: ${toSingleLine(note)}`}`);
     return [`${article}  ${toSingleLine(notes[0]?.title ?? '')}`, ...lines].join('\n');
   }
 
-  /** Answers whether one was open. */
+  /** Closes the article's task. Returns whether there was one. */
   close(article: string): boolean {
     return this.store.sql('DELETE FROM task_notes WHERE article = ?').run(article).changes > 0;
   }

@@ -1,4 +1,4 @@
-/** The liquidations of one coin as a chart shows them: one figure for each candle and side. */
+/** The liquidations of one coin for a chart, added up by candle and side. */
 import { createYielder } from '../database/yielder';
 import type { LiquidationFilter, Side } from './liquidation';
 import type { LiquidationStore } from './record/liquidation-store';
@@ -11,7 +11,7 @@ interface Bar {
   t: number;
   side: Side;
   usd: number;
-  /** Weighted by size. */
+  /** The average price, weighted by size. */
   price: number;
   n: number;
 }
@@ -23,7 +23,7 @@ export async function bars(record: LiquidationStore, filter: LiquidationFilter, 
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',
   );
-  // A bar may lie in two slices.
+  // The liquidations of one candle can be in two slices of the search.
   const found = new Map<number, Bar>();
   for await (const slice of search.slices()) {
     for (const bar of barsIn(slice, { length })) {
@@ -41,8 +41,8 @@ export async function bars(record: LiquidationStore, filter: LiquidationFilter, 
 }
 
 /**
- * The answer as JSON. It is written part by part, since forty thousand bars at once would hold the server up, but goes in one piece:
- * whoever doesn't read it has the server hold its bytes, and not the bars.
+ * Returns the response as JSON. It is created in steps, because 40,000 entries at once would block the server. It is
+ * sent as a buffer, which needs less memory than the entries while a slow client reads it.
  */
 export async function barsToJson(found: readonly Bar[], since: number | undefined): Promise<Buffer> {
   const pause = createYielder();

@@ -1,14 +1,17 @@
-/** A page of single liquidations: newest first, or from a cursor on, oldest first. */
+/** Returns a page of single liquidations: the newest first, or those after a given id, the oldest first. */
 import { HOUR } from '../../src/foundation/time/durations';
 import type { LiquidationFilter, Liquidation } from './liquidation';
 import type { LiquidationStore } from './record/liquidation-store';
 import { LiquidationSearch, SLICE_SIZE } from './record/search';
 
 export const MAX_COUNT = 10_000;
-/** Once the page is full, its count looks at so many more liquidations and then says "at least". */
+/**
+ * After the page is full, at most this many further liquidations are searched to count the results. The total is then
+ * reported as a minimum.
+ */
 const COUNTED_AMONG = 100_000;
 const PAGE = 200;
-/** A cursor further back than this is not walked up from; whoever holds it begins with the newest anew. */
+/** If the given id is older than this, the client has to begin again with the newest liquidations. */
 const WALK_MS = HOUR;
 
 export interface Paging {
@@ -23,7 +26,7 @@ export async function feed(record: LiquidationStore, filter: LiquidationFilter, 
   const { after, offset = 0 } = paging;
   const last = record.last();
   const next = after === undefined ? undefined : record.timeAfter(after);
-  // A cursor beyond the last id comes from another record: nothing would ever follow it.
+  // A higher id than the last one comes from another database, and no liquidation would ever follow it.
   const lost = (after ?? 0) > last || (next !== undefined && next < Date.now() - WALK_MS);
   if (lost) return { items: [], last, now: Date.now(), more: true, gap: true };
 

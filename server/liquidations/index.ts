@@ -11,13 +11,13 @@ import { KEEP_DAYS } from './record/liquidation-store';
 import type { LiquidationRecorder } from './recorder';
 import { STEPS, summary } from './summary';
 
-/** The list of coins names those that had a liquidation in so long. */
+/** The list of coins contains those with a liquidation within this period. */
 const LATELY_MS = 30 * DAY;
-/** As often as a page asks for its summary anew. */
+/** How often a page requests its summary. */
 const SUMMARY_MS = MINUTE / 2;
 /**
- * A summary by size reads every single liquidation. Of a long span it is kept for longer: else those who want different
- * ones would all stand in line again before the last of them had his first.
+ * How long a summary is cached if it has a minimum size and covers a long period. It has to read every single
+ * liquidation, so otherwise the clients would wait for each other again and again.
  */
 const LONG_MS = 4 * SUMMARY_MS;
 const SUMMARIES = 30;
@@ -51,7 +51,10 @@ function filterOf({ sym, ex, side, min = 0, from = 0, to = Infinity }: Filters):
   return { sym, exchanges: ex?.split(','), side, min, from: Math.ceil(from), to: Math.floor(to) };
 }
 
-/** Each page asks for weeks until its own millisecond: those who ask within a moment all get the same answer. */
+/**
+ * Rounds the period of a long summary. Each page requests it up to the current millisecond, and with the rounded period
+ * all get the same cached result.
+ */
 function sharedSpan(filters: Filters): Filters {
   const { from = Infinity, to = Infinity } = filters;
   const now = Date.now();

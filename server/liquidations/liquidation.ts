@@ -1,21 +1,21 @@
-/** The position that was closed by force. */
+/** The side of the position that was liquidated. */
 export type Side = 'long' | 'short';
 
-/** A liquidation as an exchange tells it. */
+/** A liquidation as an exchange reports it. */
 export interface ReportedLiquidation {
   at: number;
-  /** The coin as the contract names it: "1000PEPE". */
+  /** The coin as it is called in the contract, such as "1000PEPE". */
   sym: string;
   ex: string;
   side: Side;
   usd: number;
   price: number;
-  /** The contract in the exchange's own spelling. */
+  /** The contract as the exchange writes it. */
   pair: string;
 }
 
 export interface Liquidation extends ReportedLiquidation {
-  /** Rises in the order of recording, and never comes again. */
+  /** Increases in the order of recording, and is never reused. */
   id: number;
 }
 
@@ -23,9 +23,9 @@ export interface LiquidationFilter {
   sym?: string | undefined;
   exchanges?: readonly string[] | undefined;
   side?: Side | undefined;
-  /** Dollars. */
+  /** The minimum size in dollars. */
   min: number;
-  /** Both ends belong to the span. */
+  /** The period in milliseconds since 1970. Both ends are included. */
   from: number;
   to: number;
 }

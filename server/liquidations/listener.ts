@@ -1,4 +1,4 @@
-/** Keeps one exchange's stream open: subscribes, asks for signs of life, and comes back after a break. */
+/** Receives the liquidations of one exchange: subscribes, sends pings, and connects again after a failure. */
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { SourceReader, describeFailure } from '../gathering/source-reader';
 import type { ConnectSocket, Socket } from '../outside/socket';
@@ -7,15 +7,18 @@ import type { ReportedLiquidation } from './liquidation';
 import type { Contracts, ParsedLiquidation, LiquidationStream } from './streams/stream';
 
 const PING_MS = 20 * SECOND;
-/** Minutes without a liquidation are usual; so long without any answer is a dead line. */
+/**
+ * A connection on which nothing was received for this long is considered broken. Minutes without a liquidation are
+ * normal, but pings are answered.
+ */
 const SILENCE_MS = 65 * SECOND;
 const FIRST_PAUSE_MS = 2 * SECOND;
 const LONGEST_PAUSE_MS = 5 * MINUTE;
-/** Only a line that held so long ends the row of failures. */
+/** A connection must last this long before the delay after the next failure starts from the beginning. */
 const STEADY_MS = 2 * MINUTE;
-/** New contracts are listed every few days. */
+/** How often the list of contracts is updated. Exchanges add new ones every few days. */
 const CONTRACTS_MS = HOUR;
-/** So many unreadable liquidations in a row mean that the exchange has changed its form. */
+/** After this many invalid liquidations in a row, the exchange has probably changed its format. */
 const UNREAD_AT_MOST = 50;
 
 export interface ConnectionStatus {
@@ -23,7 +26,10 @@ export interface ConnectionStatus {
   error?: string;
 }
 
-/** Within these, a time is in milliseconds. The server's own clock is no measure: it may be weeks off. */
+/**
+ * Times outside this range are in another unit than milliseconds. They aren't compared with the server's clock, because
+ * that may be wrong by weeks.
+ */
 const [EARLIEST, LATEST] = [Date.UTC(2010), Date.UTC(2200)];
 
 function whole(ex: string, { at, sym, side, usd, price, pair }: ParsedLiquidation): ReportedLiquidation | null {
@@ -36,7 +42,7 @@ export class LiquidationListener {
   private readonly ask: SourceReader;
   private contracts: Contracts = new Map();
   private failures = 0;
-  /** Ends whatever is going on: an attempt, a line or a pause. */
+  /** Ends the current attempt, connection or delay. */
   private end = (): void => {};
 
   constructor(
@@ -60,7 +66,7 @@ export class LiquidationListener {
     this.end();
   }
 
-  /** Those not known before. When the list fails, an older one will do. */
+  /** Updates the list of contracts and returns the new ones. If that fails, the previous list is kept. */
   private async learnContracts(): Promise<string[]> {
     const known = this.contracts;
     try {

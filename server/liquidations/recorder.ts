@@ -1,4 +1,4 @@
-/** Listens to all exchanges and writes down what they tell. */
+/** Receives the liquidations of all exchanges and stores them. */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { ConnectSocket } from '../outside/socket';
@@ -9,16 +9,22 @@ import { LiquidationListener, type ConnectionStatus } from './listener';
 import type { LiquidationStore } from './record/liquidation-store';
 import { LIQUIDATION_STREAMS } from './streams';
 
-/** Every write costs the disk whole pages for each coin, so what comes within a minute goes together. */
+/**
+ * Liquidations are collected for a minute and written together, because each write changes many pages of the database
+ * file.
+ */
 const WRITE_MS = MINUTE;
 const WRITTEN_AT_ONCE = 200;
-/** Whoever asks gets all but the last moments. */
+/** Before a request is answered, liquidations that have waited longer than this are written. */
 const NEWS_MS = 5 * SECOND;
 
 export interface LiquidationFeeds {
   source: FetchSource;
   connect: ConnectSocket;
-  /** What happened while nobody listened, oldest first. No real exchange tells that. */
+  /**
+   * Returns the liquidations since the given time, the oldest first. Only the simulated market has this; real exchanges
+   * don't report past ones.
+   */
   loadMissed?(since: number | undefined): AsyncIterable<readonly ReportedLiquidation[]>;
 }
 
@@ -40,12 +46,15 @@ export class LiquidationRecorder {
     );
   }
 
-  /** It starts once, however often this is called, and for everybody: whoever asks first may hang up meanwhile. */
+  /**
+   * Starts the recorder once, however often this is called. The start continues even if the client whose request caused
+   * it disconnects.
+   */
   start(): Promise<void> {
     return (this.starting ??= runDetached(() => this.begin()).catch(console.error));
   }
 
-  /** Before every answer. */
+  /** Called before each request, so that its result includes the latest liquidations. */
   async ready(): Promise<void> {
     await this.start();
     if (isOlderThan(this.writtenAt, NEWS_MS)) this.write();
@@ -79,7 +88,7 @@ export class LiquidationRecorder {
     if (this.heard.push(told) >= WRITTEN_AT_ONCE) this.write();
   }
 
-  /** A full disk loses liquidations but doesn't end the server, and is told of once. */
+  /** If writing fails, for example because the disk is full, the liquidations are lost. The error is logged once. */
   private write(): void {
     this.writtenAt = Date.now();
     if (this.heard.length === 0) return;

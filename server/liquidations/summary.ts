@@ -1,4 +1,4 @@
-/** How much was closed in a span: in all, by exchange, by coin, and in columns of time. */
+/** Adds up the liquidations of a period: in total, by exchange, by coin, and in time steps for a chart. */
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
 import type { LiquidationFilter } from './liquidation';
 import { startOfPeriod } from './record/periods';
@@ -32,13 +32,16 @@ function figures({ long, short, n }: Sides) {
   return { usd: cents(long + short), long: cents(long), short: cents(short), n };
 }
 
-/** Once the liquidation itself is dropped, its hour's totals still know the most of it. */
+/**
+ * Returns the largest liquidation. If it was deleted because of its age, the stored totals still contain its main
+ * fields.
+ */
 function biggestOf(record: LiquidationStore, { topId, topAt, topSym, topUsd, ex, side }: PeriodTotal): object {
   const single = record.db.prepare<[number], object>('SELECT * FROM liquidations WHERE id = ?').get(topId);
   return single ?? { id: topId, at: topAt, sym: topSym, usd: topUsd, ex, side, hour: true };
 }
 
-/** Too many columns become wider ones. */
+/** Chooses longer time steps if there would be too many of them. */
 function columnsFor({ from, to }: LiquidationFilter, asked: number) {
   const step = STEPS.find((width) => width >= asked && (to - from) / width <= COLUMNS_AT_MOST) ?? WEEK;
   return { from: Math.max(from, to - COLUMNS_AT_MOST * step), to, step };
@@ -81,7 +84,7 @@ async function gathered(record: LiquidationStore, filter: LiquidationFilter, ste
   return { all, byEx, byCoin, columns, largest };
 }
 
-/** `top` holds the largest coins, so many of them. */
+/** Loads the summary. `top` is the number of coins in its ranking. */
 export async function summary(record: LiquidationStore, filter: LiquidationFilter, { step = 0, top = TOP } = {}) {
   const chart = step ? columnsFor(filter, step) : undefined;
   const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };

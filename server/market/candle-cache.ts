@@ -14,20 +14,20 @@ const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
 const CANDLES_HELD = 100_000;
 /**
- * Candle lists made at once, a quarter of them for one address. Those that nobody waits for leave room for the others. In line
- * they cost nothing, and behind one address several people may have just opened the app, each with all that he holds.
+ * How many lists of candles may be loaded at the same time, in total and per client. The limit per client is low, but
+ * many may wait, because several users who have just opened the app can share an address.
  */
 const AWAITED = { atOnce: 16, ofOne: 4 };
 const BACKGROUND = { atOnce: 8, ofOne: 2, waiting: 120 };
 
-/** An average of fewer exchanges, where more could speak, says too little. */
+/** An average needs at least this many exchanges, if that many list the pair. */
 const ENOUGH = 3;
 
 function askedEnough(): HttpError {
   return new HttpError(429, 'busy', 'The exchanges have been asked enough from here for now');
 }
 
-/** Candles of the average and of single exchanges; each list is kept for a moment. */
+/** Loads and caches candles: averages of all exchanges, and those of MEXC. */
 export class CandleCache {
   private readonly recent = new AsyncCache<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
   private readonly awaited = new ConcurrencyLimiter(AWAITED);
@@ -38,10 +38,13 @@ export class CandleCache {
     this.pages = new CandlePageCache(venues.adapters);
   }
 
-  /** `age`: how old a stored list may be. Whoever says so can wait. */
+  /**
+   * Returns the average candles of a pair. `maxAgeMs` is how old a cached list may be. Requests that set it have lower
+   * priority.
+   */
   loadAverage(pair: string, wanted: CandleRange, age?: number): Promise<Candles> {
     const exhausted = () => LIST.flatMap(([ex]) => (this.venues.isQuotaUsedUp(ex) ? [ex] : []));
-    // What is made without them is for nobody else.
+    // Without some exchanges the average differs, so it has a cache key of its own.
     const name = () => ['aggregate:', pair, ...exhausted()].join(' ');
     return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted()));
   }
@@ -55,8 +58,8 @@ export class CandleCache {
   }
 
   /**
-   * Whole candles are made, so that requests a moment apart share them. Whoever had much in line may have had his share of
-   * an exchange when his turn comes, and `market` names another list then.
+   * Loads complete candles, so that requests shortly after one another can share them.
+   * `getMarket` is called again after the wait, because the client may have used up its quota for an exchange by then.
    */
   private async get(
     market: () => string,
@@ -91,7 +94,7 @@ export class CandleCache {
       if (unknown > lists.length / 2) throw new HttpError(502, 'source', 'The exchanges did not answer');
       throw new HttpError(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
-    // Where the ticker belongs to another coin, its candles must not count even in times when few others traded.
+    // An exchange whose price is an outlier probably uses the ticker for another coin, so its candles are left out.
     const { outliers: strays, adapters } = this.venues;
     const sound = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
     const { excluded } = meanQuotes(sound);
@@ -108,7 +111,7 @@ export class CandleCache {
       });
     const candles = await fetchAverageCandles(chosen, range.tf, range, adapters, read);
     if (chosen.length - busy < Math.min(ENOUGH, chosen.length)) throw askedEnough();
-    // A gap means that nothing was traded, and clients remember it for good.
+    // Clients treat a gap as a time without trades and store it permanently, so incomplete candles aren't returned.
     if (candles.partial) throw new HttpError(502, 'source', 'The exchanges did not answer in full');
     return candles;
   }

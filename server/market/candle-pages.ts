@@ -13,16 +13,16 @@ export interface CandleRange {
   to: number;
 }
 
-/** For what still changes: what is made of it is kept for a moment, too. */
+/** How long unfinished candles are cached. It is short, because the lists that contain them are cached, too. */
 const FRESH_MS = 1000;
 const PAST_MS = 5 * MINUTE;
-/** An exchange may correct a candle right after its end. */
+/** An exchange may still correct a candle shortly after its end. */
 const SETTLED_CANDLES = 2;
 const CANDLES_HELD = 300_000;
 
 /**
- * What the exchanges tell of the past is the same for everybody, but every chart begins and ends at another moment. So a
- * long span is read in pages that begin where everybody's do, and each page is asked for and read once.
+ * Loads and caches the candles of exchanges in pages. Each chart begins at another time, but the pages always begin at
+ * the same times, so all charts share them.
  */
 export class CandlePageCache {
   private readonly pages = new AsyncCache<Candle[]>(PAST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
@@ -37,7 +37,7 @@ export class CandlePageCache {
     const runningEnd = align(now, tf) + length;
     const read = (by: ExchangeAdapter, start: number, end: number) =>
       fetchVenueCandles(by, NAMES[ex] ?? ex, sym, tf, start, end);
-    // A short span costs less by itself.
+    // A short range is loaded directly, because a whole page would cost more.
     if ((adapter.latestOnly ? 2 * (now - from) : to - from) < page) return read(adapter, from, to);
 
     const klines: ExchangeAdapter['klines'] = (symbol, _tf, start, end) => {

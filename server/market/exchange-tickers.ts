@@ -14,12 +14,12 @@ import { runDetached } from '../requests/waiting/work';
 
 export type Adapters = ReturnType<typeof createExchangeAdapters>;
 
-/** The pairs of one exchange by the name that all exchanges share. */
+/** The pairs of an exchange by the symbol that all exchanges share. */
 type PairList = ReadonlyMap<string, ListedPair>;
 
 export interface Venue {
   ex: ExchangeId;
-  /** In the exchange's own spelling. */
+  /** The pair's symbol as the exchange writes it. */
   sym: string;
 }
 
@@ -29,17 +29,26 @@ export interface VenueQuote {
 }
 
 const LISTS_MS = 6 * HOUR;
-/** For a list, or for a price. */
+/** The timeout for a list of pairs or a price. */
 export const EXCHANGE_TIMEOUT_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
-/** Single prices that all exchanges together are asked for in two seconds. The strictest of them has time for an eighth. */
+/**
+ * How many single prices may be requested within two seconds, from all exchanges together. The exchange with the
+ * strictest limit allows an eighth of that.
+ */
 const TICKERS_ASKED = 80;
-/** Here one price weighs as much as the whole list, which then serves for all coins. */
+/**
+ * At this exchange a single price counts as much towards the rate limit as the whole list, so the list is always
+ * loaded.
+ */
 const ALL_AT_ONCE: ExchangeId = 'kucoin';
-/** Of what an exchange bears, for the candles that guests ask for; and of what is left of that, for one of them. */
+/**
+ * Limits the requests for candles: all clients together may use half of an exchange's rate limit, and a single client
+ * half of what is left.
+ */
 const CANDLES = { part: 0.5, ofOne: 1 / 2 };
-/** An exchange's clock may be a little off; data from another minute are no price of now. */
+/** Prices with an older time aren't used. Smaller differences can come from an inaccurate clock of the exchange. */
 const STALE_MS = 120_000;
 
 function pairList(pairs: readonly ListedPair[]): PairList {
@@ -53,11 +62,11 @@ function pairList(pairs: readonly ListedPair[]): PairList {
   );
 }
 
-/** What the exchanges list and what it costs there. */
+/** The pairs and current prices of all exchanges. */
 export class ExchangeTickers {
   private readonly lists = new AsyncCache<PairList>(LISTS_MS, LIST.length);
   private readonly tickers = new AsyncCache<VenueQuote>(TICKER_MS, TICKERS_HELD);
-  /** An exchange may refuse with an answer like any other. */
+  /** Exchanges that have failed, including those that respond with invalid data. */
   private readonly rests = new Backoffs();
   private readonly asked = new RateLimiter(TICKERS_ASKED, 2 * SECOND);
 
@@ -74,12 +83,12 @@ export class ExchangeTickers {
     });
   }
 
-  /** Whether whoever asks just now has had his share of the exchange's candles. */
+  /** Whether the current client has used up its quota for this exchange's candles. */
   isQuotaUsedUp(ex: ExchangeId): boolean {
     return !this.shares.allows(new URL(`https://${HOSTS[ex]}`), 0);
   }
 
-  /** Every exchange's whole list; null for those that can't be read. */
+  /** Returns the pairs of all exchanges. The value is null for exchanges that don't respond. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
     const asked = LIST.map(([ex]) => this.list(ex, maxAgeMs).catch(() => null));
     const answers = await within(asked, EXCHANGE_TIMEOUT_MS);
@@ -97,7 +106,7 @@ export class ExchangeTickers {
     });
   }
 
-  /** So many single prices were asked for that the exchanges' whole lists cost them less. */
+  /** Whether so many single prices were requested recently that complete lists need fewer requests. */
   get hasManyTickerRequests(): boolean {
     return this.asked.isLimitReached('');
   }
@@ -111,7 +120,10 @@ export class ExchangeTickers {
     return runDetached(() => recent.get(name, () => this.watched(name, ask()), maxAgeMs));
   }
 
-  /** Whoever asks next doesn't wait for what has kept the first one waiting in vain. */
+  /**
+   * Loads something, and reports a failure as soon as the timeout has passed. So later requests don't have to wait for
+   * it, too.
+   */
   private async watched<T>(name: string, asking: Promise<T>): Promise<T> {
     const late = setTimeout(() => this.rests.begin(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);
     try {

@@ -21,13 +21,13 @@ const PAIRS_AT_ONCE = 100;
 const AVERAGE_CANDLES = 2500;
 const MEXC_CANDLES = 5000;
 const DEFAULT_CANDLES = 1000;
-/** Clients wait 12 seconds for candles, and take a silent server for dead. */
+/** Clients wait 12 seconds for candles, and would then take the whole server for unreachable. */
 const CANDLES_MS = 11_000;
 
 export interface MarketFeatures {
-  /** The average of the exchanges. */
+  /** Whether average prices are available. */
   avg: boolean;
-  /** Candles of MEXC. */
+  /** Whether candles of MEXC are available. */
   candles: boolean;
 }
 
@@ -47,12 +47,12 @@ const OF_MEXC = {
   limit: Type.Optional(Type.Integer({ minimum: 1 })),
 };
 
-/** Without a beginning: the latest candles up to the end. */
+/** Returns the requested range. Without a beginning it contains the latest candles before the end. */
 function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, most: number): CandleRange {
   const length = getTimeframeLength(tf);
   const end = Math.min(to || Infinity, Date.now() + 1);
   const range = { tf, from: from || end - most * length, to: end };
-  // A list that was cut short would tell the client that nothing was traded in the rest.
+  // The range isn't shortened, because the client would think that nothing was traded in the rest.
   if ((range.to - range.from) / length > most + 1) throw new HttpError(400, 'bad_request', `At most ${most} candles`);
   return range;
 }
@@ -61,7 +61,10 @@ const ABLE_MS = 5 * MINUTE;
 const UNABLE_MS = MINUTE / 2;
 const FIRST_WAIT_MS = 1500;
 
-/** What works now, looked up behind the scenes: whoever asks for the server's health gets it at once. */
+/**
+ * Returns a function that tells which market data is currently available. It is checked in the background, so that
+ * health requests are answered at once.
+ */
 function abilitiesOf(venues: ExchangeTickers): () => Promise<MarketFeatures> {
   let known: MarketFeatures | undefined;
   let looked: { at: number; result: Promise<MarketFeatures> } | undefined;
@@ -71,14 +74,15 @@ function abilitiesOf(venues: ExchangeTickers): () => Promise<MarketFeatures> {
     return known;
   };
   return async () => {
-    // Without a connection it looks as often as it is asked: the page waits for the news that there is one.
+    // Without a connection it is checked on every request after half a minute, because the page waits for the
+    // connection.
     if (!looked || isOlderThan(looked.at, known?.avg === false ? UNABLE_MS : ABLE_MS))
       looked = { at: Date.now(), result: look() };
     return known ?? (await within([looked.result], FIRST_WAIT_MS))[0] ?? { avg: false, candles: false };
   };
 }
 
-/** A source's failure, unless the refusal says more. */
+/** Converts errors of a data source into error responses. */
 async function orSource<T>(answer: Promise<T>): Promise<T> {
   try {
     return await withTimeout(answer, CANDLES_MS);
@@ -95,7 +99,7 @@ function row({ t, o, h, l, c, v }: Candle) {
   return [t, o, h, l, c, v] as const;
 }
 
-/** The average of the exchanges and the candles of MEXC, made for every device at once. */
+/** Creates the paths for average prices and candles, which are loaded once for all clients. */
 export function createMarketData(
   source: FetchSource,
   { unlimited }: Partial<Settings> = {},

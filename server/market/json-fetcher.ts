@@ -8,23 +8,29 @@ import type { FetchSource, SourceResponse } from '../outside/source';
 import { HttpError } from '../requests/kit/http-error';
 import { currentClientAddress, runDetached, AbandonedError } from '../requests/waiting/work';
 
-/** Asked too often, or what it doesn't give from here: asking on makes it worse. */
+/** The statuses for "not allowed" and "too many requests". Further requests would only prolong a ban. */
 const TURNED_AWAY = new Set([403, 429]);
 
-/** The source wasn't asked, or gave no answer: that says nothing of what was asked for. */
+/** The data source didn't respond or wasn't asked. This says nothing about whether the requested data exists. */
 export class SourceUnavailableError extends Error {}
 
 /**
- * Each takes a millisecond and more to read, and many may come at once: others are served in between. It is read whoever
- * still waits, since an exchange was asked for it, and the next one will want it too.
+ * Longer responses take a millisecond or more to parse, so the server first processes other requests. They are parsed
+ * even if the client has disconnected, because the next one will need the data, too.
  */
 const LONG_BYTES = 32 * 1024;
 
 const headers = { accept: 'application/json' };
-/** What guests ask for is mostly an average: who has no time just now is left out of it, and holds up nobody. */
+/**
+ * How long a request may wait for the rate limit of its data source. It is short, because an average can do without a
+ * single exchange.
+ */
 const WAIT_MS = 300;
 
-/** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
+/**
+ * Returns a function that fetches JSON, in the form in which the app's own code needs it. Data sources that have failed
+ * are left alone for a while.
+ */
 export function createJsonFetcher(source: FetchSource): FetchJson {
   const refusals = new RefusingSources();
   const silences = new UnreachableSources();
@@ -38,7 +44,7 @@ export function createJsonFetcher(source: FetchSource): FetchJson {
     try {
       answer = await withTimeout(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
     } catch (error) {
-      // It was never asked: this server had no time for the question, or the guest for its answer.
+      // The request was never sent, because the data source's limit was reached or the client has disconnected.
       if (error instanceof HttpError || error instanceof AbandonedError) throw error;
       silences.begin(host, guest);
       throw new SourceUnavailableError(`${host} did not answer`, { cause: error });
@@ -57,7 +63,8 @@ export function createJsonFetcher(source: FetchSource): FetchJson {
       refusals.end(host, guest);
       return said;
     } catch (error) {
-      // A page in the place of data: a guard stands before the source.
+      // The response is a web page instead of JSON, for example from a service that protects the data source from too
+      // many requests.
       refusals.begin(host, answer, { guest });
       throw error;
     }

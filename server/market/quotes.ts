@@ -7,13 +7,13 @@ export interface AverageQuoteRow {
   p: number;
   open: number | null;
   ch24: number | null;
-  /** Exchange, its symbol, the price there, whether it counts. */
+  /** The exchange, its symbol, its price, and whether the price is part of the average. */
   v: (readonly [ExchangeId, string, number, boolean])[];
-  /** Exchanges that did not answer. */
+  /** The exchanges that didn't respond. */
   f: ExchangeId[];
 }
 
-/** For more pairs than this, one whole list of each exchange costs less than a request for each pair. */
+/** For more pairs than this, the complete lists of the exchanges are loaded instead of single prices. */
 const SINGLE_PAIRS = 8;
 const LIST_AGE_MS = 10_000;
 
@@ -39,13 +39,13 @@ function averageOf(
   };
 }
 
-/** The averages of the pairs that have one. */
+/** Returns the average prices of the given pairs. Pairs without one are missing. */
 export async function loadAverageQuotes(
   venues: ExchangeTickers,
   pairs: readonly string[],
 ): Promise<Record<string, AverageQuoteRow>> {
   const known = await venues.all();
-  // Many may have waited for the lists, and all ask now.
+  // Checked after the lists were loaded, because many requests may have waited for them and continue at the same time.
   const many = pairs.length > SINGLE_PAIRS || venues.hasManyTickerRequests;
   const lists = many ? await venues.all(LIST_AGE_MS) : known;
   const silent = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));

@@ -1,7 +1,7 @@
 /**
- * Share prices for all open pages. Each asks TradingView's screener for its own list, four times a minute, but the lists
- * name mostly the same tickers. So what was told of a ticker a moment ago is told again, and what is missing is asked for
- * in one question for everybody.
+ * Caches share prices for all open pages. Each page requests its own list from TradingView's screener four times a
+ * minute, but the lists have mostly the same tickers. So recent prices are reused, and the missing ones are requested
+ * together.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { parseJson } from '../../src/foundation/storage/parse-json';
@@ -21,27 +21,27 @@ import { runDetached } from '../requests/waiting/work';
 
 const KEPT_MS = 5 * SECOND;
 const ROWS_HELD = 5000;
-/** In a moment the lists of several pages come together, and then the source has its rest. */
+/** How long requests are collected before they are sent together, and the time between two such requests. */
 const GATHERED_MS = 20;
 const REST_MS = SECOND;
 const TICKERS_A_QUESTION = 300;
-/** What one address may add to everybody's questions in a minute. */
+/** How many uncached tickers one client may request per minute. */
 const NEW_OF_ONE = 3000;
 
 interface Row {
   s: string;
 }
 
-/** The source has answered, but no prices. */
+/** The data source has responded, but without prices. */
 class Refused extends Error {
   constructor(readonly answer: SourceResponse) {
     super(`The screener: HTTP ${answer.status}`);
   }
 }
 
-/** One market of the screener. */
+/** The share prices of one market of the screener. */
 class Market {
-  /** Null for a ticker that it doesn't know. */
+  /** The latest prices; null for a ticker that the screener doesn't know. */
   private readonly rows = new AsyncCache<Row | null>(KEPT_MS, ROWS_HELD);
   private next: { tickers: string[]; rows: Promise<ReadonlyMap<string, Row>> } | undefined;
   private rested = Promise.resolve();
@@ -51,7 +51,7 @@ class Market {
     private readonly source: FetchSource,
   ) {}
 
-  /** `added`: how many of them had to be asked for. */
+  /** Returns the prices of the tickers. `added` is the number of tickers that weren't cached. */
   of(tickers: readonly string[]): { rows: Promise<Row[]>; added: number } {
     let added = 0;
     const asking = tickers.map((ticker) =>
@@ -96,15 +96,18 @@ class Market {
   }
 }
 
-/** The app's own question, before and after its tickers. */
+/** The text before and after the tickers in a request of the app. */
 const [BEGINNING = '', END = ''] = JSON.stringify(buildScreenerQuery(['?'])).split('"?"');
-/** An exchange and a symbol. The source may refuse a whole question for a stranger's nonsense in it. */
+/**
+ * A ticker consists of an exchange and a symbol. Others aren't accepted, because the data source might refuse the whole
+ * request.
+ */
 const TICKER = String.raw`"[A-Z\d_]{1,20}:[\w.!&/+'-]{1,40}"`;
 const TICKERS = new RegExp(`^${TICKER}(?:,${TICKER}){0,${TICKERS_A_QUESTION - 1}}$`);
 
 /**
- * The tickers of that question; none of any other, nor of one that would be several to the source. Only then is it parsed:
- * a stranger's may have thousands of fields, which take long.
+ * Returns the tickers of a request that has exactly the form of the app's own; otherwise an empty list. The text is
+ * checked before it is parsed, because parsing a request with thousands of fields takes long.
  */
 function tickersOf(body: string): readonly string[] {
   const list = body.slice(BEGINNING.length, -END.length);
@@ -121,7 +124,10 @@ export class SharePriceCache {
     this.markets = new Map(urls.map((url) => [url, new Market(url, source)]));
   }
 
-  /** Undefined for a question of another kind, and of somebody who adds too much to those for everybody: he asks for himself. */
+  /**
+   * Returns cached prices in the form of the screener's response. Returns undefined for any other request, and for a
+   * client with too many new tickers; the relay then sends the request itself.
+   */
   answer(url: string, body: string, guest: string): Promise<SourceResponse> | undefined {
     const market = this.markets.get(url);
     const tickers = market ? tickersOf(body) : [];

@@ -1,4 +1,4 @@
-/** Gives pictures and videos to the elements that show them, which send no session. */
+/** Sends pictures and videos to the page. No session is needed, because HTML elements can't send one. */
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { runEvery } from '../periodic-jobs';
@@ -10,12 +10,15 @@ const UPLOAD_MS = 6 * HOUR;
 
 const HEADERS = {
   'Accept-Ranges': 'bytes',
-  // No shared cache may go on showing what was hidden.
+  // Only browsers may cache the files, so that hidden ones aren't shown any longer by a shared cache.
   'Cache-Control': 'private, max-age=86400',
   'Content-Security-Policy': "default-src 'none'; media-src 'self'; sandbox",
 };
 
-/** From and up to. Null for the whole file, which also answers a header that isn't understood. */
+/**
+ * Parses a Range header into a start and an exclusive end. Returns null for the whole file, also if the header is
+ * invalid.
+ */
 function rangeOf(header: string | undefined, size: number): [number, number] | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first) return last ? [Math.max(0, size - Number(last)), size] : null;

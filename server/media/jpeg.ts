@@ -1,4 +1,4 @@
-/** A picture as a device sends it. What it says of its size isn't believed. */
+/** Checks JPEG files that a device has sent. The size is read from the file itself. */
 import { Type } from 'typebox';
 import { MAX_PICTURE_SIDE } from '../../src/community/rules/limits';
 import { withErrorCode } from '../requests/kit/body';
@@ -6,17 +6,20 @@ import { HttpError } from '../requests/kit/http-error';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;
-/** A browser draws the whole picture anew for each. Devices send one, and a progressive picture has some ten. */
+/**
+ * A progressive JPEG has about ten scans, and a browser draws the picture again for each. Files with very many would
+ * block it.
+ */
 const MOST_SCANS = 100;
 const SCAN = Buffer.from([0xff, 0xda]);
 
-/** Baseline, extended and progressive. */
+/** Markers of baseline, extended and progressive frames. */
 const FRAMES = new Set([0xffc0, 0xffc1, 0xffc2]);
-/** Marker, length, precision, height and width. */
+/** The number of bytes that contain the marker, length, precision, height and width. */
 const FRAME_HEAD = 9;
-/** Huffman and quantisation tables, the restart interval, a comment. */
+/** Markers of Huffman and quantisation tables, of the restart interval, and of comments. */
 const TABLES = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
-/** The first of sixteen markers for an application's notes. */
+/** The first of 16 markers for data of applications. */
 const APPLICATION = 0xffe0;
 
 export const PictureField = Type.Object({ data: Type.String() }, withErrorCode('bad_image'));
@@ -32,8 +35,8 @@ export function isJpeg(bytes: Buffer): boolean {
 }
 
 /**
- * From the first frame, as a browser reads it. Only tables and notes may stand before that, each right after the other:
- * a reader that skips or searches can be shown a small frame where the browser finds a huge one.
+ * Reads the size from the first frame, as a browser does. Only tables and application data may come before it, without
+ * gaps. Otherwise a file could show this function a small frame and the browser a huge one.
  */
 function sizeOf(bytes: Buffer): { w: number; h: number } | null {
   if (!isJpeg(bytes) || bytes.length > LARGEST) return null;
@@ -45,14 +48,20 @@ function sizeOf(bytes: Buffer): { w: number; h: number } | null {
   return null;
 }
 
-/** Among the pixels no marker stands by chance. In a note one may: that counts too much, never too little. */
+/**
+ * Whether the file has too many scans. Marker bytes never occur by chance in the picture data. They may in application
+ * data, so the count can be too high but never too low.
+ */
 function hasManyScans(bytes: Buffer): boolean {
   let scans = 0;
   for (let at = bytes.indexOf(SCAN); at >= 0 && scans <= MOST_SCANS; at = bytes.indexOf(SCAN, at + 2)) scans++;
   return scans > MOST_SCANS;
 }
 
-/** A small file can name a size whose pixels fill a reader's memory, so the header's size is checked too. */
+/**
+ * Decodes a JPEG and checks it. The size in pixels is checked, too, because a small file can contain a picture that
+ * fills a browser's memory.
+ */
 export function parseJpeg(base64: string, side = MAX_PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
   const { w = 0, h = 0 } = sizeOf(bytes) ?? {};

@@ -1,4 +1,6 @@
-/** Pictures and videos. They lie in the database, in parts, and so come and go with what they belong to. */
+/**
+ * Stores pictures and videos in the database, in parts. They are deleted together with their post, article or profile.
+ */
 import { createYielder } from '../database/yielder';
 import { withoutDiskSync } from '../database/prepared';
 import { inTransaction, type DatabaseHandle } from '../database/handle';
@@ -13,11 +15,12 @@ export interface StoredFile {
   id: string;
   article: string | null;
   at: number;
-  /** Null while it is being uploaded. */
+  /** Null while the file is being uploaded. */
   type: string | null;
   size: number;
   w: number | null;
   h: number | null;
+  /** A hash of the content, to recognise a file that is sent again. */
   print: string | null;
 }
 
@@ -32,7 +35,7 @@ export class MediaStore {
     return this.store.sql<StoredFile>('SELECT * FROM files WHERE id = ?').get(id);
   }
 
-  /** Unless its post is hidden. */
+  /** Returns a complete file, unless its post is hidden. */
   shown(id: string): StoredFile | undefined {
     const hidden = 'SELECT 1 FROM records WHERE id = files.record AND hidden';
     return this.store
@@ -40,7 +43,7 @@ export class MediaStore {
       .get(id);
   }
 
-  /** The finished ones, in the order in which they came. */
+  /** Returns the complete files in the order of their upload. */
   of(owner: MediaOwner): StoredFile[] {
     const [column] = Object.keys(owner);
     return this.store
@@ -48,7 +51,10 @@ export class MediaStore {
       .all(owner);
   }
 
-  /** Files are read without a session, so only a long id keeps a draft's files unknown. */
+  /**
+   * Creates a file without data. Its id is long, because files can be loaded without a session, and nobody may guess
+   * those of drafts.
+   */
   beginUpload(owner: MediaOwner, facts: Pick<StoredFile, 'size'> & Partial<StoredFile>): string {
     const none = { record: null, article: null, profile: null, w: null, h: null, print: null };
     const id = createRandomToken(24);
@@ -58,7 +64,7 @@ export class MediaStore {
     return id;
   }
 
-  /** An upload of the same file that was broken off. */
+  /** Returns an interrupted upload of the same file. */
   findUnfinishedUpload(owner: MediaOwner, size: number, print: string): string | undefined {
     const [column] = Object.keys(owner);
     return this.store
@@ -68,7 +74,7 @@ export class MediaStore {
       .get({ ...owner, size, print })?.id;
   }
 
-  /** How many of its bytes are there. */
+  /** Returns how many bytes of the file are stored. */
   held(id: string): number {
     const last = 'SELECT start + length(bytes) AS held FROM file_parts WHERE file = ? ORDER BY start DESC LIMIT 1';
     return this.store.sql<{ held: number }>(last).get(id)?.held ?? 0;
@@ -95,7 +101,10 @@ export class MediaStore {
     });
   }
 
-  /** What one part holds of the bytes from `from` up to `to`. Null when the file was deleted meanwhile. */
+  /**
+   * Returns the bytes from `from` until the end of their part, but at most until `to`. Null if the file was deleted in
+   * the meantime.
+   */
   part(id: string, from: number, to: number): Buffer | null {
     const part = this.store
       .sql<{ start: number; bytes: Buffer }>(
@@ -106,7 +115,7 @@ export class MediaStore {
     return bytes?.length ? bytes : null;
   }
 
-  /** Ends early when the file is deleted meanwhile. */
+  /** Reads the bytes of a file. Stops early if the file is deleted in the meantime. */
   *read(id: string, from: number, to: number): Generator<Buffer> {
     for (let at = from; at < to;) {
       const bytes = this.part(id, at, to);
@@ -116,7 +125,7 @@ export class MediaStore {
     }
   }
 
-  /** Leaves the rest to whatever deletes the owner. */
+  /** Deletes the contents of the owner's files. The rows of the files are deleted together with the owner. */
   empty(owner: MediaOwner | { account: string }): Promise<void> {
     const [column] = Object.keys(owner);
     const ofAccount = `SELECT files.id FROM records JOIN files ON record = records.id WHERE account = @account
@@ -126,7 +135,7 @@ export class MediaStore {
     return this.overwrite(this.store.sql<{ id: string }>(files).all(owner));
   }
 
-  /** Part by part: hundreds of megabytes in one step would hold everybody up. */
+  /** Deletes the parts one by one, because hundreds of megabytes in one step would block the server. */
   private async overwrite(files: readonly { id: string }[]): Promise<void> {
     const { db, sql } = this.store;
     const first = 'SELECT min(start) FROM file_parts WHERE file = @id';

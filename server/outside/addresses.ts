@@ -1,7 +1,7 @@
 import { BlockList, isIP } from 'node:net';
 
 const CLOSED = new BlockList();
-// Not 198.18.0.0/15: many tunnels answer every look-up with an address from it.
+// 198.18.0.0/15 isn't in this list, because many VPNs resolve every host name to an address in it.
 for (const [net, prefix] of [
   ['0.0.0.0', 8],
   ['10.0.0.0', 8],
@@ -22,7 +22,7 @@ for (const [net, prefix] of [
 
 const GLOBAL = new BlockList();
 GLOBAL.addSubnet('2000::', 3, 'ipv6');
-// Addresses that carry one of the older kind inside, and those of documentation.
+// IPv6 addresses that contain an IPv4 address, and those reserved for documentation.
 for (const [net, prefix] of [
   ['2001::', 32],
   ['2001:db8::', 32],
@@ -30,7 +30,7 @@ for (const [net, prefix] of [
 ] as const)
   CLOSED.addSubnet(net, prefix, 'ipv6');
 
-/** An address that belongs to the open internet, not to this machine or its neighbours. */
+/** Whether an IP address belongs to the public internet and not to this machine or its local network. */
 export function isPublicIpAddress(address: string): boolean {
   switch (isIP(address)) {
     case 4:

@@ -2,13 +2,18 @@ import { isOlderThan, isCoolingDown } from '../../src/foundation/time/age';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { getBackoffDelay } from '../../src/foundation/time/waiting';
 
-/** For a source that gave no answer: the connection may be back soon. */
+/**
+ * How long a data source that didn't respond is left alone. It is short, because the connection may work again soon.
+ */
 export const UNREACHABLE_PAUSE_MS = MINUTE;
 const LONGEST = 30 * MINUTE;
-/** Longer than any source may ask for. */
+/** Longer than any data source may ask the server to wait. */
 const LONGEST_SAID = DAY;
 
-/** Who is left alone for now. Each refusal in a row doubles the pause, so none outlasts its cause by more than that has lasted. */
+/**
+ * Remembers which data sources the server must not ask for a while. Each refusal in a row doubles the time, so it is
+ * never much longer than the problem itself has lasted.
+ */
 export class Backoffs {
   private readonly held = new Map<string, { until: number; failures: number }>();
 
@@ -16,15 +21,18 @@ export class Backoffs {
     return isCoolingDown(this.held.get(name)?.until, LONGEST_SAID);
   }
 
-  /** How long it still lasts, ms. */
+  /** Returns how much longer the back-off lasts, in milliseconds. */
   left(name: string): number {
     return Math.max(0, (this.held.get(name)?.until ?? 0) - Date.now());
   }
 
-  /** `forMs`: when it is known for how long; else `firstMs`, and longer each time. Requests that were under way together count once. */
+  /**
+   * Starts a back-off. `durationMs` is its length, if known. Otherwise it begins with `firstMs` and doubles each time.
+   * During a back-off further failures are ignored, so simultaneous requests count once.
+   */
   begin(name: string, forMs?: number, firstMs = MINUTE): void {
     if (this.has(name)) return;
-    // Strangers make up names.
+    // Old entries are deleted, because clients can request any number of made-up paths.
     for (const [other, { until }] of this.held)
       if (isOlderThan(until, DAY) && !this.has(other)) this.held.delete(other);
     const failures = (this.held.get(name)?.failures ?? 0) + 1;

@@ -1,4 +1,7 @@
-/** Sources that refuse or are silent are left alone, whoever asks next: asking on makes it worse, and costs everybody a wait. */
+/**
+ * Stops sending requests to a data source for a while after it has refused them or not responded. More requests would
+ * prolong a ban, and every client would wait for a timeout.
+ */
 import { SECOND } from '../../src/foundation/time/durations';
 import { currentClientAddress, AbandonedError } from '../requests/waiting/work';
 import { detectBan, getLimitedPath, getSourceLimits } from './source-limits';
@@ -7,41 +10,47 @@ import { UnreachableSources } from './unreachable-sources';
 import type { FetchSource, SourceResponse } from './source';
 import type { SourceThrottle } from './source-throttle';
 
-/** Asked too often. */
+/** The HTTP status for too many requests. */
 const LIMITED = 429;
-/** The whole source, or that page is under repair: which of them, only others can tell. So it is as good as no answer. */
+/**
+ * The HTTP status for an unavailable service. It may concern the whole data source or a single page, so it is treated
+ * like a missing response.
+ */
 const NOT_NOW = 503;
 const PATIENCE_MS = 5 * SECOND;
 const SHORTEST_MS = 5 * SECOND;
 
 /**
- * A host's services begin their paths alike, or each path is one. There may be one that refuses everybody, and a stranger who
- * asks for it.
+ * Returns the name of a service of the host, which is the first part of its path or the whole path. Each service has
+ * its own back-off, because one path may refuse every request.
  */
 function serviceOf(url: URL): string {
   return `${url.host}/${getSourceLimits(url).isPerPath ? getLimitedPath(url) : url.pathname.split('/')[1]}`;
 }
 
-/** Who is to be left alone after this answer. */
+/** Returns for which host or service this response asks the server to wait; null if it doesn't. */
 function refusing(url: URL, { status, retryAfterMs }: SourceResponse): string | null {
   const asksForRest = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
   if (asksForRest || detectBan(url, status)) return url.host;
   return status === LIMITED ? serviceOf(url) : null;
 }
 
-/** Where it said nothing: once it has counted anew, it may have time again. */
+/** Returns how long to wait. If the response doesn't say so, that is until the data source has begun to count anew. */
 function restAfter(url: URL, { status, retryAfterMs }: SourceResponse) {
   const { forMs, isForAll } = detectBan(url, status) ?? {};
   return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(SHORTEST_MS, getSourceLimits(url).spanMs), isForAll };
 }
 
-/** As of the system or of a time limit; other errors say that something did come. */
+/**
+ * Whether no response was received. Errors of the system and timeouts have a `code`, other errors mean that some data
+ * arrived.
+ */
 function hasCode(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error;
 }
 
 interface How {
-  /** When somebody who answers nobody counts as silent. */
+  /** After how many milliseconds a service that responds to no request counts as unreachable. */
   patienceMs?: number;
   unhurried?: SourceThrottle | undefined;
 }
@@ -52,7 +61,7 @@ export function withCircuitBreaker(
 ): FetchSource {
   const silences = new UnreachableSources();
   const refusals = new RefusingSources();
-  /** By service: those who wait for an answer, each until he takes it for silent. */
+  /** The running timeouts of each service. */
   const waits = new Map<string, Set<NodeJS.Timeout>>();
   const refusalOf = (names: readonly string[], guest?: string): SourceResponse | undefined => {
     for (const name of names) {
@@ -71,7 +80,7 @@ export function withCircuitBreaker(
     if (refusal) return refusal;
     if (unhurried) {
       await unhurried.waitForCapacity(url, request.waitMs);
-      // Others may have been refused meanwhile.
+      // Other requests may have been refused while this one waited.
       const since = refusalOf(names, guest);
       if (since) return since;
     }
@@ -80,13 +89,15 @@ export function withCircuitBreaker(
     let isSilent = false;
     const timer = setTimeout(() => {
       isSilent = true;
-      // Where no way leads there, that doesn't lie in the question.
+      // If there was no connection at all, the cause can't be this client's request, so the service counts as
+      // unreachable for all clients.
       if (isReached) silences.begin(service, guest);
       else silences.begin(service);
     }, patienceMs);
     const waiting = waits.get(service) ?? new Set();
     waits.set(service, waiting.add(timer));
-    // Who answers others isn't silent: a stranger may have asked for what takes long, or is too long.
+    // A service that responds to other requests is reachable, so their timeouts begin anew. This client may have
+    // requested something that takes long.
     const onBegun = (): void => {
       clearTimeout(timer);
       waiting.delete(timer);
@@ -111,7 +122,7 @@ export function withCircuitBreaker(
       refusals.begin(refused, answer, { guest, ...restAfter(url, answer) });
       return refusals.find(refused, guest) ?? answer;
     } catch (error) {
-      // It was broken off here, which says nothing of the source.
+      // The request was cancelled by this server, which says nothing about the data source.
       if (error instanceof AbandonedError) throw error;
       if (!hasCode(error)) heard();
       else if (!isReached && !isSilent) silences.begin(url.host);

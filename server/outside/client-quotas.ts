@@ -1,6 +1,6 @@
 /**
- * What guests may have this server ask of a source. It sees one address, the server's, and shuts that out when it asks too
- * much: so most of what it bears is for what the app gathers for everybody.
+ * Limits how many requests clients may cause to each data source. The data source sees only the server's address and
+ * would block it, so most of its rate limit is reserved for requests that serve all clients.
  */
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
@@ -8,14 +8,16 @@ import { HttpError } from '../requests/kit/http-error';
 import { AbandonedError, currentWork } from '../requests/waiting/work';
 import { getLimitPerMinute, type SourceLimits, getSourceLimits, getRequestWeight } from './source-limits';
 
-/** By the clock, as most sources count. */
+/** The requests of the current minute. It begins with the clock's minute, as it does for most data sources. */
 interface Minute {
   began: number;
   all: number;
   ofGuests: Map<string, number>;
 }
 
-/** Whoever waits for what is asked just now. What the app gathers for everybody has no guest. */
+/**
+ * Returns the clients that wait for the current work; none for the server's own work. Throws if all have disconnected.
+ */
 export function currentClients(): string[] {
   const waiters = currentWork().waiters();
   if (waiters.length === 0) throw new AbandonedError();
@@ -25,13 +27,19 @@ export function currentClients(): string[] {
 export class ClientQuotas {
   private readonly minutes = new Map<SourceLimits, Minute>();
 
-  /** `part`: of what each source bears, for all guests together. `ofOne`: of what is left, for one of them. */
+  /**
+   * `getClientsShare` returns which part of a data source's rate limit all clients may use together. `sharePerClient`
+   * is the part of the rest that a single client may use.
+   */
   constructor(
     private readonly part: (url: URL) => number,
     private readonly ofOne: number,
   ) {}
 
-  /** Whoever comes next finds something too, since the more are greedy, the less each of them gets. */
+  /**
+   * Whether the current client may cause this request. Each client may only use a part of what is left, so something
+   * always remains for the next one.
+   */
   allows(url: URL, weight = getRequestWeight(url)): boolean {
     const { all, ofGuests } = this.minuteOf(url);
     const left = getLimitPerMinute(url) * this.part(url) - all;
@@ -39,7 +47,7 @@ export class ClientQuotas {
     return guests.length === 0 || guests.some((guest) => (ofGuests.get(guest) ?? 0) + weight <= left * this.ofOne);
   }
 
-  /** Who wait for the same answer bear its weight together. */
+  /** Clients that wait for the same response share its weight. */
   count(url: URL): void {
     const guests = currentClients();
     if (guests.length === 0) return;
@@ -51,7 +59,7 @@ export class ClientQuotas {
     }
   }
 
-  /** For what guests have asked outside the relay. */
+  /** Returns a function that fetches JSON within these quotas, for requests outside the relay. */
   over(ask: FetchJson): FetchJson {
     return async (address, ...how) => {
       const url = new URL(address);
@@ -61,7 +69,10 @@ export class ClientQuotas {
     };
   }
 
-  /** At once, so that a refusal costs the guest no wait and the source nothing. */
+  /**
+   * Throws if the quota is used up. This happens before the request is sent, so neither the client nor the data source
+   * has to wait.
+   */
   refuse(url: URL): void {
     if (this.allows(url)) return;
     const retryAfter = Math.ceil((MINUTE - (Date.now() % MINUTE)) / SECOND);

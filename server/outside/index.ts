@@ -1,6 +1,6 @@
 /**
- * Requests to the outside services: only to the hosts that the app names, only to public addresses,
- * with nothing of the client's but what it asks to be sent, and with an end in size and time.
+ * Sends requests to data sources: only to known hosts with public addresses, with limits for time and size. Nothing
+ * about the client is sent, except for the headers that it asks to forward.
  */
 import { lookup as systemLookup } from 'node:dns';
 import http, { type IncomingMessage } from 'node:http';
@@ -22,7 +22,7 @@ const ERRAND_MS = 60_000;
 const ERRAND_BYTES = 64 * 1024 * 1024;
 const REDIRECTS = 3;
 
-/** Some services refuse a client without a name. */
+/** Some services refuse requests without a User-Agent. */
 const AGENT_NAME = 'Mozilla/5.0 (compatible; Jovimar)';
 
 const DECODERS: Readonly<Record<string, () => Transform>> = {
@@ -37,7 +37,10 @@ interface Hop extends SourceResponse {
 
 type Send = (request: SourceRequest, signal: AbortSignal) => Promise<Hop>;
 
-/** The address that was judged is the one that is connected to: no second look-up in between. */
+/**
+ * Returns a DNS lookup that only finds public addresses. The connection uses exactly the address that was checked, so a
+ * second lookup can't return another one.
+ */
 export function createPublicLookup(lookup: typeof systemLookup, allowed = isPublicIpAddress): LookupFunction {
   return (host, options, done) => {
     lookup(host, { ...options, all: true }, (error, found) => {
@@ -76,14 +79,14 @@ async function bodyOf(
   return room.toBuffer();
 }
 
-/** In seconds, or as a date. */
+/** Reads a Retry-After header, which contains seconds or a date. */
 function retryAfter(said: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
   const ms = Number(said) * 1000 || Date.parse(said ?? '') - Date.now();
   return ms > 0 ? { retryAfterMs: ms } : {};
 }
 
 function onceConnected(socket: Socket, tell: () => void): void {
-  // One that was kept from the question before is.
+  // A connection that is reused from an earlier request is already open.
   if (socket.connecting) socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', tell);
   else tell();
 }
@@ -125,14 +128,14 @@ export function createRequestSender(options: https.RequestOptions, open: typeof 
     });
 }
 
-/** Whether the app may ask this address: one of its own hosts, spelled exactly so. */
+/** Whether the URL belongs to one of the hosts that the app uses. A user name, password or port isn't allowed. */
 export function isListedUrl(address: string): boolean {
   if (!relayable(address)) return false;
   const url = URL.canParse(address) ? new URL(address) : null;
   return url !== null && url.username === '' && url.password === '' && url.port === '' && relayable(url.href);
 }
 
-/** A source may send us on, but only to another listed host. */
+/** Returns a function that follows redirects, but only to allowed URLs. */
 export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isListedUrl): FetchSource {
   return async (request) => {
     const late = AbortSignal.timeout(limitMs);
@@ -149,7 +152,7 @@ export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isList
   };
 }
 
-/** Every connection to the outside looks its host up through this. */
+/** The DNS lookup for all connections to the internet. */
 export const lookupPublicAddress = createPublicLookup(systemLookup);
 
 const send = createRequestSender({
@@ -158,11 +161,13 @@ const send = createRequestSender({
 });
 const sendPlain = createRequestSender({ lookup: lookupPublicAddress }, http.request);
 
+/** Fetches a URL of one of the hosts that the app uses. */
 export const fetchListedHost = followRedirects(send);
 
 /**
- * For addresses that stand in the server's own code and never come from a client. They need no list, and may lead
- * on only within their own site. Nobody waits for these answers, so a large file has its time.
+ * Fetches a URL that is part of the server's own code and never comes from a client. Any host is allowed, but redirects
+ * must stay within the same site.
+ * The limits for time and size are higher, because no client waits for these responses.
  */
 export const fetchTrustedAddress: FetchSource = (request) => {
   const { origin, protocol } = new URL(request.url);

@@ -3,25 +3,26 @@ import { UnreachableSources } from './unreachable-sources';
 import type { SourceResponse } from './source';
 
 interface How {
-  /** None when the server has asked of its own accord. */
+  /** Undefined when the server has sent the request for itself. */
   guest: string | undefined;
-  /** As `Backoffs` takes them. */
+  /** How long to wait, if known. Otherwise the time begins with `firstMs` and doubles with each refusal. */
   forMs?: number | undefined;
   firstMs?: number;
-  /** It holds for everybody at once. */
+  /** Whether the refusal applies to all clients at once. */
   isForAll?: boolean | undefined;
 }
 
 /**
- * Who has refused an answer. It may lie in the question, since a guard before a source turns odd ones down: so what one guest has met
- * holds for him, and for everybody once several have met it, or the server itself.
+ * Remembers which data sources have refused a request, and their responses. A refusal may be caused by an unusual
+ * request, so at first it only applies to the client that sent it. It applies to all clients once several were refused,
+ * or the server itself.
  */
 export class RefusingSources {
   private readonly rests = new Backoffs();
   private readonly met = new UnreachableSources();
   private readonly answers = new Map<string, SourceResponse>();
 
-  /** What the source has said to him, with what is left of the time for which it holds. */
+  /** Returns the data source's refusal if it still applies to this client, with the time that is left. */
   find(source: string, guest: string | undefined): SourceResponse | undefined {
     for (const name of namesOf(source, guest)) {
       const answer = this.rests.has(name) && this.answers.get(name);
@@ -38,7 +39,10 @@ export class RefusingSources {
     this.answers.set(name, answer);
   }
 
-  /** It has answered him. What was under way when others were refused ends no rest. */
+  /**
+   * Ends the refusal after a successful response. A response to a request that was sent before the refusal changes
+   * nothing.
+   */
   end(source: string, guest: string | undefined): void {
     this.met.end(source);
     for (const name of namesOf(source, guest)) if (!this.rests.has(name)) this.rests.end(name);

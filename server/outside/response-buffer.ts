@@ -1,4 +1,4 @@
-/** Node 20 has these; the types come with a later version of the language. */
+/** Node 20 supports resizable buffers, but the configured TypeScript library has no types for them. */
 type Resizable = ArrayBuffer & { resize(bytes: number): void };
 const ResizableBuffer = ArrayBuffer as unknown as new (bytes: number, options: { maxByteLength: number }) => Resizable;
 
@@ -6,8 +6,8 @@ const SHORT_BYTES = 1024 * 1024;
 const STEP_BYTES = 256 * 1024;
 
 /**
- * Where an answer comes together. A long one has memory of its own, which is given back in the same moment when it breaks off: of
- * what is merely forgotten hundreds of megabytes pile up while somebody has the server fetch one after the other.
+ * Collects the chunks of a response. A large response has memory of its own, which can be released at once when the
+ * request fails. Otherwise hundreds of megabytes could wait for the garbage collector.
  */
 export class ResponseBuffer {
   size = 0;
@@ -16,7 +16,7 @@ export class ResponseBuffer {
 
   constructor(private readonly mostBytes: number) {}
 
-  /** Then it is long work as well, and others are served while it comes. */
+  /** Whether the response is large. The server then pauses between its chunks to process other requests. */
   get isLong(): boolean {
     return this.long !== null;
   }

@@ -1,21 +1,21 @@
-/** How the server listens to an outside stream. The simulated market answers the same way. */
+/** WebSocket connections to data sources. The simulated market provides the same interface. */
 import { WebSocket } from 'ws';
 import { lookupPublicAddress } from './index';
 
 const HANDSHAKE_MS = 15_000;
 const FRAME_BYTES = 1024 * 1024;
 
-/** None of these is called before `ConnectSocket` has returned. */
+/** These functions are only called after `ConnectSocket` has returned. */
 export interface SocketHandlers {
   opened(): void;
-  /** A frame, or without one a mere sign of life. */
+  /** Called with each message, and without one for a ping or pong. */
   received(frame?: Buffer): void;
   closed(reason: string): void;
 }
 
 export interface Socket {
   send(text: string): void;
-  /** The protocol's own question whether the other end is still there. */
+  /** Sends a ping, which the other side answers if it is still connected. */
   ping(): void;
   close(): void;
 }

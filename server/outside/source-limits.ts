@@ -1,52 +1,55 @@
 /**
- * What a source bears from one address, which is this server's for everybody who asks through it, and what a question
- * weighs there: as the source itself says, or else with some caution.
+ * The rate limits of data sources, and how much each request counts there. They apply to the server's address, which
+ * all clients share. Where a data source doesn't document its limit, a cautious estimate is used.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 
 export const BINANCE_FUTURES_HOST = 'fapi.binance.com';
 
-/** All that guests may have the server ask. */
+/** All hosts that the server may contact on behalf of clients. */
 const ASKED = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
 type Weigh = (query: URLSearchParams) => number;
 
-/** How a source shuts out the address of this server, and with it everybody who asks through it. */
+/** How a data source blocks the server's address. */
 interface Ban {
-  /** The status by which it says so. */
+  /** The HTTP status of the responses during a ban. */
   status: number;
-  /** For how long, where it doesn't tell. */
+  /** How long the ban lasts, if the response doesn't say so. */
   forMs?: number;
-  /** It means whatever is asked, and for whom. Else the question alone may have called for it. */
+  /** Whether the ban applies to all requests. Otherwise an unusual request may have caused it. */
   isForAll?: true;
 }
 
 export interface SourceLimits {
-  /** What the questions of so many milliseconds may weigh: by so much it counts. */
+  /** The total weight of the requests that the data source allows within `spanMs` milliseconds. */
   maxWeight: number;
   spanMs: number;
-  /** It counts each path by itself. */
+  /** Whether each path has its own limit. */
   isPerPath?: true;
-  /** By path. Without it each question weighs one. */
+  /** The weight of a request by path. Without this table each request counts as one. */
   weights?: Readonly<Record<string, number | Weigh>>;
-  /** Of a path that isn't named there: nobody in the app asks for it, so it is taken for a dear one. */
+  /** The weight of paths that aren't in the table. The app doesn't use them, so they are assumed to be expensive. */
   others?: number;
-  /** None where it has no way of its own (`USUAL_BANS`). */
+  /** Null if the data source bans addresses only in the usual ways (`USUAL_BANS`). */
   ban: Ban | null;
 }
 
-/** Of a parameter that was sent twice the larger counts: who knows which one the source reads. */
+/**
+ * Returns the requested number of rows. If the parameter was sent twice, the larger one counts, because it isn't known
+ * which one the data source uses.
+ */
 function limitOf(query: URLSearchParams, usual: number): number {
   return Math.max(...(query.has('limit') ? query.getAll('limit').map(Number) : [usual]));
 }
 
-/** By how many rows are asked for; a limit that can't be read may mean the most. */
+/** Weighs a request by its number of rows. A limit that isn't a number counts as the most expensive one. */
 function byLimit(usual: number, steps: readonly (readonly [upTo: number, weight: number])[], beyond: number): Weigh {
   return (query) => steps.find(([upTo]) => limitOf(query, usual) <= upTo)?.[1] ?? beyond;
 }
 
-/** One pair, or the whole list. */
+/** Weighs a request for a single pair, or for the list of all pairs. */
 function ofPair(one: number, all: number): Weigh {
   return (query) => (query.get('symbol') && !query.has('symbols') ? one : all);
 }
@@ -147,13 +150,16 @@ const GATE: SourceLimits = {
   ban: null,
 };
 
-/** It tells no limit, and minds haste more than it minds much. */
+/** Yahoo doesn't document its limit. It reacts more to short bursts than to many requests. */
 const YAHOO: SourceLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
 
-/** It tells no limit. This is far above what all open pages together ask, since their questions are alike. */
+/**
+ * A generous limit for sources that don't document theirs. All open pages together send far fewer requests, because
+ * they request the same data.
+ */
 const bank = (): SourceLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 
-/** A source without a row doesn't build. Hosts with the same record are one source. */
+/** The limits of each data source. TypeScript reports a missing one. Hosts with the same object share one limit. */
 const PATIENCE: Readonly<Record<keyof typeof ASKED, SourceLimits>> = {
   binance: BINANCE,
   binanceFutures: { maxWeight: 2400, spanMs: MINUTE, others: 20, ban: BINANCE_BAN },
@@ -189,7 +195,7 @@ const PATIENCE: Readonly<Record<keyof typeof ASKED, SourceLimits>> = {
   ecb: bank(),
 };
 
-/** On the made-up market the page asks for a list here that it else fetches by itself. */
+/** On the simulated market the page loads a list through this server that it otherwise fetches directly. */
 const UNNAMED = bank();
 
 const BY_HOST = new Map<string, SourceLimits>(
@@ -200,10 +206,13 @@ export function getSourceLimits({ host }: URL): SourceLimits {
   return BY_HOST.get(host) ?? UNNAMED;
 }
 
-/** Asked too often, and not served in this country, which no source changes soon. */
+/**
+ * The statuses for too many requests and for "not available in this country". The latter lasts long, because data
+ * sources rarely change that.
+ */
 const USUAL_BANS: readonly Ban[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
 
-/** What a source's answer shuts this server out by, if it does. */
+/** Returns the kind of ban that a response reports; undefined if it reports none. */
 export function detectBan(url: URL, status: number): Ban | undefined {
   return [getSourceLimits(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
 }
@@ -213,7 +222,10 @@ export function getLimitPerMinute(url: URL): number {
   return (most * MINUTE) / spanMs;
 }
 
-/** What is counted by itself there. Strangers make up paths: those that nobody in the app asks for are one. */
+/**
+ * Returns the path if the data source limits each path separately; otherwise an empty text. Unknown paths share one
+ * limit, because clients can make them up.
+ */
 export function getLimitedPath(url: URL): string {
   const { weights = {}, isPerPath: eachPath } = getSourceLimits(url);
   return eachPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';

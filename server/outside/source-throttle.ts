@@ -1,6 +1,6 @@
 /**
- * No source is asked more at once than it bears: most count by seconds, and shut an address out for minutes. What would be
- * too much waits here, no longer than it must. Guests go in turns, and leave room for what the app gathers for everybody.
+ * Delays requests so that no data source gets more than it allows. Most count by seconds, and block an address for
+ * minutes. Clients take turns, and a part of each limit is reserved for the server's own requests.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { SECOND } from '../../src/foundation/time/durations';
@@ -10,13 +10,16 @@ import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
 import { type SourceLimits, getSourceLimits, getLimitedPath, getRequestWeight } from './source-limits';
 import { currentClients } from './client-quotas';
 
-/** Of what a source bears: for what the app gathers, for guests, and for those who have had more than a fifth already. */
+/**
+ * The parts of a rate limit that may be used by the server itself, by clients, and by clients that have already used
+ * more than a fifth of it.
+ */
 const [GATHERED, OF_GUESTS, OF_GREEDY] = [1, 0.8, 0.6];
-/** What left a moment apart may arrive together. */
+/** Requests that are sent shortly after one another may arrive together. */
 const LATE_MS = SECOND / 2;
-/** Clients give up soon after, and would take the source for silent. */
+/** How long a client's request may wait. Clients give up soon after, and would take the data source for unreachable. */
 const LONGEST_MS = 5 * SECOND;
-/** Below this a sum is the rest of additions. */
+/** Smaller totals are rounding errors. */
 const LEAST = 1e-6;
 const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
 
@@ -25,22 +28,22 @@ export function sourceBusyError(): HttpError {
 }
 
 interface Asked {
-  /** 0 while it waits. */
+  /** When the request was sent; 0 while it waits. */
   at: number;
   weight: number;
   guests: readonly string[];
 }
 
-/** What one source counts together. */
+/** The requests that a data source counts together, within its time window. */
 class Count {
-  /** By the part that they may use. */
+  /** One queue for each part of the limit. */
   private readonly lines = new Map(
     [GATHERED, OF_GUESTS, OF_GREEDY].map((part) => [part, new ConcurrencyLimiter(ONE_BY_ONE)]),
   );
-  /** Of the last span, the oldest first. */
+  /** The requests that were sent within the time window, the oldest first. */
   private readonly asked: Asked[] = [];
   private sum = 0;
-  /** What each has asked in the span, and what of his waits. */
+  /** The weight of each client's requests, both sent and waiting. */
   private readonly ofGuests = new Map<string, number>();
 
   constructor(private readonly patience: SourceLimits) {}
@@ -95,7 +98,7 @@ class Count {
     }
   }
 
-  /** Who wait for the same answer bear its weight together. */
+  /** Clients that wait for the same response share its weight. */
   private count({ weight, guests }: Asked, sign: 1 | -1): void {
     for (const guest of guests) {
       const sum = (this.ofGuests.get(guest) ?? 0) + (sign * weight) / guests.length;
@@ -105,10 +108,11 @@ class Count {
   }
 }
 
+/** Delays requests to data sources until their rate limits allow them. */
 export class SourceThrottle {
   private readonly counts = new Map<SourceLimits, Map<string, Count>>();
 
-  /** Ends when the source may be asked this. */
+  /** Waits until the data source allows this request. */
   waitForCapacity(url: URL, waitMs = LONGEST_MS): Promise<void> {
     const patience = getSourceLimits(url);
     const ofPaths = this.counts.get(patience) ?? new Map<string, Count>();

@@ -1,20 +1,20 @@
-/** How the server asks the outside services. The simulated market answers the same requests. */
+/** Requests to data sources and their responses. The simulated market accepts the same requests. */
 export interface SourceRequest {
   method: 'GET' | 'POST';
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string;
-  /** How long a guest's question may wait until the source has time, where others can answer it as well. */
+  /** How long a client's request may wait for the source's rate limit, if other sources could provide the same data. */
   waitMs?: number;
-  /** Where an answer may be larger than usual. */
+  /** Allows a response that is larger than usual. */
   limitBytes?: number;
-  /** Breaks it off. */
+  /** Cancels the request. */
   signal?: AbortSignal;
-  /** A connection stands. */
+  /** Called when the connection is open. */
   onConnected?: () => void;
-  /** The answer begins. */
+  /** Called when the response begins. */
   onResponseStart?: () => void;
-  /** So many more bytes of it lie in memory. */
+  /** Called with the size of each received chunk. */
   onChunk?: (bytes: number) => void;
 }
 
@@ -22,9 +22,11 @@ export interface SourceResponse {
   status: number;
   type: string;
   body: Buffer;
-  /** How long it asked to be left alone. */
+  /** How long the source asks the server to wait before the next request. */
   retryAfterMs?: number;
 }
 
-/** Fails when no answer came; every status is an answer. */
+/**
+ * Sends a request to a data source. Rejects only if there is no response; a response with an error status is returned.
+ */
 export type FetchSource = (request: SourceRequest) => Promise<SourceResponse>;

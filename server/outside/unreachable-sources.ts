@@ -1,17 +1,17 @@
 /**
- * Who gave no answer. It may lie in the question: some take a source for ever, and a stranger asks them. So what one guest
- * has met holds for him, and for everybody once several have met it.
+ * Remembers which data sources didn't respond. An unusual request may be the cause, so at first this only applies to
+ * the client that sent it, and to all clients once several had no response.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { UNREACHABLE_PAUSE_MS } from './backoffs';
 
 const SEVERAL = 3;
 
-/** What the server asks of its own accord is no guest's, and no odd question. */
+/** The client that sent the request. Undefined for the server itself, whose requests are never unusual. */
 type Guest = string | undefined;
 
 export class UnreachableSources {
-  /** By source, and there by guest: since when. The latest stands last. */
+  /** For each data source, when each client last had no response. The most recent source is last. */
   private readonly met = new Map<string, Map<Guest, number>>();
 
   has(source: string, guest?: Guest): boolean {
@@ -23,7 +23,7 @@ export class UnreachableSources {
     const guests = this.met.get(source) ?? new Map<Guest, number>();
     this.met.delete(source);
     this.met.set(source, guests.set(guest, Date.now()));
-    // Strangers make up sources.
+    // Old entries are deleted, because clients can make up any number of paths.
     for (const oldest of this.met.keys()) {
       if (this.guestsOf(oldest).length > 0) return;
       this.met.delete(oldest);

@@ -8,14 +8,20 @@ import { simulatedHostRoutes } from './simulated-host';
 const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
 const SCRIPT = 'text/javascript; charset=utf-8';
-/** What the page's "server.js" says beyond the file: no real exchange is asked, and no account comes first. */
+/**
+ * Returns the global variables that this server adds to the page's "server.js": whether the market is simulated, and
+ * whether the app starts without asking for an account.
+ */
 export function buildPageGlobals({ simulated, ownMachine }: Pick<Settings, 'simulated' | 'ownMachine'>): string {
   const names = [simulated && 'QZ_MADE_UP', ownMachine && 'QZ_NO_START'].filter(Boolean);
-  // A test that sets one first has its way.
+  // `??=` keeps a value that a test has already set.
   return names.map((name) => `\nglobalThis.${name} ??= true;\n`).join('');
 }
 
-/** The policy as it stands in the page; a frame's owner can only be named in a header. */
+/**
+ * Reads the content security policy from the page's meta tag. The rule on frames is added here, because it only works
+ * in a header.
+ */
 async function policyOf(pageDir: string): Promise<string> {
   const policy = META.exec(await readFile(join(pageDir, 'index.html'), 'utf8'))?.[1];
   if (!policy) throw new Error('The page has no content security policy');
@@ -29,7 +35,7 @@ export function page(pageDir: string, settings: Pick<Settings, 'simulated' | 'ow
       'Content-Security-Policy': await policyOf(pageDir),
       'X-Content-Type-Options': 'nosniff',
     };
-    // The builder names these files after their content.
+    // The names of these files contain a hash of their content, so browsers may cache them permanently.
     const forGood = join(pageDir, 'assets') + sep;
     await server.register(files, {
       root: pageDir,

@@ -1,4 +1,4 @@
-/** On the simulated market, "?host=android" and "?host=windows" in the page's address bring a stand-in of that host. */
+/** With a simulated market, "?host=android" or "?host=windows" in the page's address loads a simulated native host. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyPluginAsync } from 'fastify';
@@ -10,12 +10,12 @@ export function simulatedHostRoutes(pageDir: string, headers: Record<string, str
     server.get<{ Querystring: { host?: unknown } }>('/', async (request, reply) => {
       if (!KINDS.includes(request.query.host)) return reply.sendFile('index.html');
       const page = await readFile(join(pageDir, 'index.html'), 'utf8');
-      // A host is there before any script of the page.
+      // The script of the simulated host must run before all others of the page.
       const hosted = page.replace('<script', '<script src="host.js"></script><script');
       return reply.headers(headers).type('text/html; charset=utf-8').send(hosted);
     });
 
-    // Made when it is first asked for, so that no build of the page carries it.
+    // Loaded on demand, because the script belongs to the tests and isn't part of the built page.
     server.get('/host.js', async (_request, reply) => {
       const { hostScript } = await import('../../tests/standins/host-script');
       return reply

@@ -1,4 +1,4 @@
-/** Signing in and up through a provider. */
+/** Signing in and signing up with an OAuth provider. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { completeSignIn, createIdempotentSignIn } from '../accounts/complete-sign-in';
@@ -16,7 +16,7 @@ import { RETURN_PAGE_HEADERS, renderOAuthReturnPage } from './return-page';
 const RETURN_PATH = '/auth/oauth/return';
 const Text = Type.Optional(Type.String());
 const PROOF = { flow: ShortText, secret: ShortText, code: ShortText };
-/** `restore` and the password bring back an account that waits for its deletion. */
+/** `restore` and the password are needed to restore a deleted account. */
 const FINISH = {
   ...PROOF,
   totp: OptionalOrNull(ShortText),
@@ -61,7 +61,8 @@ export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox 
     api.get(RETURN_PATH, withQuerySchema({ state: Text, code: Text, error: Text }), async (request, reply) => {
       const flow = flows.find(request.query.state ?? '');
       const outcome = flow && (await outcomeOf(flow, request.query));
-      // A reloaded page brings a used code: it sees no digits, and spoils none that were shown.
+      // If the page is reloaded, the provider's code was already used and the result is a failure. It must not replace
+      // an earlier success.
       if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
         flow.outcome = outcome;
       const { language } = flow?.caller ?? getClientInfo(request);
@@ -79,14 +80,16 @@ export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox 
         if (!spendTotp) return { totpRequired: true };
         if (account.deleteAt !== null) {
           if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
-          // Whoever can't open the copy of an end-to-end account doesn't get in, and mustn't call off its deletion.
+          // With end-to-end encryption the password is needed to read the data. Without it nobody may cancel the
+          // deletion.
           const isEndToEnd = accounts.dataKey(account.id) === null;
           if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
           if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', getClientInfo(request));
         }
         const answer = db.transaction(() => {
           spendTotp();
-          // A provider's word for the mailbox is as good as a letter. Without it a forgotten PIN would cost the diary.
+          // The provider's confirmation of the mailbox counts as much as a code by e-mail. The device becomes trusted,
+          // because a user who forgets the PIN could otherwise lose the diary.
           const via = `oauth:${confirmed.provider}`;
           return completeSignIn(office, request, account, { via, device: body.device, proved: true });
         })();

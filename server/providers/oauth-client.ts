@@ -1,4 +1,4 @@
-/** The services that can vouch for somebody's mailbox. */
+/** The OAuth providers that can confirm a user's e-mail address. */
 import { CodeChallengeMethod, OAuth2Client } from 'arctic';
 import { isEmailAddress, normalizeEmailAddress } from '../email/address';
 import { withTimeout } from '../../src/foundation/time/waiting';
@@ -12,11 +12,11 @@ interface Addresses {
   profile: string;
 }
 
-/** What the server's owner got when registering it with a provider. */
+/** The credentials that the server's owner received when registering the server with the provider. */
 export interface OAuthClientCredentials {
   clientId: string;
   clientSecret: string;
-  /** Of a stand-in. */
+  /** Replaces the provider's URLs in tests. */
   addresses?: Addresses;
 }
 
@@ -24,10 +24,13 @@ export type OAuthCredentialsByProvider = Partial<Record<OAuthProviderId, OAuthCl
 
 interface Provider extends Addresses {
   scopes: string[];
-  /** How the profile is shown the token: a scheme of the Authorization header, or in the query. */
+  /** How the access token is sent to request the profile: a scheme of the Authorization header, or in the query. */
   scheme: 'Bearer' | 'OAuth' | 'query';
   mailField: string;
-  /** Mailboxes that it runs itself. For any other it has to say that it verified it. */
+  /**
+   * Domains whose mailboxes belong to the provider itself. For any other address the profile must say that it was
+   * verified.
+   */
   domains: string[];
 }
 
@@ -80,14 +83,16 @@ export class OAuthClient {
     this.client = new OAuth2Client(clientId, clientSecret, returnTo);
   }
 
-  /** Where the person confirms. */
+  /** Returns the URL of the provider's page on which the user confirms the sign-in. */
   page(state: string, verifier: string): string {
     const { authorize, scopes } = this.provider;
     return this.client.createAuthorizationURLWithPKCE(authorize, state, CodeChallengeMethod.S256, verifier, scopes)
       .href;
   }
 
-  /** Null when the provider names no address that it has verified. Fails when it doesn't confirm the code. */
+  /**
+   * Returns the user's verified e-mail address; null if there is none. Throws if the provider doesn't accept the code.
+   */
   async fetchVerifiedEmail(code: string, verifier: string): Promise<string | null> {
     const profile = await withTimeout(this.profile(code, verifier), WAIT_MS);
     const named = profile[this.provider.mailField];

@@ -1,6 +1,7 @@
 /**
- * Provider sign-ins under way. Finishing one takes the secret of the device that began it and the digits shown to
- * the browser that confirmed it, so a link passed to somebody else signs nobody in.
+ * The running sign-ins with OAuth providers. Completing one needs the secret of the device that began it and the digits
+ * that the browser has shown after the confirmation. So nobody can be tricked into signing in somebody else with a
+ * link.
  */
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { ClientInfo } from '../requests/kit/client-info';
@@ -16,7 +17,7 @@ export type OAuthFailureCode = 'oauth_denied' | 'oauth_provider' | 'no_email';
 export type OAuthOutcome = { mail: string; digits: string } | { failure: OAuthFailureCode };
 
 export interface OAuthFlow {
-  /** Also what the provider hands back to tell which one it was. */
+  /** Also sent to the provider as `state`, which returns it with the user. */
   id: string;
   provider: OAuthProviderId;
   secretHash: string;
@@ -24,7 +25,7 @@ export interface OAuthFlow {
   caller: ClientInfo;
   at: number;
   tries: number;
-  /** Missing until the person is back from the provider. */
+  /** Missing until the user returns from the provider. */
   outcome?: OAuthOutcome;
 }
 
@@ -47,7 +48,10 @@ export class OAuthFlowStore {
     return flow && Date.now() - flow.at < LIFE_MS && flow.tries < TRIES ? flow : undefined;
   }
 
-  /** Whose mailbox the provider vouched for; null while the person hasn't confirmed. */
+  /**
+   * Returns the e-mail address that the provider has confirmed; null while the user hasn't confirmed the sign-in.
+   * Throws if the secret or the digits are wrong.
+   */
   confirmed(sent: { flow: string; secret: string; code: string }): { mail: string; provider: OAuthProviderId } | null {
     const flow = this.find(sent.flow);
     if (!flow || !same(flow.secretHash, hashSecret(sent.secret))) throw new HttpError(403, 'expired', 'Begin again');

@@ -1,4 +1,4 @@
-/** What the browser shows when the person comes back from the provider. */
+/** The page that the browser shows after the user has returned from the provider. */
 import { html } from '../../src/foundation/text/markup';
 import type { Language } from '../requests/kit/client-info';
 import type { OAuthFailureCode, OAuthFlow } from './oauth-flows';
@@ -56,7 +56,8 @@ const STYLE = html`<style>
 </style>`;
 
 function digitsPart(texts: Texts, flow: OAuthFlow, digits: string) {
-  // A browser that knows no such app would put an error page over the code.
+  // The link only opens the Android or Windows app. In any other case the browser would show an error instead of the
+  // code.
   const link = flow.caller.platform === 'web' ? null : `jovimar://oauth?flow=${flow.id}&code=${digits}`;
   const grouped = `${digits.slice(0, 4)} ${digits.slice(4)}`;
   const button = link && html`<a href="${link}">${texts.open}</a>`;

@@ -1,4 +1,4 @@
-/** What a signed-in device asks about its account, and how sessions are ended. */
+/** Paths for a signed-in device's account data and for its sessions. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';
@@ -14,7 +14,10 @@ function shown({ id, platform, version, via, ip, created }: Session) {
   return { id, platform, version, via, ip, created: new Date(created).toISOString() };
 }
 
-/** Sign-ins elsewhere since this one: of those before it, the devices that were there have been asked. */
+/**
+ * Returns the sessions of other devices that began after this one. Earlier sign-ins were already shown on the devices
+ * that were signed in then.
+ */
 function newSince(own: Session, all: readonly Session[]): Session[] {
   const since = Math.max(own.created, Date.now() - WEEK);
   const elsewhere = ({ id, device }: Session) => id !== own.id && (!device || device !== own.device);
@@ -41,7 +44,7 @@ export function sessionRoutes({ people, accounts, sessions, copies }: AccountSer
       async (request) => {
         const { all, deviceKey } = request.body;
         const session = people.findSignedIn(request)?.session;
-        // Whoever asked to sign out everywhere must not hear that it was done.
+        // Throws if the user isn't signed in. A successful response would wrongly say that all sessions have ended.
         if (all) {
           const { id } = people.signedIn(request).account;
           sessions.endAll(id, { deviceKey: sessions.findTrustedDeviceKey(id, deviceKey) });

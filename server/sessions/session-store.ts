@@ -1,11 +1,11 @@
-/** Who is signed in where. Of a token and of a device's key only the hash is kept. */
+/** Stores sessions and trusted devices. Their tokens and keys are only stored as hashes. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type ClientInfo, clientAddressOf } from '../requests/kit/client-info';
 import type { Database } from '../database';
 import type { StatementCache } from '../database/prepared';
 import { hashSecret, createRandomToken } from '../secrets';
 
-/** How exactly a session's last use is known. */
+/** How exactly the time of a session's last use is stored. */
 const USE_STEP_MS = 5 * MINUTE;
 const MOST_OF_ACCOUNT = 50;
 
@@ -13,24 +13,24 @@ export interface Session {
   id: string;
   account: string;
   device: string;
-  /** The hash of the key by which its device is trusted. */
+  /** The hash of the key with which the device is trusted. */
   deviceKey: string | null;
   platform: string;
   version: string;
   ip: string;
-  /** How it began: "register", "reset", "code", "device" or "oauth:" and the provider. */
+  /** How the user signed in: "register", "reset", "code", "device", or "oauth:" with the provider's name. */
   via: string;
   created: number;
   lastUsed: number;
-  /** For how long it may go unused. */
+  /** After how many milliseconds without use the session ends. */
   lifeMs: number;
 }
 
 type Use = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
 
 /**
- * Whether somebody asks from where the account of that mailbox is signed in. What strangers elsewhere do to the mailbox
- * must not shut its owner out there.
+ * Whether the account with this e-mail address has a session from the same network. Limits that strangers have used up
+ * don't apply to requests from there.
  */
 export type IsSignedInAddress = (mail: string, ip: string) => boolean;
 
@@ -39,7 +39,10 @@ const SESSION = `SELECT s.id, account, device, device_key AS deviceKey, platform
 
 export class SessionStore {
   readonly onEnded: ((session: Session) => void)[] = [];
-  /** Written together now and then: every write waits for the disk, and thousands of devices ask every minute. */
+  /**
+   * The latest uses of sessions. They are written together from time to time, because each write waits for the disk and
+   * thousands of devices send requests every minute.
+   */
   private readonly uses = new Map<string, Use>();
 
   constructor(
@@ -47,7 +50,7 @@ export class SessionStore {
     private readonly sql: StatementCache,
   ) {}
 
-  /** Gives the token. */
+  /** Opens a session and returns its token. */
   open(account: string, from: Pick<Session, 'device' | 'deviceKey' | 'via'>, caller: ClientInfo): string {
     const token = createRandomToken();
     this.sql(
@@ -58,7 +61,7 @@ export class SessionStore {
     return token;
   }
 
-  /** The living session of a token; asking counts as using it. */
+  /** Returns the valid session of a token, and counts as a use of it. */
   findByToken(token: string, { ip, version }: ClientInfo): Session | undefined {
     const now = Date.now();
     const session = this.sql<Session>(`${SESSION} WHERE token = ?`).get(hashSecret(token));
@@ -75,7 +78,7 @@ export class SessionStore {
     return this.sql('SELECT 1 FROM sessions WHERE token = ?').get(hashSecret(token)) !== undefined;
   }
 
-  /** The one used last stands first. */
+  /** Returns all sessions of an account, the most recently used first. */
   of(account: string): Session[] {
     return this.sql<Session>(`${SESSION} WHERE account = ? ORDER BY s.rowid DESC`)
       .all(account)
@@ -89,20 +92,23 @@ export class SessionStore {
     );
   }
 
-  /** Its device stays trusted. */
+  /** Ends a session. The device stays trusted and needs no code next time. */
   signOut(session: Session): void {
     this.sql('DELETE FROM sessions WHERE id = ?').run(session.id);
     for (const tell of this.onEnded) tell(session);
   }
 
-  /** Its device needs a letter again, unless it is still signed in by another session. */
+  /** Ends a session. The device is no longer trusted, unless it has another session. */
   end(session: Session): void {
     this.signOut(session);
     if (this.of(session.account).some(({ deviceKey }) => deviceKey === session.deviceKey)) return;
     this.sql('DELETE FROM device_keys WHERE hash = ?').run(session.deviceKey);
   }
 
-  /** Also forgets the devices that had signed out by themselves. Answers how many sessions ended. */
+  /**
+   * Ends all sessions except the given one. Devices that have signed out are no longer trusted either. Returns how many
+   * sessions ended.
+   */
   endAll(account: string, spared: { session?: string; deviceKey?: string | null } = {}): number {
     const ended = this.of(account).filter(({ id }) => id !== spared.session);
     this.db.transaction(() => {
@@ -112,7 +118,7 @@ export class SessionStore {
     return ended.length;
   }
 
-  /** Ends the sessions that nobody used for as long as their account allows, and gives them. */
+  /** Ends and returns the sessions that were unused for longer than their account allows. */
   endUnused(): Session[] {
     return this.db.transaction(() => {
       this.writeUses();
@@ -122,21 +128,21 @@ export class SessionStore {
     })();
   }
 
-  /** The same for one account. Answers how many ended. */
+  /** Ends the unused sessions of one account. Returns how many ended. */
   endUnusedOfAccount(account: string): number {
     const unused = this.of(account).filter(({ lastUsed, lifeMs }) => lastUsed + lifeMs <= Date.now());
     this.db.transaction(() => unused.forEach((session) => this.end(session)))();
     return unused.length;
   }
 
-  /** A key with which this device needs no letter next time. */
+  /** Creates a key with which the device is trusted and needs no code at the next sign-in. */
   createDeviceKey(account: string): { key: string; hash: string } {
     const key = createRandomToken();
     this.sql('INSERT INTO device_keys VALUES (?, ?)').run(hashSecret(key), account);
     return { key, hash: hashSecret(key) };
   }
 
-  /** The key's hash, when the account trusts it. */
+  /** Returns the hash of a device's key if the account trusts it, otherwise null. */
   findTrustedDeviceKey(account: string | undefined, key: string | null | undefined): string | null {
     if (!account || !key) return null;
     const hash = hashSecret(key);

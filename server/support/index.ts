@@ -1,4 +1,4 @@
-/** Writing to the people who run this server, and how else they are reached. */
+/** Paths to write to the support team, and its other contact addresses. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
@@ -6,7 +6,7 @@ import { runEvery } from '../periodic-jobs';
 import { HttpError } from '../requests/kit/http-error';
 import type { SupportTickets } from './tickets';
 
-/** Four pictures in base64. */
+/** Enough for four pictures in base64. */
 const LARGEST = 6 * 1024 * 1024;
 
 export function support({ people, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
@@ -19,7 +19,7 @@ export function support({ people, settings }: AccountServices, tickets: SupportT
     api.get('/official', async () => ({ channel: null, bot: null, mail: settings.supportMail ?? null }));
     api.get('/donate/options', async () => []);
 
-    // This server runs no Telegram bot.
+    // This server has no Telegram bot.
     api.get('/support/telegram', async () => ({ bot: null, url: null }));
     api.get('/account/telegram', async (request) => {
       people.signedIn(request);

@@ -1,4 +1,6 @@
-/** Messages to the support. Each is stored before its sender hears that it arrived, then passed on by letter. */
+/**
+ * Messages to the support team. Each is stored before the device gets a response, then sent by e-mail to the admins.
+ */
 import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
@@ -12,9 +14,11 @@ import { RateLimiter } from '../requests/kit/rate-limiter';
 import { runDetached } from '../requests/waiting/work';
 
 const KEPT_MS = 90 * DAY;
-/** What is longer is cut. No message is refused for its length: it would wait on its device for ever. */
+/** Longer texts are shortened. They aren't refused, because the device would then try to send them again and again. */
 const LONGEST = { text: 50_000, aside: 4000 };
-/** Of all messages together. Beyond that the oldest go early: strangers must not fill the disk of everybody's diaries. */
+/**
+ * The limit for all stored messages together. The oldest are deleted first, so that nobody can fill the server's disk.
+ */
 const MOST_BYTES = 500 * 1024 * 1024;
 
 const Message = Type.Object({
@@ -43,7 +47,9 @@ function picturesOf({ images = [] }: Static<typeof Message>): Buffer[] {
   throw new HttpError(400, 'bad_image', 'Pictures must be JPEG');
 }
 
-/** What the server knows stands first, where no text of the sender can pass for it. */
+/**
+ * Creates the text of the e-mail. Facts that the server knows come first, so that the sender's text can't imitate them.
+ */
 function textOf(message: Static<typeof Message>, mail: string | undefined): string {
   const facts = {
     Account: mail ?? 'not signed in',
@@ -60,7 +66,10 @@ function textOf(message: Static<typeof Message>, mail: string | undefined): stri
 }
 
 export class SupportTickets {
-  /** Not 429: on that a device throws the message's pictures away. */
+  /**
+   * Limits the messages per client and day. The status isn't 429, because a device then deletes the pictures of its
+   * message.
+   */
   private readonly ofDay: RateLimiter;
   private passing = Promise.resolve();
 
@@ -71,12 +80,12 @@ export class SupportTickets {
     this.ofDay = new RateLimiter(office.settings.unlimited ? Infinity : 20, DAY, { status: 403, code: 'too_soon' });
   }
 
-  /** Takes the message in a request's body. One that arrives again is accepted again, and kept once. */
+  /** Stores the message in a request's body. A repeated message is accepted but stored only once. */
   receive(request: FastifyRequest, usualTopic: string): object {
     const { db, sql, people } = this.office;
     const message = checked(request.body);
     const { text } = message;
-    // Not every text comes back from the database as it went in.
+    // The device's id is hashed, because SQLite doesn't return every text unchanged.
     const id = hashSecret(message.clientId);
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new HttpError(400, 'text_required', 'The message is empty');
@@ -91,23 +100,26 @@ export class SupportTickets {
       sql('INSERT INTO tickets (id, account, at, subject, text) VALUES (?, ?, ?, ?, ?)').run(...row);
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
-    // With it go those of others.
+    // Also sends the messages of other users that are still waiting.
     void runDetached(() => this.sendPending());
     return {};
   }
 
-  /** Sends the admins every message that they haven't got yet, and forgets the old ones that they have. */
+  /** Sends all waiting messages to the admins, and deletes old ones that were sent. */
   sendPending(): Promise<void> {
     this.passing = this.passing.then(() => this.sendWaiting()).catch((error: unknown) => console.error(error));
     return this.passing;
   }
 
-  /** Until no letter is on its way. */
+  /** Waits until no message is being sent. */
   waitUntilSent(): Promise<void> {
     return this.passing;
   }
 
-  /** One that no admin has got yet stays, and a new one then waits on its device. */
+  /**
+   * Deletes old messages if the limit is exceeded. Messages that weren't sent yet are never deleted; a new one is then
+   * refused and stays on its device.
+   */
   private makeRoom(): void {
     const { sql } = this.office;
     const size = sql<{ bytes: number }>(
@@ -122,7 +134,7 @@ export class SupportTickets {
   private async sendWaiting(): Promise<void> {
     const { sql, post } = this.office;
     sql('DELETE FROM tickets WHERE passed_on AND at < ?').run(Date.now() - KEPT_MS);
-    // One that the mail server turns down goes to the end of the line, and holds up no other.
+    // A message that couldn't be sent goes to the end of the queue, so that it doesn't delay the others.
     const next = sql<Ticket>('SELECT id, subject, text FROM tickets WHERE NOT passed_on ORDER BY tries, at LIMIT 1');
     for (let ticket = next.get(); ticket; ticket = next.get()) {
       const pictures = sql<{ jpeg: Buffer }>('SELECT jpeg FROM ticket_pictures WHERE ticket = ?').all(ticket.id);

@@ -1,4 +1,4 @@
-/** What a signed-in person changes about the account, each time with its password. */
+/** Changes that a signed-in user makes to the account. Most need the password. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
@@ -45,7 +45,7 @@ export function accountChangeRoutes(office: AccountServices): FastifyPluginAsync
       async (request) => {
         const { account, session } = confirmed(request);
         const spendTotp = authenticators.pass(account.id, request.body.totp);
-        // No answer without an error: an older device would take it for the change.
+        // This is an error, because older app versions would take any successful response for a changed password.
         if (!spendTotp) throw new HttpError(403, 'totp_required', "The authenticator's code is missing");
         db.transaction(() => {
           spendTotp();
@@ -58,7 +58,7 @@ export function accountChangeRoutes(office: AccountServices): FastifyPluginAsync
       },
     );
 
-    // A data key that comes along is dropped: the server has it already, or is meant not to.
+    // If the device sends a data key, it is ignored: the server already has the key, or isn't supposed to have it.
     api.post(
       '/account/mail',
       withBodySchema({ ...PASSWORD, email: EmailAddressText, code: ShortText }),

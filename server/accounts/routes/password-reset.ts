@@ -1,4 +1,7 @@
-/** A new password by a letter's code: the device fetches the data key, wraps it anew and sends that back. */
+/**
+ * Sets a new password after the user has proved access to the mailbox with a code. The device fetches the data key,
+ * encrypts it with the new password and sends it back.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
@@ -11,7 +14,10 @@ import type { AccountServices } from '../services';
 
 const PROOF = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(ShortText) };
 
-/** Noted with the code: the end-to-end mode may change between the two steps. */
+/**
+ * Whether the server gave the device the data key. This is stored with the code, because end-to-end encryption may be
+ * switched on or off between the two requests.
+ */
 const [KEY_GIVEN, NO_KEY_GIVEN] = ['key', 'no key'];
 
 export function reset(office: AccountServices): FastifyPluginAsyncTypebox {
@@ -46,7 +52,7 @@ export function reset(office: AccountServices): FastifyPluginAsyncTypebox {
         if (noted === KEY_GIVEN && accounts.dataKey(account.id) === null) return { e2eLoss: true };
 
         const answer = db.transaction(() => {
-          // The device has made up a new key: the old one, and all that it sealed, are of no use any more.
+          // The device has created a new data key. The old key and all data that was encrypted with it are useless now.
           if (noted === NO_KEY_GIVEN) {
             accounts.deleteDataKey(account.id);
             copies.deleteAll(account.id);

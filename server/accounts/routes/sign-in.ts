@@ -1,4 +1,6 @@
-/** Signing in by password. A device repeats the whole request with each further thing that it is asked for. */
+/**
+ * Signs in with a password. If the server needs a code or a confirmation, the device repeats the whole request with it.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { Value } from 'typebox/value';
@@ -9,10 +11,10 @@ import { completeSignIn, createIdempotentSignIn } from '../complete-sign-in';
 import { AuthKey, EmailAddressText, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
-/** What the app gives every new password. */
+/** How many rounds the app uses to derive the key of a new password. */
 const USUAL_ROUNDS = 600_000;
 
-/** No account of this server signs in by a name, so a name is an address that nobody has. */
+/** Accounts have no user names to sign in with. A name is treated as an unknown e-mail address. */
 const WHO = { email: OptionalOrNull(EmailAddressText), login: OptionalOrNull(EmailAddressText) };
 const SIGN_IN = {
   ...WHO,
@@ -29,9 +31,12 @@ function mailOf({ email, login }: { email?: string | null; login?: string | null
   return normalizeEmailAddress(email ?? login ?? '');
 }
 
-/** What a device needs to make its key of a password. It tells nobody whether the address has an account. */
+/**
+ * Returns the salt and the number of rounds with which a device derives its key from the password. An address without
+ * an account gets a made-up salt, so nobody learns whether an account exists.
+ */
 export function preloginRoutes({ key, accounts }: AccountServices): FastifyPluginAsyncTypebox {
-  /** Looks like a real one, and never changes. */
+  /** Returns a salt that looks real and is always the same for an address. */
   function madeUpSalt(mail: string): string {
     return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');
   }
@@ -46,7 +51,7 @@ export function preloginRoutes({ key, accounts }: AccountServices): FastifyPlugi
   };
 }
 
-/** Null for a device that the account doesn't know. */
+/** Returns the hash of the key of a trusted device; null for any other device. */
 export function findKnownDeviceKey({ accounts, sessions }: AccountServices, body: unknown): string | null {
   return Value.Check(SignIn, body)
     ? sessions.findTrustedDeviceKey(accounts.byEmailAddress(mailOf(body))?.id, body.deviceKey)
@@ -68,7 +73,7 @@ export function signInRoutes(office: AccountServices): FastifyPluginAsyncTypebox
 
         const claim = { mail, purpose: 'login', account: account.id } as const;
         if (!known && !body.code) {
-          // A wait in the answer means that no new letter went.
+          // If the next e-mail has to wait, none was sent now, and the response contains the waiting time.
           const retryAfter = codes.wait(claim);
           if (!retryAfter) await codes.send(claim, caller);
           return { codeRequired: true, email: maskEmailAddress(mail), ...(retryAfter > 0 && { retryAfter }) };
@@ -89,7 +94,7 @@ export function signInRoutes(office: AccountServices): FastifyPluginAsyncTypebox
         })();
       };
       const { authKey, device, code, totp } = body;
-      // Without a letter's code a repeat looks like a new sign-in that follows a sign-out.
+      // Without a code from an e-mail, a repeated request can't be told from a new sign-in after signing out.
       return device && code ? once({ mail, authKey, device, code, totp }, enter) : enter();
     });
   };

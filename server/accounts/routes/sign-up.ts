@@ -7,7 +7,7 @@ import { completeSignIn, createIdempotentSignIn } from '../complete-sign-in';
 import { EmailAddressText, parseEmailAddress, NEW_ACCOUNT_FIELDS, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
-/** Whether an address has an account is told only to somebody who reads its letters. */
+/** Creates accounts. Only somebody who can read the e-mails to an address learns whether it has an account. */
 export function signUpRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
   const { db, accounts, codes, people } = office;
   const once = createIdempotentSignIn(office);

@@ -1,4 +1,4 @@
-/** What is done to a post and to a reply alike: a reaction, a deletion. */
+/** Reactions to posts and replies, and their deletion. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { REACTIONS } from '../../../src/account/client/community-kinds';

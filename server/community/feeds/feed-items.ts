@@ -1,4 +1,7 @@
-/** Posts and replies as one viewer gets them. */
+/**
+ * Creates the posts and replies that a viewer receives from their database records. The viewer is undefined without an
+ * account.
+ */
 import type { RecordAuthor, FeedItem, FeedReply, NewsSource } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
 import { mediaPath } from '../../media/media-store';
@@ -18,7 +21,10 @@ function authorOf(
   return { author: nick, authorId: account, ...(staff && { authorRole: 'admin' }), ...look };
 }
 
-/** News stand under their outlet's name. Nothing else may carry `sources`, which make a card news. */
+/**
+ * The author of a news post is its outlet. Only news may have `sources`, because the app shows a post with them as
+ * news.
+ */
 function outletOf(source: Required<NewsSource>): Partial<FeedItem> {
   return { author: source.name, authorRole: 'official', url: source.url, sources: [source] };
 }
@@ -44,7 +50,7 @@ export function toFeedItem(desk: CommunityServices, post: FeedRecord, viewer: Vi
   };
 }
 
-/** One that is deleted or hidden names no author. */
+/** Returns the reply that another one answers. Its author is empty when it was deleted or hidden. */
 function answeredOf({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
   const answered = records.byId(id);
   return { id: String(id), author: answered && !answered.hidden ? profiles.of(answered.account).nick : '' };

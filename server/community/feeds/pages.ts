@@ -1,4 +1,7 @@
-/** Lists go by the id of their last row, so a page costs the same at any depth and new rows shift nothing. */
+/**
+ * Loads pages of posts and replies. A page begins after the id of the last row, so it is equally fast at any depth, and
+ * new posts don't shift it.
+ */
 import { Type } from 'typebox';
 import { createCoinMatcher, type CoinSearchTerms, MAX_SEARCH_TERMS } from '../../../src/community/rules/about-coin';
 import type { FeedItem, FeedReply, PageOfRecords } from '../../../src/community/rules/records';
@@ -9,16 +12,19 @@ import { buildCoinSearchQuery } from '../records/search-index';
 import { toFeedItem, toFeedReply, type Viewer } from './feed-items';
 
 const POSTS = 20;
-/** One more shows whether another page follows. */
+/** Reads one row more than the page holds, to know whether there is a next page. */
 const STEP = POSTS + 1;
 const REPLIES = 30;
-/** Where the index leads to many posts that don't speak of the coin after all, the rest is left to the next page. */
+/**
+ * The most posts that one request searches. The search index also finds posts that don't mention the coin; the rest of
+ * a long search is left to the next page.
+ */
 const MOST_SEARCHED = 2000;
 
 export const PostsCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}$' }));
 export const RepliesCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}-\\d{1,15}$' }));
 
-/** The coin's words come joined by commas, its symbol first. */
+/** Parses the search terms of a coin. They are separated by commas, and the first one is its symbol. */
 function coinOf(about: string): CoinSearchTerms {
   const words = about.split(',', MAX_SEARCH_TERMS).map((word) => word.trim());
   return { sym: words[0]?.toUpperCase() ?? '', words };
@@ -36,7 +42,7 @@ export async function loadPostsPage(
 ): Promise<PageOfRecords<FeedItem>> {
   const pause = createYielder();
   const coin = about ? coinOf(about) : null;
-  // Important posts are few, and have an index of their own.
+  // There are few important posts, and they have an index of their own, so the search index isn't needed.
   const question = coin && !selection.important ? buildCoinSearchQuery(selection.feed, coin) : undefined;
   if (question === null) return { items: [], next: null };
   const wanted = coin ? speaksOf(coin) : () => true;
@@ -57,7 +63,10 @@ export async function loadPostsPage(
   return page(String(before));
 }
 
-/** It ends with the reply that was the newest at the first page: a device shows its own later ones already. */
+/**
+ * Returns a page of replies. The list ends with the reply that was the newest when its first page was loaded, because
+ * the device already shows its own later ones.
+ */
 export function loadRepliesPage(
   desk: CommunityServices,
   post: number,

@@ -1,4 +1,4 @@
-/** Feeds and threads, for anybody. */
+/** Paths to read posts and replies, also without an account. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
@@ -32,7 +32,7 @@ export function feedReadRoutes(desk: CommunityServices): FastifyPluginAsyncTypeb
       loadRepliesPage(desk, post(request).id, request.query.cursor, viewer(request)),
     );
 
-    // News are the admins' own: the article is the item's text, and no outlet's page is opened.
+    // News are written by the admins, so the article is the post's own text. Nothing is loaded from the outlet's page.
     api.get(`${POST_ROUTE}/article`, async (request): Promise<NewsArticle> => {
       const { title, text = '', sources } = toFeedItem(desk, post(request), undefined);
       const paragraphs = text.split(/\n\s*\n/).map((paragraph) => paragraph.trim());

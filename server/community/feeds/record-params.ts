@@ -1,4 +1,4 @@
-/** The record that a path names. */
+/** Finds the post or reply to which a path refers. */
 import { type FeedKind, FEEDS } from '../../../src/account/client/community-kinds';
 import { notFoundError } from '../../requests/kit/http-error';
 import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
@@ -6,7 +6,7 @@ import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
 export const POST_ROUTE = '/voice/:feed/:id';
 export const REPLY_ROUTE = `${POST_ROUTE}/comments/:cid`;
 
-/** A post, or with `cid` one of its replies. */
+/** The path parameters of a post. With `cid` they refer to one of its replies. */
 export interface RecordParams {
   feed?: string;
   id?: string;
@@ -23,7 +23,10 @@ export function requireFeed(place: RecordParams): FeedKind {
   return feed;
 }
 
-/** What is hidden, and every reply under a hidden post, is found only `evenHidden`. */
+/**
+ * Returns the post or reply; null if it doesn't exist. Hidden ones, and all replies to a hidden post, are only found
+ * with `includeHidden`.
+ */
 export function findFeedRecord(
   records: FeedRecordStore,
   { feed, id = '', cid }: RecordParams,

@@ -1,4 +1,4 @@
-/** The page of one post, for somebody without the app. It runs no script. */
+/** A web page with a single post, for people without the app. It contains no scripts. */
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import type { FeedItem } from '../../../src/community/rules/records';
 import { html, type Markup, type MarkupPart, trustAsHtml } from '../../../src/foundation/text/markup';
@@ -70,7 +70,10 @@ function shownOf(item: FeedItem | null, language: Language): Shown {
   return { title: item.title || item.author || '', text: item.text ?? '', body: card(item, language) };
 }
 
-/** `told` is what the server's owner says about it. */
+/**
+ * Returns the text for the time of maintenance. `ownerMessage` is the message that the server's owner has written about
+ * it.
+ */
 function closedFor(told: string, language: Language): Shown {
   const { closed, later } = TEXTS[language];
   return {
@@ -104,7 +107,7 @@ function send(reply: FastifyReply, status: number, shown: (language: Language) =
 
 export function sharePageRoutes(desk: CommunityServices): FastifyPluginAsync {
   return async (api) => {
-    // A person's browser is here, which would show the devices' answer as it is.
+    // A browser would show the JSON of the usual error response, so an HTML page is returned.
     api.setErrorHandler(async (error, _, reply) => {
       if (!(error instanceof HttpError && error.code === 'maintenance')) throw error;
       return send(reply, error.statusCode, (language) => closedFor(error.message, language));

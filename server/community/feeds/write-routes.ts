@@ -1,4 +1,4 @@
-/** New posts and replies. */
+/** Paths to publish posts and replies. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
 import type { FeedKind } from '../../../src/account/client/community-kinds';
@@ -20,11 +20,11 @@ import type { NewFeedRecord, FeedRecord } from '../records/feed-record-store';
 import { toFeedItem, toFeedReply } from './feed-items';
 import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
-/** Four pictures in base64. */
+/** Enough for four pictures in base64. */
 const LARGEST = 6 * 1024 * 1024;
 
 const Text = OptionalOrNull(Type.String());
-/** The device's name for what it sends: however often that comes, it is one record. */
+/** The id that the device has given its draft. A repeated request with the same id doesn't create another post. */
 const Draft = OptionalOrNull(Type.String({ maxLength: 64 }));
 const SentPost = Type.Object({
   title: Text,
@@ -39,7 +39,7 @@ const checked = createValidator(SentPost);
 
 function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: string; url: string } {
   const typed = source?.trim() ?? '';
-  // The composer may have put the scheme before all that its field takes.
+  // The app may have added "https://" to a text that already had the maximum length.
   const fits = /^https?:\/\//i.test(typed) && typed.length <= MAX_LENGTH.source + 'https://'.length;
   const url = fits && URL.canParse(typed) ? new URL(typed) : null;
   if (!url) throw new HttpError(400, 'bad_source', "News need their outlet's http or https address");
@@ -51,7 +51,10 @@ function shown(desk: CommunityServices, record: FeedRecord, account: Account): F
   return record.parent === null ? toFeedItem(desk, record, account) : toFeedReply(desk, record, account);
 }
 
-/** What a repeated request made the first time. A text that was hidden, or is younger than `onceInMs`, is refused. */
+/**
+ * Returns the post or reply that an earlier request has created from the same content, so that a repetition doesn't
+ * publish it twice. Throws if that one was hidden, or if the same text was published within `minIntervalMs`.
+ */
 function earlier(
   desk: CommunityServices,
   account: Account,
@@ -61,7 +64,8 @@ function earlier(
   const { records } = desk;
   const own = records.findByDraft(account.id, draft);
   if (own?.print === print && !own.hidden) return own;
-  // Others read the first text already, and its writer may not know: it stays, and he hears of it before the next one goes out.
+  // An earlier text from the same field was already published, and the device may not know that. That text stays, and
+  // the device receives it before it can publish another one.
   if (own && !own.hidden && hasFieldId(draft))
     throw new HttpError(409, 'conflict', 'Another text of this field has arrived', {
       first: shown(desk, own, account),
@@ -69,7 +73,7 @@ function earlier(
   const record = records.findByFingerprint(account.id, print);
   if (!record) return null;
   const age = Date.now() - record.at;
-  // The same words, written once more.
+  // The user has written the same text again, so this isn't a repeated request.
   const another = (draft ?? '') !== (record.draft ?? draft ?? '');
   if (!record.hidden && !another && age < RETRY_WINDOW_MS) return record;
   if (record.hidden || age < onceInMs) throw new HttpError(409, 'duplicate', 'This was published already');
@@ -105,13 +109,13 @@ export function feedWriteRoutes(desk: CommunityServices, tickets: SupportTickets
     api.post('/voice/:feed', { bodyLimit: LARGEST }, async (request) => {
       const feed = requireFeed(getRecordParams(request));
       const { body } = request;
-      // With a `clientId` an idea is a private message to the team, and never appears in the feed.
+      // An idea with a `clientId` is a private message to the support team and doesn't appear in the feed.
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
       const { account } = feed === 'news' ? people.admin(request) : people.signedIn(request);
       return toFeedItem(desk, publish(desk, account, feed, checked(body)), account);
     });
 
-    // For a device that has sent it and heard no answer.
+    // Lets a device that got no response check whether its post was published.
     api.get('/voice/sent/:draft', async (request) => {
       const { account } = people.signedIn(request);
       const { draft } = request.params as { draft: string };

@@ -1,18 +1,18 @@
-/** Who may not write, and what they say to that. A ban has at most one appeal. */
+/** Stores which accounts are banned from writing, and their appeals. Each ban can be appealed once. */
 import { DAY } from '../../../src/foundation/time/durations';
 import type { DatabaseHandle } from '../../database/handle';
 
 export interface Ban {
   account: string;
   reason: string;
-  /** Null is for ever. Of a lifted one, when that was. */
+  /** When the ban ends; null if it is permanent. For a lifted ban it is the time when it was lifted. */
   until: number | null;
   appeal: string | null;
   status: 'new' | 'accepted' | 'rejected' | null;
   answer: string | null;
 }
 
-/** So long a person is led to the good news. */
+/** How long the app tells a user about an accepted appeal. */
 const NEWS_MS = 30 * DAY;
 const IN_FORCE = 'SELECT * FROM bans WHERE NOT lifted AND (until IS NULL OR until > ?)';
 
@@ -23,7 +23,7 @@ export class BanStore {
     return this.store.sql<Ban>(`${IN_FORCE} AND account = ?`).get(Date.now(), account);
   }
 
-  /** Also when it is over. */
+  /** Returns the account's latest ban, even if it has ended. */
   last(account: string): Ban | undefined {
     return this.store.sql<Ban>('SELECT * FROM bans WHERE account = ?').get(account);
   }
@@ -41,7 +41,7 @@ export class BanStore {
     this.store.sql('REPLACE INTO bans (account, reason, until) VALUES (?, ?, ?)').run(account, reason, until);
   }
 
-  /** An appeal against it is thereby accepted. */
+  /** Ends a ban. If there is an appeal, it counts as accepted. */
   lift(account: string, answer: string | null = null): void {
     this.store
       .sql(

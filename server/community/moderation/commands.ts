@@ -1,4 +1,7 @@
-/** What an admin decides. A record goes by its number and a person by a name, which never begins with a digit. */
+/**
+ * Moderation commands of `npm run admin`. A post or reply is given by its number, a user by name; names never begin
+ * with a digit.
+ */
 import { DAY } from '../../../src/foundation/time/durations';
 import { type AdminCommand, type AdminCommands, AdminCommandError } from '../../admin/command';
 import { resolveAccountId } from '../../admin/resolve-account';

@@ -1,16 +1,16 @@
-/** A case as an admin reads it, in a letter and on the console. */
+/** Describes reports and appeals for an admin, in e-mails and on the console. */
 import { mediaPath } from '../../media/media-store';
 import { toSingleLine } from '../../requests/kit/typed-text';
 import type { CommunityData } from '../data';
 import type { Ban } from './bans';
 import type { Target } from './reports';
 
-/** What the admin's command calls it: a record by its number, a profile by its name. */
+/** Returns what an admin types to refer to something: the number of a post or reply, or the name of a profile. */
 export function formatTargetId({ profiles }: CommunityData, { record, profile }: Target): string {
   return record ? String(record) : profiles.of(profile ?? '').nick;
 }
 
-/** Somebody without a name goes by the account's id. */
+/** Returns the user's name, or the account's id if there is none. */
 export function getDisplayName({ profiles }: CommunityData, account: string): string {
   return profiles.of(account).nick || account;
 }

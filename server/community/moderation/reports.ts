@@ -1,4 +1,7 @@
-/** Reports by three different people hide a record, or a profile's photo and text, until an admin has looked. */
+/**
+ * Stores reports. After three users have reported a post, a reply or a profile's photo and text, it is hidden until an
+ * admin decides.
+ */
 import { inTransaction, type DatabaseHandle } from '../../database/handle';
 import type { ProfileStore } from '../profiles/profiles';
 import type { FeedRecordStore } from '../records/feed-record-store';
@@ -21,7 +24,10 @@ export class ReportStore {
     return Boolean((record ? this.records.byId(record) : this.profiles.of(profile ?? ''))?.hidden);
   }
 
-  /** Answers whether this is the one that hid it. A person's second report on the same counts for nothing. */
+  /**
+   * Adds a report. Returns whether it caused the content to be hidden. A second report by the same user on the same
+   * content is ignored.
+   */
   file(target: Target, reporter: string, reason: string): boolean {
     return inTransaction(this.store, () => {
       this.store
@@ -33,7 +39,7 @@ export class ReportStore {
     });
   }
 
-  /** Of the reports that no admin has settled. */
+  /** Returns the reasons of all reports that no admin has decided on. */
   listReasons(target: Target): string[] {
     return this.store
       .sql<{ reason: string }>(`SELECT reason FROM reports WHERE ${ON_TARGET} AND NOT settled ORDER BY rowid`)
@@ -41,7 +47,7 @@ export class ReportStore {
       .map(({ reason }) => reason);
   }
 
-  /** The most reported first. */
+  /** Returns what was reported and has no decision yet, the most reported first. */
   waiting(): Target[] {
     return this.store
       .sql<Target>(
@@ -59,7 +65,7 @@ export class ReportStore {
       .all();
   }
 
-  /** An admin's word: it stays hidden, or is shown. */
+  /** Stores an admin's decision: the content stays hidden, or is shown again. */
   settle(target: Target, hidden: boolean): void {
     inTransaction(this.store, () => {
       this.store.sql(`UPDATE reports SET settled = 1 WHERE ${ON_TARGET}`).run(columns(target));

@@ -1,4 +1,4 @@
-/** Reports and appeals. They are decided by the admin's command, on the server's machine: no path does that. */
+/** Paths for reports and appeals. Decisions are only possible with `npm run admin`. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { MAX_LENGTH, MIN_LENGTH } from '../../../src/community/rules/limits';
@@ -23,7 +23,7 @@ function tellOfHidden(desk: CommunityServices, target: Target): void {
   void desk.post.toAdmins({
     subject: 'Jovimar: hidden after reports',
     text: `${formatReport(desk, target)}\n\nnpm run admin restore ${handle}\nnpm run admin hide ${handle}`,
-    // Their paths answer nobody now.
+    // The pictures are attached, because the paths of hidden ones no longer return them.
     pictures: desk.files.of(owner).map(({ id, size }) => Buffer.concat([...desk.files.read(id, 0, size)])),
   });
 }
@@ -38,7 +38,7 @@ function report(desk: CommunityServices, reporter: Account, author: string, targ
 
 function appealState({ bans }: CommunityServices, { id }: Account): AppealState {
   const [ban, last] = [bans.current(id), bans.last(id)];
-  // Of a ban that is over, only the good news stays.
+  // After a ban has ended, only an accepted appeal is still shown.
   const { appeal, status, answer } = ban ?? (last?.status === 'accepted' ? last : {});
   const until = ban?.until ? new Date(ban.until).toISOString() : null;
   return {

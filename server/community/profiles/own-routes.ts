@@ -1,4 +1,4 @@
-/** One's own profile. */
+/** Paths for the user's own profile. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
@@ -23,7 +23,7 @@ function recordOf({ profiles, bans, people }: CommunityServices, account: Accoun
   const until = nameLockedUntil(profile);
   return {
     ...toProfileCard(profile, account),
-    // The editor holds the look as it was chosen, also while it isn't shown.
+    // The editor gets the chosen look even while others can't see it.
     badge: profile.badge,
     glow: profile.glow,
     ...(until && { nickChangeAfter: new Date(until).toISOString() }),

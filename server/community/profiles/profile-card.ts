@@ -1,4 +1,7 @@
-/** What a viewer gets of a profile. Its owner also gets what is hidden, or their next save would wipe it. */
+/**
+ * Creates the profile data that a viewer receives. Photo and text of a hidden profile are only sent to its owner,
+ * because the owner's next save would otherwise delete them.
+ */
 import type { Account } from '../../accounts/account-store';
 import type { Profile } from './profiles';
 
@@ -6,7 +9,10 @@ function withheld({ hidden, account }: Profile, viewer: Account | undefined): bo
   return hidden > 0 && account !== viewer?.id;
 }
 
-/** What stands wherever the person is named. Below zero there is no sticker and no highlight. */
+/**
+ * Returns the name, photo and look that are shown with everything that the user writes. With a negative rating there is
+ * no badge or highlight.
+ */
 export function toAuthorLook(profile: Profile, viewer: Account | undefined) {
   const { account, nick, photo, rating } = profile;
   const avatar = photo && !withheld(profile, viewer) ? `/v1/avatars/${account}/${photo}` : null;

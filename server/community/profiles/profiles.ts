@@ -1,4 +1,4 @@
-/** The profiles as they are stored. An account gets its row when it first changes something. */
+/** Stores profiles. An account has no row until the user changes something. */
 import { inTransaction, type DatabaseHandle } from '../../database/handle';
 import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
@@ -7,14 +7,14 @@ import { createRandomDigits } from '../../secrets';
 export interface Profile {
   account: string;
   nick: string;
-  /** Null while the name is the first one. */
+  /** When the name was last changed; null if it is still the first one. */
   renamed_at: number | null;
   about: string;
-  /** JSON. */
+  /** A JSON array. */
   tickers: string;
   badge: string | null;
   glow: string | null;
-  /** The digits at the end of the photo's path. */
+  /** The random digits at the end of the photo's path. */
   photo: string | null;
   hidden: number;
   deposit_show: number;
@@ -40,7 +40,7 @@ const EMPTY: Omit<Profile, 'account'> = {
   rating: 0,
 };
 
-/** Too many to guess. */
+/** So many digits that nobody can guess the path. */
 const photoDigits = (): string => createRandomDigits(12) + createRandomDigits(12);
 
 export class ProfileStore {
@@ -53,7 +53,7 @@ export class ProfileStore {
     return this.store.sql<Profile>('SELECT * FROM profiles WHERE account = ?').get(account) ?? { ...EMPTY, account };
   }
 
-  /** In any letter case. */
+  /** Finds a profile by name, ignoring upper and lower case. */
   findByNick(nick: string): Profile | undefined {
     return this.store.sql<Profile>('SELECT * FROM profiles WHERE nick_key = ?').get(nick.toLowerCase());
   }
@@ -79,7 +79,10 @@ export class ProfileStore {
     });
   }
 
-  /** A photo is fetched without a session, so a hidden one moves to a path that only its owner is told. */
+  /**
+   * Photos can be loaded without signing in, so the photo of a hidden profile gets a new path that only its owner
+   * receives.
+   */
   setHidden(account: string, hidden: boolean): void {
     const { photo } = this.of(account);
     this.change(account, { hidden: Number(hidden), ...(hidden && photo && { photo: photoDigits() }) });

@@ -1,4 +1,4 @@
-/** A person as everybody sees them. No answer here holds an e-mail address. */
+/** Paths for public profiles. No response contains an e-mail address. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { PublicProfile } from '../../../src/community/rules/records';
@@ -11,7 +11,10 @@ import type { CommunityServices } from '../services';
 import { PostsCursor, loadPostsPage } from '../feeds/pages';
 import { toProfileCard } from './profile-card';
 
-/** The person whom a path names. Who has chosen no name isn't in the community. */
+/**
+ * Returns the account to which a path refers. Throws for accounts without a name, because they aren't part of the
+ * community.
+ */
 export function requireMember({ accounts, profiles }: CommunityServices, { params }: { params: unknown }): Account {
   const account = accounts.byId((params as { id: string }).id);
   if (!account || !profiles.of(account.id).nick) throw notFoundError();
@@ -31,7 +34,8 @@ export function publicProfileRoutes(desk: CommunityServices): FastifyPluginAsync
         role,
         created,
         ...toProfileCard(profile, viewer),
-        // Who has deleted the account is signed out, and can't turn the deposit off while it waits to be erased.
+        // The deposit isn't shown after the account was deleted, because its owner is signed out and can no longer hide
+        // it.
         ...(member.deleteAt !== null && { deposit: null }),
         ...written,
         articles: written.posts,

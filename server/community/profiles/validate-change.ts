@@ -1,4 +1,4 @@
-/** What a save changes in a profile, or why it is refused. Nothing is written here. */
+/** Checks the changes to a profile and returns what has to be stored. Stores nothing itself. */
 import { type Static, Type } from 'typebox';
 import { MAX_LENGTH } from '../../../src/community/rules/limits';
 import { BADGES, isGlowAllowed, GLOWS, rankNeed } from '../../../src/community/rules/look';
@@ -15,7 +15,7 @@ import type { Profile, ProfileChange } from './profiles';
 
 const HALF_YEAR = 182 * DAY;
 
-/** Names that would pass for the team's. Asked of a name's letters alone. */
+/** Names that could be taken for the team's. Digits and punctuation are removed before the check. */
 const RESERVED =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
@@ -32,7 +32,7 @@ export const PROFILE_FIELDS = {
 
 type Sent = Static<Type.TObject<typeof PROFILE_FIELDS>>;
 
-/** Null once the name may be changed. */
+/** Returns until when the name can't be changed; null if it can be changed now. */
 export function nameLockedUntil({ renamed_at: at }: Profile): number | null {
   return at !== null && Date.now() < at + HALF_YEAR ? at + HALF_YEAR : null;
 }
@@ -60,7 +60,7 @@ function nameChange(
   return { nick, renamed_at: profile.nick ? Date.now() : null };
 }
 
-/** A sticker that was earned stays on when the rating falls under its rank. */
+/** A user keeps an earned badge even if the rating falls below the needed one. */
 function lookChange(profile: Profile, { badge = profile.badge, glow = profile.glow }: Sent): ProfileChange {
   if (badge === profile.badge && glow === profile.glow) return {};
   if (profile.rating < 0) throw new HttpError(403, 'rating_negative', 'Below zero the look stays as it is');
@@ -71,7 +71,7 @@ function lookChange(profile: Profile, { badge = profile.badge, glow = profile.gl
   return { badge, glow };
 }
 
-/** A deposit that isn't shown isn't kept. */
+/** A deposit that isn't shown isn't stored either. */
 function depositChange(profile: Profile, { depositShow = profile.deposit_show > 0, deposit }: Sent): ProfileChange {
   if (!depositShow) return { deposit_show: 0, deposit_usd: null, deposit_at: null };
   if (typeof deposit !== 'number') return { deposit_show: 1 };

@@ -1,4 +1,4 @@
-/** Posts and replies as they are stored. Ids rise in the order of writing, and none is used twice. */
+/** Stores posts and replies. Their ids increase and are never reused. */
 import type { FeedKind } from '../../../src/account/client/community-kinds';
 import { getFieldDraftRange } from '../../../src/community/rules/draft-ids';
 import { inTransaction, type DatabaseHandle } from '../../database/handle';
@@ -6,27 +6,28 @@ import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
 import { buildSearchText } from './search-index';
 
-/** What writing one adds to its author's rating. */
+/** How many points an author's rating gains with each post or reply. */
 const POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
 
 export interface FeedRecord {
   id: number;
   account: string;
   feed: FeedKind;
-  /** A reply's post. */
+  /** The id of the post to which a reply belongs; null for posts. */
   parent: number | null;
-  /** The reply that it answers, which may be gone. */
+  /** The id of the reply that this one answers. That one may have been deleted. */
   reply_to: number | null;
   at: number;
   hidden: number;
   important: number;
-  /** JSON, as are `symbols`. */
+  /** A JSON object. `symbols` contains a JSON array. */
   source: string | null;
   symbols: string;
   title: string;
   text: string;
+  /** A hash of the content, to recognise a text that is sent again. */
   print: string;
-  /** The device's own name for what was written, so that it is known again when it is sent once more. */
+  /** The id that the device gave its draft, to recognise a repeated request. */
   draft: string | null;
 }
 
@@ -49,7 +50,10 @@ export interface PostFilter {
   feed: FeedKind;
   author?: string;
   important?: boolean;
-  /** In a list's page the coin's words; for the records, the question to the index that is made of them. */
+  /**
+   * Limits the result to posts about a coin. `loadPostsPage` gets its search terms here, `FeedRecordStore.listPosts`
+   * the search query that is built from them.
+   */
   about?: string | undefined;
 }
 
@@ -59,20 +63,20 @@ export class FeedRecordStore {
     private readonly files: MediaStore,
   ) {}
 
-  /** Hidden or not. */
+  /** Also returns hidden ones. */
   byId(id: string | number): FeedRecord | undefined {
     if (!/^\d{1,15}$/.test(String(id))) return undefined;
     return this.store.sql<FeedRecord>('SELECT * FROM records WHERE id = ?').get(Number(id));
   }
 
-  /** The last one that this account wrote with this content. */
+  /** Returns the account's latest post or reply with the same content. */
   findByFingerprint(account: string, print: string): FeedRecord | undefined {
     return this.store
       .sql<FeedRecord>('SELECT * FROM records WHERE account = ? AND print = ? ORDER BY id DESC LIMIT 1')
       .get(account, print);
   }
 
-  /** The last one that came from the field of this draft, in whichever words. */
+  /** Returns the latest post or reply that was written in the same input field as this draft, whatever its text. */
   findByDraft(account: string, draft: string | null | undefined): FeedRecord | undefined {
     if (!draft) return undefined;
     return this.store
@@ -80,10 +84,10 @@ export class FeedRecordStore {
       .get(account, ...getFieldDraftRange(draft));
   }
 
-  /** Newest first. */
+  /** Returns posts, the newest first. */
   posts({ feed, author, important, about }: PostFilter, before: number, most: number): FeedRecord[] {
     const narrowed = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
-    // The index leads, and the records follow it.
+    // CROSS JOIN makes SQLite read the search index first, and then only the posts that it finds.
     const [list, id] = about
       ? ['spoken CROSS JOIN records ON id = spoken.rowid AND spoken MATCH @about', 'spoken.rowid']
       : ['records', 'id'];
@@ -103,7 +107,7 @@ export class FeedRecordStore {
       .all(most);
   }
 
-  /** Oldest first. */
+  /** Returns the replies to a post, the oldest first. */
   replies(post: number, after: number, upTo: number, most: number): FeedRecord[] {
     return this.store
       .sql<FeedRecord>(
@@ -149,7 +153,7 @@ export class FeedRecordStore {
     this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(on), id);
   }
 
-  /** With its replies, reactions, reports and pictures. */
+  /** Deletes a post or reply with its replies, reactions, reports and pictures. */
   remove(id: number): void {
     this.store.sql('DELETE FROM records WHERE id = ?').run(id);
   }

@@ -1,4 +1,4 @@
-/** One reaction for each person and record. */
+/** Stores reactions. Each user can have one reaction to a post or reply. */
 import type { ReactionKind } from '../../../src/account/client/community-kinds';
 import { inTransaction, type DatabaseHandle } from '../../database/handle';
 import type { FeedRecord } from './feed-record-store';
@@ -6,7 +6,7 @@ import type { FeedRecord } from './feed-record-store';
 const GOOD: readonly ReactionKind[] = ['up', 'like', 'fire', 'wow', 'rocket', 'bull'];
 const BAD: readonly ReactionKind[] = ['down', 'poop', 'clown'];
 
-/** What it adds to the author's rating: nothing when it is their own, or on news, which nobody signs. */
+/** Returns how a reaction changes the author's rating. Reactions to one's own texts and to news don't. */
 function pointsOf(record: FeedRecord, account: string, kind: ReactionKind): number {
   if (record.account === account || (record.feed === 'news' && !record.parent)) return 0;
   return Number(GOOD.includes(kind)) - Number(BAD.includes(kind));
@@ -29,14 +29,17 @@ export class ReactionStore {
 
   give(record: FeedRecord, account: string, kind: ReactionKind): void {
     const { sql } = this.store;
-    // Not REPLACE: that takes a row away without telling the triggers that keep the rating.
+    // REPLACE can't be used, because it deletes rows without running the triggers that update the rating.
     inTransaction(this.store, () => {
       sql('DELETE FROM reactions WHERE record = ? AND account = ?').run(record.id, account);
       sql('INSERT INTO reactions VALUES (?, ?, ?, ?)').run(record.id, account, kind, pointsOf(record, account, kind));
     });
   }
 
-  /** Leaves one of another kind, which another device has given since. */
+  /**
+   * Removes a reaction. One of another kind stays, because the user may have given it on another device in the
+   * meantime.
+   */
   withdraw(record: FeedRecord, account: string, kind: ReactionKind): void {
     this.store.sql('DELETE FROM reactions WHERE record = ? AND account = ? AND kind = ?').run(record.id, account, kind);
   }

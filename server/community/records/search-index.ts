@@ -1,15 +1,21 @@
 /**
- * What posts speak of, so that a search about a coin reads hardly more than it finds. The index knows every three signs
- * that stand side by side in a post, and so leads to every post with a word, and to a few others.
+ * The search index for posts about a coin. It contains every sequence of three characters (trigram) of a post, so it
+ * finds all posts with a word, and a few others.
  */
 import { type CoinSearchTerms, splitSearchTerms, extractTickers } from '../../../src/community/rules/about-coin';
 import type { FeedRecord } from './feed-record-store';
 
-/** Tells a ticker from the same letters within a word, and lets one of two letters be found. */
+/**
+ * Marks a ticker, so that it can be told from the same letters within a word, and so that tickers of two letters can be
+ * found.
+ */
 const marked = (ticker: string): string => `|${ticker}|`;
 const feedMark = (feed: string): string => `~${feed}~`;
 
-/** The text that the index is made of. It would end at a zero sign. */
+/**
+ * Returns the text of a post that goes into the search index. Null characters are replaced, because they would end the
+ * text.
+ */
 export function buildSearchText({
   feed,
   title,
@@ -20,10 +26,10 @@ export function buildSearchText({
   return [feedMark(feed), ...tickers, title, text].join(' ').replaceAll('\0', ' ');
 }
 
-/** Of all words of a question together. For each the index looks at every post that has it. */
+/** The maximum number of trigrams in a search. For each one, the index reads all posts that contain it. */
 const MOST_THREES = 60;
 
-/** Those of the word that lead to it, at most so many. */
+/** Returns a search expression with the trigrams of a word. */
 function threes(word: string, most: number): string {
   const signs = [...word.replaceAll('\0', ' ')];
   const found = signs.slice(2).map((last, at) => `${signs[at]}${signs[at + 1]}${last}`);
@@ -33,7 +39,7 @@ function threes(word: string, most: number): string {
     .join(' AND ');
 }
 
-/** In the index's own language; null for words of which it knows nothing. */
+/** Returns a query in the syntax of SQLite's full-text search; null if the terms are too short for it. */
 export function buildCoinSearchQuery(feed: string, { sym, words }: CoinSearchTerms): string | null {
   const { tickers, names } = splitSearchTerms({ words });
   const sought = [...new Set([sym, ...tickers])].map(marked).concat(names);

@@ -1,6 +1,8 @@
 /**
- * Exchanges tell a liquidation once. Here it is written down, later added to its totals, and dropped when it is old.
- * Each of its totals lies on another page of the file, so they are written for many liquidations together.
+ * Stores liquidations, because exchanges report each only once. Later they are added to totals, and deleted when they
+ * are old.
+ * The totals are updated for many liquidations at once, because each of them is in a different part of the database
+ * file.
  */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
@@ -8,12 +10,12 @@ import { createYielder } from '../../database/yielder';
 import type { ReportedLiquidation } from '../liquidation';
 import { startOfPeriod } from './periods';
 
-/** Single liquidations are kept so long; their totals for good. */
+/** How many days single liquidations are stored. Their totals are stored permanently. */
 export const KEEP_DAYS = 90;
 const DROPPED_AT_ONCE = 200;
 const TOTALLED_AT_ONCE = 1000;
 
-/** The liquidations that have no totals yet, summed by hour. */
+/** Adds up by hour the liquidations that aren't included in the totals yet. */
 const NEW_HOURS = `
   INSERT INTO temp.new_hours
   SELECT at / ${HOUR} * ${HOUR} AS t, sym, ex, side, sum(usd), count(*), max(usd), id, at
@@ -28,7 +30,7 @@ const LARGER_TOP = ['top_usd', 'top_id', 'top_at', 'top_sym']
   .map((column) => `${column} = iif(excluded.top_usd > top_usd, excluded.${column}, ${column})`)
   .join(', ');
 
-/** Beside max(), SQLite takes the plain columns from the row that holds the maximum. */
+/** With max() in a query, SQLite takes the other columns from the row with the maximum. */
 function addTotals(span: number, coin: 'sym' | "''"): string {
   return `
     INSERT INTO liquidation_totals
@@ -46,7 +48,7 @@ function addCoins(span: number): string {
 }
 
 export class LiquidationStore {
-  /** All of them or none, in the order of the list. */
+  /** Adds the liquidations in the given order, in one transaction. */
   readonly add: (told: readonly ReportedLiquidation[]) => void;
   private readonly addUp: () => void;
   private readers = 0;
@@ -78,7 +80,10 @@ export class LiquidationStore {
     if (this.readers === 0 && this.last() - this.lastTotalledId() >= TOTALLED_AT_ONCE) this.addUp();
   }
 
-  /** Meanwhile nothing moves into the totals: whoever sums both would count it twice or not at all. */
+  /**
+   * Runs a query during which no liquidations are moved into the totals. Otherwise a query that reads both could count
+   * some twice or not at all.
+   */
   async unmoved<Result>(read: () => Promise<Result>): Promise<Result> {
     this.readers++;
     try {
@@ -98,22 +103,22 @@ export class LiquidationStore {
     );
   }
 
-  /** No liquidation has a higher id, and every later one will. */
+  /** Returns the highest id so far. All later liquidations will have a higher one. */
   last(): number {
     return this.figure("SELECT seq FROM sqlite_sequence WHERE name = 'liquidations'") ?? 0;
   }
 
-  /** Those with a higher id are not in the totals yet. */
+  /** Returns the id up to which the liquidations are included in the totals. */
   lastTotalledId(): number {
     return this.figure('SELECT last_id FROM liquidations_totalled') ?? 0;
   }
 
-  /** When the first liquidation after an id happened. */
+  /** Returns the time of the first liquidation after this id. */
   timeAfter(id: number): number | undefined {
     return this.figure('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
   }
 
-  /** The first hour of which anything is known. */
+  /** Returns the first hour with any data. */
   since(): number | undefined {
     const hours = [
       this.figure(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`),
@@ -123,7 +128,7 @@ export class LiquidationStore {
     return first === Infinity ? undefined : first;
   }
 
-  /** The first hour that still has its single liquidations. */
+  /** Returns the first hour whose single liquidations are still stored. */
   findFirstDetailedHour(): number | undefined {
     return this.figure('SELECT min(t) FROM liquidation_hours');
   }
@@ -132,7 +137,8 @@ export class LiquidationStore {
     const oldest = startOfPeriod(Date.now() - KEEP_DAYS * DAY, HOUR);
     const firstKept = this.figure('SELECT min(first_id) FROM liquidation_hours WHERE t >= ?', oldest);
     const below = firstKept ?? this.last() + 1;
-    // Only on a server that hardly records anything. The next hour will do.
+    // Recently stored liquidations can only be this old on a server that records very few. They are deleted an hour
+    // later.
     if (below > this.lastTotalledId() && this.readers > 0) return;
     if (below > this.lastTotalledId()) this.addUp();
     this.db.prepare('DELETE FROM liquidation_hours WHERE t < ?').run(oldest);

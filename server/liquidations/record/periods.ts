@@ -1,6 +1,6 @@
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 
-/** An hour, a day or a week that has totals. All of them are counted from the epoch. */
+/** An hour, a day or a week for which totals are stored. Weeks are counted from 1 January 1970. */
 export interface Period {
   span: number;
   t: number;
@@ -10,7 +10,7 @@ export function startOfPeriod(t: number, span: number): number {
   return Math.floor(t / span) * span;
 }
 
-/** The fewest periods that fill the time between two full hours, none longer than `longest`. */
+/** Returns the smallest number of periods that cover the time between two full hours. None is longer than `longest`. */
 export function periods(from: number, to: number, longest = WEEK): Period[] {
   const found: Period[] = [];
   for (let t = from; t < to;) {

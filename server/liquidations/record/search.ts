@@ -1,4 +1,4 @@
-/** A search of the single liquidations, in slices so small that none holds the server up, however many are stored. */
+/** Searches single liquidations in slices, which are so small that none of them blocks the server. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { createYielder } from '../../database/yielder';
@@ -6,10 +6,13 @@ import type { LiquidationFilter } from '../liquidation';
 import { startOfPeriod } from './periods';
 
 export const SLICE_SIZE = 5000;
-/** Liquidations from each of these sizes on have an index of their own. */
+/** The sizes in dollars for which there is an index of all larger liquidations. */
 const SIZES = [1_000_000, 100_000, 10_000];
 
-/** Conditions for the table of single liquidations and for that of their totals alike, with `valuesOf`. */
+/**
+ * Returns the SQL conditions for exchange and side. They fit the tables of liquidations and of totals;
+ * `getSqlParameters` returns their values.
+ */
 export function buildExchangeSideSql({ exchanges, side }: LiquidationFilter): string {
   const venues = exchanges ? `AND ex IN (${exchanges.map((_, place) => `:ex${place}`).join(', ')})` : '';
   return `${venues} ${side ? 'AND side = :side' : ''}`;
@@ -19,7 +22,10 @@ export function getSqlParameters({ exchanges = [], sym = '', ...filter }: Liquid
   return { ...filter, sym, ...Object.fromEntries(exchanges.map((ex, place) => [`ex${place}`, ex])) };
 }
 
-/** The shortest list in the order of ids that holds all that is wanted. One coin may have a fifth of everything. */
+/**
+ * Returns the index with the fewest rows that contains all results in the order of their ids. A single coin can have a
+ * fifth of all liquidations.
+ */
 function listFor({ sym, min }: LiquidationFilter): string {
   const size = SIZES.find((least) => least <= min) ?? 0;
   if (sym && size < 100_000) return 'liquidations INDEXED BY liquidations_of_coin WHERE sym = :sym';
@@ -33,7 +39,7 @@ export interface IdRange {
 }
 
 export interface SliceOptions {
-  /** Only ids above the one and below the other. */
+  /** Only ids between these two, neither included. */
   after?: number | undefined;
   before?: number | undefined;
   newestFirst?: boolean;
@@ -51,7 +57,7 @@ export class LiquidationSearch {
     this.values = getSqlParameters(filter);
   }
 
-  /** What is recorded meanwhile lies beyond the last slice. */
+  /** Splits the range of ids into slices. Liquidations that are recorded during the search aren't included. */
   async *slices({ after = 0, before = Infinity, newestFirst = false }: SliceOptions = {}): AsyncGenerator<IdRange> {
     const ids = this.db
       .prepare('SELECT min(first_id) AS low, max(last_id) AS high FROM liquidation_hours WHERE t BETWEEN ? AND ?')
@@ -75,7 +81,7 @@ export class LiquidationSearch {
     }
   }
 
-  /** A question about the liquidations of a slice that pass the filter. */
+  /** Returns a function that runs a query on those liquidations of a slice that match the filter. */
   select<Row>(columns: string, tail = ''): (slice: IdRange, values?: object) => Row[] {
     const statement = this.db.prepare<object, Row>(
       `SELECT ${columns} FROM ${this.list} AND id BETWEEN :low AND :high AND at BETWEEN :from AND :to AND usd >= :min

@@ -1,4 +1,6 @@
-/** Sums over a span: from the kept totals wherever they fit, and from the single liquidations for the rest. */
+/**
+ * Adds up the liquidations of a period. Uses the stored totals where possible, and single liquidations for the rest.
+ */
 import { HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { createYielder } from '../../database/yielder';
@@ -7,7 +9,7 @@ import { type Period, periods, startOfPeriod } from './periods';
 import type { LiquidationStore } from './liquidation-store';
 import { LiquidationSearch, getSqlParameters, buildExchangeSideSql, type SliceOptions } from './search';
 
-/** What one exchange closed on one side in a period, and the largest of that. */
+/** The liquidations of one exchange and side within a period, with the largest of them. */
 export interface PeriodTotal {
   t: number;
   ex: string;
@@ -27,7 +29,7 @@ export interface CoinTotal {
   n: number;
 }
 
-/** A piece of the span; several may tell of one period or coin. */
+/** The totals of a part of the time span. Several parts can contain the same period or coin. */
 export interface PartialTotals {
   cells: PeriodTotal[];
   coins: CoinTotal[];
@@ -76,7 +78,7 @@ async function* ofTotals(db: Database, filter: LiquidationFilter, hours: readonl
   for await (const coins of rows<CoinTotal>(coinsOfPeriod(filter), periods(...hours))) yield { cells: [], coins };
 }
 
-/** No cell lies across a multiple of `step`. */
+/** Adds up the liquidations that match the filter. No result covers more than one period of length `step`. */
 export async function* sumLiquidations(
   record: LiquidationStore,
   filter: LiquidationFilter,
@@ -85,13 +87,13 @@ export async function* sumLiquidations(
   const { db } = record;
   const since = record.since();
   if (since === undefined) return;
-  // What is recorded meanwhile belongs to the next answer, whole.
+  // Liquidations that are recorded during the search aren't included.
   const before = record.last() + 1;
-  // Totals don't know the sizes that they are made of.
+  // The totals don't contain the sizes of single liquidations, so they can't be filtered by size.
   if (filter.min > 0) return yield* ofSingles(db, filter, step, { before });
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
-  // An hour that has only its totals left counts whole.
+  // If only the total of an hour is left, the whole hour is included.
   const singlesSince = record.findFirstDetailedHour() ?? Infinity;
   const first = startOfPeriod(from < singlesSince ? from : from + HOUR - 1, HOUR);
   const last = startOfPeriod(end <= singlesSince ? end + HOUR - 1 : end, HOUR);

@@ -8,7 +8,7 @@ export const binance: LiquidationStream = {
     const message = parseFrame(frame);
     const order = valueAtPath(message, 'o') ?? valueAtPath(message, 'data', 'o');
     const contract = parseContract(valueAtPath(order, 's'));
-    // Contracts that are settled in coins count their size in another way.
+    // Contracts that are settled in coins are ignored, because their size is in another unit.
     if (/USD_/.test(contract.pair)) return {};
     const price = figure(valueAtPath(order, 'ap'));
     const side = parseSide(valueAtPath(order, 'S'), 'SELL', 'BUY');

@@ -10,7 +10,7 @@ export const bitget: LiquidationStream = {
   read(frame) {
     const message = parseFrame(frame);
     if (valueAtPath(message, 'event') === 'error') return { refused: `refused: ${text(valueAtPath(message, 'code'))}` };
-    // A snapshot repeats what may have been heard before.
+    // Other messages are snapshots, which repeat earlier liquidations.
     if (valueAtPath(message, 'action') !== 'update') return {};
     const rows = arrayOrEmpty(valueAtPath(message, 'data')).map((row) => ({
       ...parseContract(valueAtPath(row, 'symbol')),

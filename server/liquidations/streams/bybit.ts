@@ -26,7 +26,7 @@ export const bybit: LiquidationStream = {
       const { names, next } = await ask.now(url, parseJsonWith(readContracts));
       found.push(...names);
       if (!next) break;
-      // The cursor comes encoded for an address already.
+      // The cursor is already URL-encoded.
       url = `${CONTRACTS}&cursor=${next}`;
     }
     return new Map(requireRows(found).map((name): [string, Contract] => [name, { size: 1 }]));
@@ -38,7 +38,7 @@ export const bybit: LiquidationStream = {
       args: names.slice(part * TOPICS_AT_ONCE, (part + 1) * TOPICS_AT_ONCE).map((name) => `allLiquidation.${name}`),
     })),
   ping: () => ({ op: 'ping' }),
-  // A refusal here concerns ten contracts of hundreds, so it doesn't end the line.
+  // A failed subscription is ignored, because it only concerns ten of several hundred contracts.
   read: (frame) => ({
     rows: arrayOrEmpty(valueAtPath(parseFrame(frame), 'data')).map((row) => {
       const price = figure(valueAtPath(row, 'p'));

@@ -26,7 +26,8 @@ function rowOf(row: unknown, contracts: Contracts): ParsedLiquidation {
   const name = parseContract(valueAtPath(row, 'contract'));
   const [size, price] = [figure(valueAtPath(row, 'size')), figure(valueAtPath(row, 'price'))];
   const usd = Math.abs(size) * (contracts.get(name.pair)?.size ?? NaN) * price;
-  // The sign is that of the closing order. The exchange doesn't say so; those who watched the stream do.
+  // The sign is that of the order that closed the position. The exchange doesn't document this; it was observed in the
+  // stream.
   return { ...name, at: figure(valueAtPath(row, 'time')), side: size < 0 ? 'long' : 'short', usd, price };
 }
 
@@ -35,7 +36,7 @@ const seconds = () => Math.floor(Date.now() / 1000);
 export const gate: LiquidationStream = {
   ex: 'gate',
   address: 'wss://fx-ws.gateio.ws/v4/ws/usdt',
-  // Or sizes are cut to whole contracts.
+  // Without this header, sizes are rounded to whole contracts.
   headers: { 'X-Gate-Size-Decimal': '1' },
   contracts: (ask) => ask.now(CONTRACTS, parseJsonWith(readContracts)),
   subscribe: () => [{ time: seconds(), channel: CHANNEL, event: 'subscribe', payload: ['!all'] }],

@@ -1,18 +1,18 @@
-/** What has to be known of an exchange to hear its liquidations. */
+/** What is needed to receive the liquidations of an exchange, and functions to parse its messages. */
 import { num, text } from '../../../src/market/exchanges/adapters/adapter';
 import type { SourceReader } from '../../gathering/source-reader';
 import type { Side } from '../liquidation';
 
 export interface Contract {
-  /** What one contract is: so many coins, or so many dollars where it is inverse. */
+  /** The size of one contract in coins, or in dollars for an inverse contract. */
   size: number;
   inverse?: boolean;
 }
 
-/** By the exchange's own name. */
+/** Contracts by the exchange's own name for them. */
 export type Contracts = ReadonlyMap<string, Contract>;
 
-/** A liquidation as it was read; a figure that wasn't there is NaN. */
+/** A liquidation from a message. Missing numbers are NaN. */
 export interface ParsedLiquidation {
   at: number;
   sym: string;
@@ -24,27 +24,27 @@ export interface ParsedLiquidation {
 
 export interface ParsedFrame {
   rows?: ParsedLiquidation[];
-  /** What the exchange wants to be answered. */
+  /** A message that the exchange expects as a reply. */
   reply?: unknown;
-  /** Why it won't send anything. */
+  /** The reason why the exchange refuses to send liquidations. */
   refused?: string;
 }
 
-/** What is sent goes as JSON, unless it is a text already. */
+/** Describes the WebSocket stream of an exchange. Texts are sent as they are, all other messages as JSON. */
 export interface LiquidationStream {
   ex: string;
   address: string;
   headers?: Readonly<Record<string, string>>;
   contracts?(ask: SourceReader): Promise<Contracts>;
   subscribe?(contracts: readonly string[]): unknown[];
-  /** Each contract has to be subscribed to by itself. */
+  /** Whether each contract needs its own subscription. */
   isSubscribedPerContract?: true;
-  /** Without it the protocol's own is used. */
+  /** Returns a ping message. Without this function, the ping of the WebSocket protocol is used. */
   ping?(): unknown;
   read(frame: Buffer, contracts: Contracts): ParsedFrame;
 }
 
-/** Some exchanges answer a ping with a bare word. */
+/** Parses a message. The answer to a ping may be the bare text "pong". */
 export function parseFrame(frame: Buffer): unknown {
   const written = frame.toString();
   return written === 'pong' ? {} : JSON.parse(written);
@@ -54,12 +54,18 @@ export function figure(value: unknown): number {
   return num(value) ?? NaN;
 }
 
-/** Exchanges name either the position or the order that closed it: the words for a long come first. */
+/**
+ * Returns the side of the position. Some exchanges report the position, others the order that closed it, so the caller
+ * gives the exchange's word for a long and for a short position.
+ */
 export function parseSide(word: unknown, long: string, short: string): Side | undefined {
   return word === long ? 'long' : word === short ? 'short' : undefined;
 }
 
-/** The coin of "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP"; none where the price isn't in dollars. */
+/**
+ * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP". The coin is
+ * empty if the price isn't in dollars.
+ */
 export function parseContract(contract: unknown): { sym: string; pair: string } {
   const pair = text(contract);
   return { sym: /^([\p{L}\d]+?)[-_]?(?:USD[TC]?|PERP)(?:[-_].*)?$/u.exec(pair)?.[1]?.toUpperCase() ?? '', pair };

@@ -1,4 +1,4 @@
-/** Long answers travel packed: the market's lists are five megabytes at each opening of the app. */
+/** Compresses long JSON responses. The market's lists alone have five megabytes each time the app opens. */
 import { pipeline, Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { createGzip, gzip } from 'node:zlib';
@@ -7,21 +7,29 @@ import { SECOND } from '../../../src/foundation/time/durations';
 import { AsyncCache } from '../../async-cache';
 import { ConcurrencyLimiter } from '../waiting/concurrency-limiter';
 
+/** Shorter responses aren't compressed. */
 const LEAST_BYTES = 1024;
-/** Little more time than the fastest, and a fifth smaller. */
+/** Takes little more time than the fastest level, and the result is a fifth smaller. */
 const LEVEL = 4;
 const KEPT_MS = 10 * SECOND;
-/** With the texts themselves: a stranger's may be a thousand times as long as what they are packed into. */
+/**
+ * The size limit of the cache, which includes the uncompressed texts. They can be a thousand times as long as the
+ * compressed ones.
+ */
 const KEPT_BYTES = 16 * 1024 * 1024;
 
 const pack = promisify(gzip);
 
-/** Node has four threads for this, for files and for the names of hosts. One is left for those, and one address takes two. */
+/**
+ * Node has four threads for compression, file access and DNS lookups. One stays free for the latter two, and each
+ * client can use at most two.
+ */
 const THREADS = { atOnce: 3, ofOne: 2, waiting: Infinity };
 
 /**
- * What many get alike is packed once, whichever path it comes from: else those who open the app at the same moment wait
- * for each other's lists. A text is known by what it says; bytes that many get are the very same ones.
+ * Returns a function that compresses a response and caches the result, because many clients get the same lists at the
+ * same time.
+ * Texts are compared by their content, buffers by identity.
  */
 function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
   const known = new AsyncCache<Buffer, string | Buffer>(KEPT_MS, KEPT_BYTES, {
@@ -31,7 +39,7 @@ function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
   return (answer) => known.get(answer, () => turns.take(() => pack(answer, { level: LEVEL })));
 }
 
-/** Only JSON: a stream of events has to arrive as it is written, and the page's files are packed already. */
+/** Compresses JSON only. Event streams must be sent without delay, and the page's files are already compressed. */
 export function compressResponses(server: FastifyInstance): void {
   const packed = packOnce();
   server.addHook('onSend', async (request, reply, payload) => {
@@ -43,7 +51,7 @@ export function compressResponses(server: FastifyInstance): void {
     reply.header('Vary', 'Accept-Encoding');
     if (!/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload;
     reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length');
-    // A failure on the way cuts the answer off.
+    // If the stream fails, `pipeline` destroys it and the response is cut off.
     return inParts ? pipeline(payload, createGzip({ level: LEVEL }), () => {}) : packed(payload);
   });
 }

@@ -10,7 +10,7 @@ const HEADERS = [
   'X-Relay-Headers',
 ].join(', ');
 
-/** The page may come from another origin. Sessions travel in a header, so no origin gets credentials. */
+/** Allows requests from pages of any origin. That is safe because sessions are sent in a header and not in a cookie. */
 export function allowCrossOrigin(server: FastifyInstance, prefix: string): void {
   server.addHook('onRequest', async (request, reply) => {
     if (!request.url.startsWith(`${prefix}/`)) return;

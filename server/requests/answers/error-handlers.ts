@@ -1,4 +1,7 @@
-/** Every answer is JSON, failures too: anything else makes a client take this address for dead. */
+/**
+ * Errors are always returned as JSON. With any other response a client assumes that there is no Jovimar server at this
+ * address.
+ */
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
@@ -6,18 +9,21 @@ import type { ServerErrorCode } from '../../../src/foundation/network/error-code
 import { hasDisconnected } from '../waiting/work';
 import { FloodError, CLOSE_CONNECTION, HttpError, errorBody } from '../kit/http-error';
 
-/** Codes of refusals that any path may give; the client branches on them. */
+/** Error codes for statuses that Fastify itself can return on any path. The client decides by the code what to do. */
 const CODES: Readonly<Record<number, ServerErrorCode>> = { 413: 'too_large', 429: 'too_many' };
 
-/** A browser whose upload is cut off reports no connection, and never reads why. */
+/**
+ * Reads and ignores the rest of a request's body. A browser whose upload is interrupted reports a network error instead
+ * of the server's response.
+ */
 async function hearOut(body: IncomingMessage): Promise<void> {
-  // A listener, since a reader that has just given up still keeps `resume` from having an effect.
+  // A listener is used because `resume` alone has no effect after another reader of the body has stopped.
   await finished(body.on('data', () => {}).resume()).catch(() => {});
 }
 
 const BROKEN_OFF = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortError']);
 
-/** Somebody hung up: that is no failure of the server's, and nobody is left to hear of it. */
+/** Whether an error was only caused by a client that disconnected. It isn't logged then. */
 function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boolean {
   return hasDisconnected(raw) && (BROKEN_OFF.has(code) || BROKEN_OFF.has(name));
 }
@@ -25,9 +31,10 @@ function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boole
 export function addErrorHandlers(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | HttpError>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
-    // From now on what comes of its body counts for nothing (`waiting/connection.ts`).
+    // The status is set now, because a connection with a failed request no longer counts the rest of its body as memory
+    // (`waiting/client-connection.ts`).
     reply.code(status);
-    // A body that was turned down on its way ends the connection, and so does a client that wants to use it once.
+    // The connection is also closed after a body was refused halfway, or when the client wants to use it only once.
     const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
     if (error instanceof FloodError) reply.headers(CLOSE_CONNECTION);
     else if (!request.raw.complete && ends) await hearOut(request.raw);
@@ -38,6 +45,7 @@ export function addErrorHandlers(server: FastifyInstance): void {
     if (!isBrokenOff(error, reply)) console.error(error);
     return reply.send(errorBody('failed', 'The server failed'));
   });
-  // No code: the client then knows that this server lacks the path, not that a record is gone.
+  // The response has no `code`. By that the client sees that this server doesn't know the path, not that a record is
+  // missing.
   server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));
 }

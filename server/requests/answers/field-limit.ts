@@ -1,10 +1,13 @@
 import type { RequestListener } from 'node:http';
 import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
 
-/** Of a query, and of a head; far above what any device sends. Thousands take milliseconds, and ten times their memory. */
+/**
+ * The maximum number of query parameters, and of headers. Real devices send far fewer. Thousands of them would take
+ * milliseconds and much memory to parse.
+ */
 export const MAX_REQUEST_FIELDS = 100;
 
-/** Refuses a request with more before anything is made of it. */
+/** Refuses requests with too many headers or query parameters before they are parsed. */
 export function limitRequestFields(answer: RequestListener): RequestListener {
   return (request, response) => {
     const { url = '', rawHeaders } = request;

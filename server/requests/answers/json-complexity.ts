@@ -1,9 +1,12 @@
-/** How the server reads JSON that anybody may have sent. */
+/** Limits how complex a JSON body may be before it is parsed. */
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { HttpError } from '../kit/http-error';
 
-/** All far above what any device sends. A new name takes a parser thirty times as long as another part. */
+/**
+ * All limits are far above what any device sends. A new property name takes the parser thirty times as long as another
+ * value.
+ */
 const DEEPEST = 32;
 const MOST_PARTS = 20_000;
 const MOST_NAMES = 4000;
@@ -12,8 +15,8 @@ const [QUOTE, BACKSLASH, COMMA, COLON] = Buffer.from('"\\,:');
 const [LIST, LIST_END, RECORD, RECORD_END] = Buffer.from('[]{}');
 
 /**
- * Passes a body on for as long as a parser will get through it quickly. A large text is no trouble, but megabytes of
- * brackets or commas would hold everybody else up for many seconds.
+ * Forwards a body chunk by chunk, and throws as soon as it has too many values, properties or levels. Long texts are
+ * parsed quickly, but megabytes of brackets or commas would block the server for many seconds.
  */
 async function* easy(body: Readable): AsyncGenerator<Buffer> {
   let depth = 0;
@@ -21,7 +24,7 @@ async function* easy(body: Readable): AsyncGenerator<Buffer> {
   let names = 0;
   let quoted = false;
   let escaped = false;
-  // The connection has yet to carry the refusal.
+  // The connection isn't destroyed on an error, because the error response is still sent on it.
   for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
     for (let at = 0; at < chunk.length; at++) {
       const sign = chunk[at];

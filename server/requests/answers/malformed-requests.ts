@@ -4,7 +4,10 @@ import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
 
 const STATUS: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR_HTTP_REQUEST_TIMEOUT: 408 };
 
-/** A head that is too long, one that never ends, or no HTTP at all: there is no question to reply to, only its connection. */
+/**
+ * Responds to a connection whose data couldn't be parsed as an HTTP request, for example because its headers are too
+ * long. There is no request object then, only a socket.
+ */
 export function refuseMalformedRequest({ code }: { code: string }, socket: Socket): void {
   if (socket.writable) {
     const status = STATUS[code] ?? 400;

@@ -3,8 +3,10 @@ import type { FastifyInstance } from 'fastify';
 import { isPublicIpAddress } from '../../outside/addresses';
 
 /**
- * Whether an address is that of a proxy whose word for its guests' addresses is taken. It is asked several times for each request,
- * mostly about the same one, and the library reads the address anew each time.
+ * Returns a function that checks whether an IP address belongs to a trusted reverse proxy, which may report its
+ * clients' addresses.
+ * The last result is cached, because each request checks the same address several times and the library parses it each
+ * time.
  */
 export function createTrustedProxyCheck(trusted = ''): (address: string) => boolean {
   const judge = compile(trusted.split(',').flatMap((one) => one.trim() || []));
@@ -15,13 +17,17 @@ export function createTrustedProxyCheck(trusted = ''): (address: string) => bool
   };
 }
 
-/** Behind a proxy that isn't trusted everybody is one guest to every limit. The owner hears of that once. */
+/**
+ * Logs a warning once when requests come through a proxy that isn't trusted. All its clients then share one address,
+ * and so the rate limits of a single client.
+ */
 export function warnOfUntrustedProxy(server: FastifyInstance): void {
   let told = false;
   server.addHook('onRequest', async (request) => {
     if (told || !request.headers['x-forwarded-for']) return;
     const { ip, ips = [] } = request;
-    // A stranger may send the header too, but not from nearby; who has hung up has no address any more.
+    // Only a proxy in the local network is reported, because any client on the internet can send this header. A client
+    // that has disconnected has no address.
     if (!ip || ips.length > 1 || isPublicIpAddress(ip)) return;
     told = true;
     console.warn(

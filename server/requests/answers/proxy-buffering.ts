@@ -1,10 +1,13 @@
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 
-/** nginx, as it comes, holds so much of an answer in its memory. */
+/** With its default settings, nginx buffers this much of a response in memory. */
 const HELD_BYTES = 32 * 1024;
 
-/** What a guest hasn't read of a longer one it writes to its disk, and a stranger who reads none of hundreds would fill that. */
+/**
+ * Tells nginx not to buffer long responses. It would write the rest to its disk, which clients that request much and
+ * read nothing could fill up.
+ */
 export function disableProxyBuffering(server: FastifyInstance): void {
   server.addHook<string | Buffer | Readable | null>('onSend', async (_request, reply, payload) => {
     const told = Number(reply.getHeader('content-length') ?? Infinity);

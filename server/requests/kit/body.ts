@@ -1,16 +1,19 @@
-/** What a path may be sent: every body is checked by a schema before its handler sees it. */
+/** Checks request bodies against a schema before a handler gets them. */
 import { type Static, type TObject, type TProperties, type TSchema, Type } from 'typebox';
 import { Compile } from 'typebox/compile';
 import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
 import { HttpError } from './http-error';
 
-/** Clients leave an empty field out, or send it as null. */
+/** A field that clients may omit or send as null. */
 export function OptionalOrNull<Field extends TSchema>(field: Field) {
   return Type.Optional(Type.Union([field, Type.Null()]));
 }
 
-/** Takes a value as it came: read as a query is, a revision of null would pass for revision 0. */
+/**
+ * Returns a function that checks a value against a schema and throws an `HttpError` if it doesn't match. Values aren't
+ * converted: otherwise a revision of null would become revision 0.
+ */
 export function createValidator<Shape extends TObject>(shape: Shape): (value: unknown) => Static<Shape> {
   const compiled = Compile(shape);
   const fields = Object.entries<TSchema & { refusedAs?: ServerErrorCode }>(shape.properties).map(([name, field]) => {
@@ -18,7 +21,7 @@ export function createValidator<Shape extends TObject>(shape: Shape): (value: un
   });
   return (value) => {
     if (compiled.Check(value)) return value as Static<Shape>;
-    // Each by itself: the library would list every fault of a list of thousands, which takes long.
+    // Each field is checked separately, because the library would collect the errors of all entries of a long list.
     const record = recordOrEmpty(value);
     const lacks = shape.required?.some((name) => !(name in record));
     const wrong = fields.find((field) => field.name in record && !field.compiled.Check(record[field.name]));
@@ -27,7 +30,10 @@ export function createValidator<Shape extends TObject>(shape: Shape): (value: un
   };
 }
 
-/** Of a checked record only the fields that its shape names. The library's own way takes a quarter of a millisecond for each. */
+/**
+ * Returns only those fields of a checked body that its schema names. The library's own function takes 0.25 ms for each
+ * body.
+ */
 export function pickKnownFields<Shape extends TObject>(
   { properties }: Shape,
   sentRecord: Static<Shape>,
@@ -36,12 +42,12 @@ export function pickKnownFields<Shape extends TObject>(
   return Object.fromEntries(fields) as Static<Shape>;
 }
 
-/** For a field's schema: the code by which a wrong value is refused. */
+/** Sets the error code for a wrong value of a field. For use in the field's schema. */
 export function withErrorCode(code: ServerErrorCode) {
   return { refusedAs: code };
 }
 
-/** The options of a route whose body has these fields. */
+/** Returns the route options that check the request's body. */
 export function withBodySchema<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { body: Type.Object(fields) },
@@ -50,7 +56,7 @@ export function withBodySchema<Fields extends TProperties>(fields: Fields) {
       const check = createValidator(shape);
       return (value: unknown) => {
         try {
-          // Whatever else has come may be many times as large as its text, and the handler may have to wait.
+          // Unknown fields are removed at once, because they can take much memory while the handler waits.
           return { value: pickKnownFields(shape, check(value)) };
         } catch (error) {
           return { error: error as HttpError };

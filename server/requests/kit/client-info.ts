@@ -1,4 +1,4 @@
-/** What a request tells of the device that sent it. */
+/** Reads information about the client and its device from a request. */
 import type { FastifyRequest } from 'fastify';
 
 export type Language = 'ru' | 'en' | 'zh';
@@ -10,12 +10,18 @@ export interface ClientInfo {
   language: Language;
 }
 
-/** These go into letters and lists, so they are one short word each. */
+/**
+ * Returns a header's value if it is one short word, because these values are shown in e-mails and lists. Otherwise
+ * returns an empty text.
+ */
 function word(header: unknown): string {
   return typeof header === 'string' && /^[\w.+-]{1,24}$/.test(header) ? header : '';
 }
 
-/** An address of IPv4 as it is, also out of one of IPv6 and without the port that some proxies add. */
+/**
+ * Returns the first `length` groups of an IPv6 address. An IPv4 address is returned whole, without the IPv6 prefix or
+ * the port that some proxies add.
+ */
 function firstGroups(ip: string, length: number): string {
   const short = /(?:^|:)(\d+(?:\.\d+){3})(?::\d+)?$/.exec(ip)?.[1];
   if (short || !ip.includes(':')) return short ?? ip;
@@ -24,12 +30,18 @@ function firstGroups(ip: string, length: number): string {
   return groups.map((group) => parseInt(group, 16).toString(16)).join(':');
 }
 
-/** What the requests in a second are counted by. A home has one address of IPv4, but the whole second half of one of IPv6. */
+/**
+ * Returns the address by which requests per second are counted: an IPv4 address, or the first 64 bits of an IPv6
+ * address, which all devices of a home share.
+ */
 export function getNetworkPrefix(ip = ''): string {
   return firstGroups(ip, 4);
 }
 
-/** What all else is counted by: a subscriber of IPv6 may have thousands of such networks, and take another for each try. */
+/**
+ * Returns the address by which all other limits count clients: an IPv4 address, or the first 48 bits of an IPv6
+ * address. An IPv6 customer can have thousands of 64-bit networks and could use a new one for each attempt.
+ */
 export function clientAddressOf(ip = ''): string {
   return firstGroups(ip, 3);
 }

@@ -1,10 +1,13 @@
-/** A device whose answer was lost sends the same again, and gets what the first request made. */
+/** How long a device that got no response may repeat a request. It then gets the result of the first one. */
 import { MINUTE } from '../../../src/foundation/time/durations';
 import { hashSecret } from '../../secrets';
 
 export const RETRY_WINDOW_MS = 10 * MINUTE;
 
-/** Kept with what a request made, so that a repeat finds it after a restart too. */
+/**
+ * Returns a hash of what a request has sent. It is stored with the request's result, so that a repetition is recognised
+ * even after a restart.
+ */
 export function fingerprintOf(...sent: unknown[]): string {
   return hashSecret(JSON.stringify(sent));
 }

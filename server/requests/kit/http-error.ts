@@ -1,29 +1,32 @@
 import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
 
-/** A refusal with the code by which the client knows what to do. */
+/** An error response. The client decides by its `code` what to do. */
 export class HttpError extends Error {
   constructor(
     readonly statusCode: number,
     readonly code: ServerErrorCode,
     message: string,
-    /** Further fields of the answer, as `retryAfter`. */
+    /** Further fields of the response, such as `retryAfter`. */
     readonly details: object = {},
   ) {
     super(message);
   }
 }
 
-/** Too much comes from there at once: the rest of it isn't even heard, and the device finds no connection for a while. */
+/**
+ * Refuses a request whose client sends too much at once. The rest of its body isn't read, so the device may report a
+ * network error instead.
+ */
 export class FloodError extends HttpError {}
 
-/** The form in which every refusal is answered. */
+/** Returns the body that all error responses have. */
 export function errorBody(code: ServerErrorCode, error: string, details: object = {}) {
   return { error, code, ...details };
 }
 
 /**
- * The header of an answer that ends its connection. Nothing else ends one after an answer: Node closes it once this one has gone. A
- * proxy that isn't told hands the connection to somebody else, whose entry is lost with it.
+ * The header of a response after which the server closes the connection. Without the header, a proxy could send another
+ * client's request on the connection that is being closed, and that request would be lost.
  */
 export const CLOSE_CONNECTION = { Connection: 'close' };
 

@@ -2,8 +2,8 @@ import { Readable } from 'node:stream';
 import { createYielder } from '../../database/yielder';
 
 /**
- * An answer of many parts, each read in its turn and none ahead. While it waits it holds none, as one from a generator does
- * its last: of the thousands that a stranger may ask for at once those fill the memory.
+ * Creates a stream that reads each part only when it is needed, and holds none while it waits. A stream from a
+ * generator would hold its last part, and thousands of waiting responses could fill the memory.
  */
 export function createPartStream(next: () => Buffer | null): Readable {
   const letOthersIn = createYielder();

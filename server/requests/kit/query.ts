@@ -1,18 +1,21 @@
-/** What a path may be asked: every query is checked by a schema before its handler sees it. */
+/** Checks query parameters against a schema before a handler gets them. */
 import type { FastifyRequest, FastifySchemaValidationError } from 'fastify';
 import { type TProperties, Type } from 'typebox';
 import { HttpError } from './http-error';
 
-/** The last moment that a date can hold. */
+/** The latest time that a JavaScript `Date` can hold. */
 const END_OF_TIME = 8.64e15;
 
-/** Milliseconds since the epoch. */
+/** A time in milliseconds since 1970. */
 export const EpochMs = Type.Number({ minimum: -END_OF_TIME, maximum: END_OF_TIME });
-/** Dollars, milliseconds, a record's id. */
+/** For amounts in dollars, durations in milliseconds and ids. */
 export const NonNegativeNumber = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
 export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
 
-/** Clients tell a market that isn't served from any other refusal. */
+/**
+ * Parameters that hold a market's symbol. They have an error code of their own, because the app handles an unknown
+ * market differently from other errors.
+ */
 const SYMBOLS = new Set(['s', 'sym']);
 
 function wrong(name: string): HttpError {
@@ -32,13 +35,16 @@ async function dropEmpty({ query }: FastifyRequest): Promise<void> {
   for (const name of Object.keys(fields)) if (fields[name] === '') delete fields[name];
 }
 
-/** The schemas read "Infinity" as a number within any bounds. */
+/** Refuses "Infinity", which the schemas accept as a number. */
 async function refuseEndless({ query }: FastifyRequest): Promise<void> {
   const endless = Object.entries(query as object).find(([, value]) => value === Infinity || value === -Infinity);
   if (endless) throw wrong(endless[0]);
 }
 
-/** The options of a route whose query has these fields. An empty one counts as missing, a repeated one is refused. */
+/**
+ * Returns the route options that check the query parameters. An empty parameter counts as missing, and a repeated one
+ * is refused.
+ */
 export function withQuerySchema<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { querystring: Type.Object(fields) },

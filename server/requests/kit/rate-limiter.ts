@@ -2,9 +2,12 @@ import { SECOND } from '../../../src/foundation/time/durations';
 import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
 import { HttpError } from './http-error';
 
-/** Counts what may happen only so often. Only a kept one (`stored-rate-limiters.ts`) outlives a restart. */
+/**
+ * Limits how often something may happen for a key within a time window. The counts are lost at a restart;
+ * `stored-rate-limiters.ts` has limiters that keep theirs.
+ */
 export class RateLimiter {
-  /** The key that was counted last stands last. */
+  /** The times that were counted for each key. The most recently counted key is the last one. */
   protected readonly moments = new Map<string, number[]>();
 
   constructor(
@@ -17,12 +20,12 @@ export class RateLimiter {
     return this.recent(key).length;
   }
 
-  /** Whether the key has had its share. */
+  /** Whether the key has reached its limit. */
   isLimitReached(key: string, most = this.most): boolean {
     return this.count(key) >= most;
   }
 
-  /** Refuses once the key has had its share, and tells how long to wait. */
+  /** Throws an error with the waiting time when the key has reached its limit. Doesn't count anything. */
   check(key: string, most = this.most): void {
     if (!this.isLimitReached(key, most)) return;
     const counted = this.recent(key);
@@ -31,7 +34,7 @@ export class RateLimiter {
     throw new HttpError(this.refusal.status, this.refusal.code, 'Not so often', { retryAfter });
   }
 
-  /** `weight`: as many as it counts for. */
+  /** Counts `weight` events for the key. */
   add(key: string, weight = 1): void {
     if (this.most === Infinity) return;
     const counted = this.recent(key).concat(Array<number>(weight).fill(Date.now()));
@@ -44,6 +47,7 @@ export class RateLimiter {
     }
   }
 
+  /** Throws when the key has reached its limit, otherwise counts an event. */
   take(key: string, weight?: number): void {
     this.check(key);
     this.add(key, weight);
@@ -53,7 +57,7 @@ export class RateLimiter {
     this.moments.delete(this.nameOf(key));
   }
 
-  /** By which a key is counted. */
+  /** Returns the key under which counts are stored. */
   protected nameOf(key: string): string {
     return key;
   }

@@ -1,4 +1,4 @@
-/** Counts that a restart must not forget: wrong guesses, and letters that have gone. */
+/** Rate limiters whose counts survive a restart, for wrong passwords and codes and for sent e-mails. */
 import { DAY } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { type StatementCache, withoutDiskSync } from '../../database/prepared';
@@ -7,7 +7,10 @@ import { RateLimiter } from './rate-limiter';
 
 type How = ConstructorParameters<typeof RateLimiter>;
 
-/** All of them lie in one table, which doesn't tell whose they are: whom it counts is signed with the server's key. */
+/**
+ * Creates these rate limiters and stores their counts in one database table. Keys are hashed with the server's key, so
+ * the table doesn't reveal whom it counts.
+ */
 export class StoredRateLimiters {
   private unwritten: (() => void)[] = [];
 
@@ -17,12 +20,15 @@ export class StoredRateLimiters {
     readonly key: ServerKey,
   ) {}
 
-  /** `name`: of what it counts. */
+  /** `name` tells what the limiter counts, and must be unique. */
   createLimiter(name: string, ...how: How): RateLimiter {
     return new KeptTally(this, name, ...how);
   }
 
-  /** Once the step is over, since a wrong guess has it taken back, but before anybody hears that it was wrong. */
+  /**
+   * Writes after the current step has finished. Its transaction may be rolled back because of a wrong code, but the
+   * count must be stored, and before the client gets the response.
+   */
   later(write: () => void): void {
     if (this.unwritten.push(write) === 1) queueMicrotask(() => this.write());
   }
@@ -38,7 +44,7 @@ export class StoredRateLimiters {
     }
   }
 
-  /** What counts no more, or was counted before the clock was put back. */
+  /** Deletes counts that have expired, or that were made before the clock was set back. */
   sweep(): void {
     this.write();
     const now = Date.now();

@@ -1,10 +1,10 @@
-/** Texts that people typed. */
+/** Checks and cleans texts that users have typed. */
 import { HttpError } from './http-error';
 
-/** Such as a space of no width: a text of nothing else would be published as a blank. */
+/** Spaces and invisible characters. A text that has nothing else would be published as an empty one. */
 const UNSEEN = /[\s\p{Cc}\p{Cf}]/gu;
 
-/** Trimmed, and refused when it is too short or too long. */
+/** Returns the trimmed text. Throws when it is too short or too long. */
 export function validateTextLength(
   typed: string | null | undefined,
   shortest: number,
@@ -18,7 +18,10 @@ export function validateTextLength(
   return text;
 }
 
-/** For a letter or a console, where a stranger's text must neither pass for our own lines nor steer the terminal. */
+/**
+ * Replaces line breaks and control characters by spaces, for e-mails and the console. Otherwise a user's text could
+ * look like one of the server's own lines, or control the terminal.
+ */
 export function toSingleLine(text: string): string {
   return text.replace(/[\s\p{Cc}\p{Bidi_Control}]+/gu, ' ').trim();
 }

@@ -1,8 +1,8 @@
 import { AbandonedError } from './work';
 
-/** Something that is being fetched because of somebody. */
+/** A request to a data source that the server sends on behalf of a client. */
 export class ClientFetch {
-  /** What has come of it. */
+  /** How many bytes of the response are in memory. */
   weight = 0;
   private readonly breaking = new AbortController();
   readonly signal = this.breaking.signal;

@@ -3,21 +3,21 @@ import { IncomingMessage } from 'node:http';
 const LARGE_BYTES = 4096;
 
 /**
- * Each piece of a body takes hundreds of bytes beside its own for as long as it waits, be it for a reader or for the body's end, and
- * a stranger may send them byte by byte. So small ones come together here first, and go on as one.
+ * Joins the small chunks of a request's body into larger ones. Each waiting chunk takes hundreds of extra bytes of
+ * memory, and a client could send its body byte by byte.
  */
 export class CoalescingRequest extends IncomingMessage {
   private gathered: Buffer | undefined;
   private filled = 0;
   private hasBegun = false;
 
-  /** Once the first of it is here, or it turns out that there is none. */
+  /** Calls back when the first chunk of the body has arrived, or when it is clear that there is no body. */
   onceBodyStarted(goOn: () => void): void {
     if (this.hasBegun) goOn();
     else this.once('begun', goOn);
   }
 
-  /** Takes each piece as it comes, and null after the last one. */
+  /** Node calls this with each chunk, and with null after the last one. */
   override push(piece: Buffer | null): boolean {
     if (!this.hasBegun) {
       this.hasBegun = true;

@@ -2,24 +2,27 @@ import { FairQueue } from './fair-queue';
 import { SharedWork, type Waiter, currentWork } from './work';
 
 interface Limits {
-  /** Jobs that are done at the same time, in all and of one address. */
+  /** How many jobs may run at the same time, in total and for one client. */
   atOnce: number;
   ofOne: number;
-  /** How many more an address may have in line. */
+  /** How many more jobs one client may have waiting. By default 20. */
   waiting?: number;
 }
 
-/** For what others do for the server, as an exchange that answers: few at once, and of each address in turn. */
+/**
+ * Limits how many jobs run at the same time, for example requests to an exchange. Clients take turns, so that one with
+ * many jobs doesn't delay the others.
+ */
 export class ConcurrencyLimiter {
   private readonly line: FairQueue;
-  /** Whose jobs are being done. */
+  /** The clients whose jobs are running. */
   private readonly working: Waiter[] = [];
 
   constructor(private readonly limits: Limits) {
     this.line = new FairQueue(limits.waiting ?? 20);
   }
 
-  /** Whoever hangs up leaves the line. */
+  /** Waits for a free place, then runs the job. A job is dropped when its client disconnects while it waits. */
   async take<Result>(job: () => Promise<Result>): Promise<Result> {
     const work = currentWork();
     if (work instanceof SharedWork) work.onJoin = () => this.goOn();

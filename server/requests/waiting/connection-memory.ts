@@ -1,7 +1,8 @@
 /**
- * What somebody has the server hold. All of it hangs on a connection, whatever its state, or is being fetched because of him.
- * So it is these that count, from beginning to end, and neither a path nor a state can be forgotten: beyond what all together
- * may hold, whoever holds most loses the largest that is being fetched, and then his oldest connections.
+ * Limits how much memory clients can make the server use. Everything that a client causes belongs either to one of its
+ * connections or to a request that the server sends for it, so these are measured.
+ * When they exceed the limit together, the clients that use most are disconnected: first their largest requests to data
+ * sources are cancelled, then their oldest connections are closed.
  */
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { Socket } from 'node:net';
@@ -16,22 +17,29 @@ import { CoalescingRequest } from './coalescing-request';
 import { RateLimiter } from '../kit/rate-limiter';
 import { currentClientAddress } from './work';
 
-/** What all together may hold. */
+/** The limit for all clients together, in bytes. */
 const MOST = getHeapStatistics().heap_size_limit / 6;
-/** What one costs with a short question. */
+/** The memory that a connection with a short request takes. */
 const LEAST = 10 * 1024;
-/** Whoever has just lost connections may open so many in a second. */
+/**
+ * After a client was disconnected for using too much memory, it may open this many connections per second for a while.
+ */
 const [OPENED, LOST_MS] = [200, 10 * SECOND];
-/** What a household's devices have open while one of them sends a copy. More is a crowd. */
+/** More connections than the devices of one household normally have open. */
 const FEW = 20;
 
-/** Each connection takes one, and without any left nobody gets in. Some are the server's own. */
+/**
+ * Returns how many connections the system allows. Each needs a file descriptor, and the server needs some for itself.
+ */
 function filesForConnections(): number {
   const { userLimits } = process.report.getReport() as { userLimits?: { open_files?: { soft: unknown } } };
   return (3 / 4) * (Number(userLimits?.open_files?.soft) || Infinity);
 }
 
-/** How much each may hold when all together may hold so much: whoever holds less leaves the rest to the others. */
+/**
+ * Returns how much each client may hold when all together may hold `maxBytes`. What some clients don't use is shared
+ * among the others.
+ */
 function fairShare(most: number, held: readonly number[]): number {
   let left = most;
   for (const [place, one] of held.toSorted((a, b) => a - b).entries()) {
@@ -44,14 +52,14 @@ function fairShare(most: number, held: readonly number[]): number {
 
 interface Guest {
   site: string;
-  /** In the order in which he loses it. */
+  /** The client's requests and connections, in the order in which they are closed. */
   own: (ClientConnection | ClientFetch)[];
   sum: number;
 }
 
 /**
- * Who loses first. A crowd is held down at little harm, and of what few connections hold the largest gives room to most others. Among
- * the like it is the last to come: what began first is nearly done.
+ * Sorts clients by who is disconnected first: those with the most connections, then those that hold the most memory,
+ * then the latest.
  */
 function losingFirst(guests: readonly Guest[]): Guest[] {
   const crowd = ({ own }: Guest): number => Math.max(FEW, own.length);
@@ -60,7 +68,7 @@ function losingFirst(guests: readonly Guest[]): Guest[] {
 }
 
 export class ConnectionMemoryLimiter {
-  /** The one that was asked on last is the last. */
+  /** Ordered by their latest request; the most recent one is last. */
   private readonly open = new Map<Socket, ClientConnection>();
   private readonly errands = new Set<ClientFetch>();
   private readonly shared = new WeakMap<Buffer, BufferedResponse>();
@@ -81,9 +89,9 @@ export class ConnectionMemoryLimiter {
   serve(answer: RequestListener): Server {
     const ask: RequestListener<typeof CoalescingRequest> = (request, response) => {
       const connection = this.open.get(request.socket);
-      // It may have closed by now.
+      // The connection may be closed already.
       if (!connection) return;
-      // Behind a proxy only the first question tells whose it is.
+      // Behind a proxy, the client's address is only known from the first request.
       const isNew = !connection.hasHadRequest && this.isProxy(request.socket.remoteAddress ?? '');
       if (isNew && this.opensTooMany(this.addressOf(request))) return connection.cut();
       this.open.delete(request.socket);
@@ -107,8 +115,8 @@ export class ConnectionMemoryLimiter {
   }
 
   /**
-   * He opens anew at once what was cut, and everybody else's new connections stand behind his. So most of them are closed
-   * unheard. His neighbours keep those that they use: fewer of them are cut for new ones.
+   * Whether a client that was disconnected for using too much memory opens too many new connections. Most of them are
+   * closed at once, because they would delay the new connections of other clients.
    */
   private opensTooMany(address: string): boolean {
     const site = clientAddressOf(address);
@@ -118,7 +126,7 @@ export class ConnectionMemoryLimiter {
     return false;
   }
 
-  /** What is sent in one piece is there at once, also while it waits to be packed. */
+  /** Counts a response's body as memory as soon as it is complete, also while it waits to be compressed. */
   trackResponses(server: FastifyInstance): void {
     server.addHook('onSend', async ({ raw }, _reply, payload) => {
       if (typeof payload !== 'string' && !Buffer.isBuffer(payload)) return;
@@ -136,7 +144,10 @@ export class ConnectionMemoryLimiter {
     return known;
   }
 
-  /** It goes on when he hangs up, so it is no connection's. */
+  /**
+   * Measures requests to data sources. They are counted separately from the client's connection, because they continue
+   * after the client has disconnected.
+   */
   trackFetches(source: FetchSource): FetchSource {
     return async (request) => {
       const site = currentClientAddress();
@@ -151,7 +162,10 @@ export class ConnectionMemoryLimiter {
     };
   }
 
-  /** There may be thousands of connections, so they are looked at once a second, and whenever much has newly begun. */
+  /**
+   * Checks the limit as soon as much new memory is in use. Otherwise it is only checked once a second, because there
+   * may be thousands of connections.
+   */
   private begin(bytes: number): void {
     this.begun += bytes;
     if (this.isDue || this.begun < this.most / 8) return;
@@ -159,7 +173,10 @@ export class ConnectionMemoryLimiter {
     setImmediate(() => this.look());
   }
 
-  /** Whoever holds most loses his oldest connections, so that a neighbour behind the same address still gets a new one. */
+  /**
+   * Disconnects the clients that hold most when the limit is exceeded. Their oldest connections are closed first, so
+   * that another user behind the same address can still open a new one.
+   */
   private look(): void {
     this.begun = 0;
     this.isDue = false;
@@ -177,7 +194,8 @@ export class ConnectionMemoryLimiter {
       guest.own.push(one);
       guest.sum += one.claim;
     };
-    // Those of a neighbour behind the same address are small, and of what has yet to come nothing is held.
+    // The largest requests are cancelled first, because small ones may belong to another user behind the same address.
+    // Requests without any data yet hold no memory.
     const fetched = [...this.errands].filter(({ weight }) => weight > 0);
     for (const errand of fetched.toSorted((a, b) => b.weight - a.weight)) count(errand.site, errand);
     for (const connection of this.open.values()) {

@@ -1,12 +1,15 @@
-/** One connection of a guest or of a proxy: it answers question after question, and knows how much the server holds for it. */
+/**
+ * A connection of a client or of a proxy. It processes one request after the other and measures the memory that they
+ * use.
+ */
 import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { LARGE_BODY_BYTES } from './large-bodies';
 import type { CoalescingRequest } from './coalescing-request';
 
-/** Of an answer that is written in parts, what the next ones are made of: more while they are packed on the way, as a cloud copy's. */
+/** Memory for the next parts of a response that is sent in parts. Compressed ones, such as a cloud copy, need more. */
 const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
-/** No browser or proxy asks again on a connection before it was answered there. */
+/** No browser or proxy sends several requests on a connection without waiting for the responses. */
 const MOST_WAITING = 4;
 
 interface Question {
@@ -14,34 +17,37 @@ interface Question {
   response: ServerResponse;
 }
 
-/** An answer in one piece. Many may get the very same, which lies in memory once. */
+/** The complete body of a response. Several responses can share the same one, which is in memory only once. */
 export interface BufferedResponse {
   bytes: number;
 }
 
-/** Node's manual doesn't name it, so it may be gone one day. The last packet of a connection that is cut then costs more. */
+/** An undocumented property of Node's sockets. Without it, closing a connection still works but may cost more. */
 type Parsed = Socket & { parser?: { onIncoming: () => number } | null };
 
 export class ClientConnection {
-  /** What the server held for it when that was last asked. */
+  /** The memory that the connection used at the last measurement, in bytes. */
   weight = 0;
-  /** What it comes to, as its head says: an upload that has just begun is no more modest than one that is nearly done. */
+  /**
+   * The memory that the connection will use, according to its Content-Length. So an upload that has just begun counts
+   * as much as one that is almost complete.
+   */
   claim = 0;
   private now: Question | undefined;
   private readonly waiting: Question[] = [];
-  /** What had come on it before. */
+  /** How many bytes earlier requests had received on this connection. */
   private past = 0;
-  /** What is answered, until it begins to go: it may still have to be packed. */
+  /** The response's body until it is sent. It may still be waiting to be compressed. */
   ready: BufferedResponse | undefined;
 
-  /** `least`: what it weighs with nothing on it. */
+  /** `minBytes` is the memory that the connection takes without a request. */
   constructor(
     readonly socket: Socket,
     private readonly answer: RequestListener,
     private readonly least: number,
   ) {}
 
-  /** Who asks on it. Between two questions nobody does, and a proxy's connection is its own. */
+  /** The request that is being processed. Between two requests a proxy's connection belongs to no client. */
   get currentRequest(): IncomingMessage | undefined {
     return this.now?.request;
   }
@@ -51,18 +57,20 @@ export class ClientConnection {
   }
 
   /**
-   * Whatever its state: a head or a body still arrives, a question waits for its turn, or nobody reads the answer.
-   * `sharers`: how many wait for the very same answer.
+   * Returns the memory that the connection uses, in bytes: for received data, for a request that waits, and for a
+   * response that hasn't been read.
+   * `waitingForResponse` is the number of connections that share the same response body.
    */
   measureMemory(sharers = 1): number {
     const came = this.socket.bytesRead - this.past;
     this.claim = this.weight = this.least + Math.min(came, maxHeaderSize);
     if (!this.now) return this.weight;
     const { request, response } = this.now;
-    // What still comes after a refusal or an answer is thrown away.
+    // After an error or a complete response, the rest of the body is ignored.
     const isKept = response.statusCode < 400 && !response.writableFinished;
     const announced = Number(request.headers['content-length'] ?? 0);
-    // A fast line brings thousands of usual bodies in no time.
+    // The announced length counts already, because on a fast network thousands of bodies arrive before the next
+    // measurement.
     if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, LARGE_BODY_BYTES));
     const unread = response.headersSent ? response.writableLength : (this.ready?.bytes ?? 0) / sharers;
     const isPacking = response.hasHeader('content-encoding') && !response.hasHeader('content-length');
@@ -72,8 +80,8 @@ export class ClientConnection {
   }
 
   /**
-   * One after the other: of several answers on a connection only the first hears that it has closed, and the others would
-   * keep their files open for good.
+   * Processes the request, or queues it until the previous response is finished. If several were processed at once,
+   * only the first would notice that the connection has closed, and the others would keep their files open.
    */
   ask(question: Question): void {
     if (!this.now || this.now.response.closed) this.begin(question);
@@ -81,7 +89,7 @@ export class ClientConnection {
   }
 
   cut(): void {
-    // One packet may hold a thousand more questions.
+    // Ignores further requests that are already in the received data.
     const { parser } = this.socket as Parsed;
     if (parser) parser.onIncoming = () => 0;
     this.socket.destroy();
@@ -93,25 +101,27 @@ export class ClientConnection {
     this.ready = undefined;
     const end = (): void => {
       this.past = this.socket.bytesRead;
-      // After its last answer a connection closes, and nobody would hear of that.
+      // When the client has closed the connection, the next request must not start, because nothing would report its
+      // end.
       if (this.now !== question || !this.socket.writable) return;
       this.now = undefined;
       const next = this.waiting.shift();
       if (next) this.begin(next);
     };
-    // Of a body that was refused the rest may come after the answer.
+    // The rest of a refused body can still arrive after the response.
     response.once('close', () => (request.complete ? end() : request.once('close', end)));
     if (request.headers.expect === undefined) this.answer(request, response);
     else this.answerWithoutWord(question);
   }
 
   /**
-   * "100 Continue" is never said. Who waits for it sends his body after a moment without it, too, and a proxy that hears it when its guest
-   * has hung up may end for everybody, as Caddy 2.6 does. Nor is he answered before the body: a proxy would then keep that back and hand
-   * the connection to somebody else, whose question would be read as the body.
+   * Processes a request with the header "Expect: 100-continue", but never sends "100 Continue": some proxies, such as
+   * Caddy 2.6, crash when it arrives after their client has disconnected. Clients send the body anyway after a moment.
+   * The request isn't processed before its body begins, because a proxy could otherwise reuse the connection, and the
+   * next request would be read as the body.
    */
   private answerWithoutWord({ request, response }: Question): void {
-    // Else Node closes it after the answer, which is lost where some of the body still comes.
+    // Otherwise Node closes the connection after the response, which is lost if more of the body arrives.
     if (response.shouldKeepAlive) response.setHeader('Connection', 'keep-alive');
     request.onceBodyStarted(() => this.answer(request, response));
   }

@@ -3,29 +3,33 @@ import { AbandonedError, type Waiter, type Work } from './work';
 
 interface Standing {
   work: Work;
-  /** How many turns there had been. */
+  /** How many entries had been started when this one was added. */
   since: number;
   go(waiter: Waiter): void;
   end(reason: AbandonedError): void;
 }
 
 /**
- * Work that waits for its turn. Next is the address whose last turn is longest ago, so that somebody with much work
- * delays the others by one step; and of its work the oldest, since what is half done holds memory.
+ * A queue in which clients take turns. The next entry belongs to the client that has waited longest since its last
+ * turn, so that one with much work delays the others by one step only. Of a client's entries the oldest work is first,
+ * because unfinished work holds memory.
  */
 export class FairQueue {
   private readonly standing = new Set<Standing>();
   private readonly lastTurns = new Map<Waiter, number>();
   private turns = 0;
 
-  /** `most`: how many of one address may stand here. */
+  /** `maxPerClient`: how many entries one client may have in the queue. */
   constructor(private readonly most: number) {}
 
   get isEmpty(): boolean {
     return this.standing.size === 0;
   }
 
-  /** How much older work of the same address stands here; of several addresses the one with the least counts. */
+  /**
+   * Returns how much older work of the same client is in the queue. If several clients wait for the work, the smallest
+   * number counts.
+   */
   countOlderThan(work: Work): number {
     if (this.isEmpty) return 0;
     const older = [...this.standing]
@@ -34,16 +38,16 @@ export class FairQueue {
     return Math.min(...work.waiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
-  /** Ends with the turn, and says whose it is. */
+  /** Waits until it is this work's turn, and returns the client whose turn it is. */
   async enqueue(work: Work): Promise<Waiter> {
     if (!work.hasWaiters) throw new AbandonedError();
-    // The first is quickly seen, and enough for most.
+    // The size of the queue is checked first, because that is fast and usually enough.
     const isLong = this.standing.size >= this.most && this.countOlderThan(work) >= this.most;
     if (isLong && !work.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
     return new Promise((go, end) => this.standing.add({ work, since: this.turns, go, end }));
   }
 
-  /** Says whose turn it is now. What nobody waits for any more ends here. */
+  /** Starts the next entry and returns its client. Entries whose clients have all disconnected are removed. */
   next(mayGo: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
     let first: { one: Standing; waiter: Waiter; lastTurn: number } | undefined;
     for (const one of this.standing) {
@@ -53,7 +57,7 @@ export class FairQueue {
         one.end(new AbandonedError());
       }
       for (const waiter of waiters.filter(mayGo)) {
-        // Whoever is new stands behind those who have waited longer.
+        // A new client is behind those that have waited longer.
         const lastTurn = this.lastTurns.get(waiter) ?? one.since;
         const later = first && (lastTurn - first.lastTurn || one.work.number - first.one.work.number) > 0;
         if (!later) first = { one, waiter, lastTurn };

@@ -2,12 +2,12 @@ import type { IncomingMessage } from 'node:http';
 import { MINUTE, SECOND } from '../../../src/foundation/time/durations';
 
 export const MEGABYTE = 1024 * 1024;
-/** A device waits so long for its upload. */
+/** How long a device waits for an upload to finish. */
 const PATIENCE_MS = MINUTE;
 
 interface Look {
   at: number;
-  /** That had come on its connection by then. */
+  /** How many megabytes the connection had received by then. */
   megabytes: number;
 }
 
@@ -15,14 +15,17 @@ function lookAt({ socket: { bytesRead = 0 } }: IncomingMessage): Look {
   return { at: performance.now(), megabytes: bytesRead / MEGABYTE };
 }
 
-/** A large body on its way. Its head says how much it will be, and only what has come shows whether that is true. */
+/**
+ * A large request body that is being received. Its headers announce its size; only the received data shows whether that
+ * is true.
+ */
 export class IncomingBody {
   private readonly first: Look;
-  /** The last two, a second apart. */
+  /** The last two measurements, at least a second apart, from which the speed is computed. */
   private looks: readonly [Look, Look];
 
   constructor(
-    /** As announced, in megabytes. */
+    /** The announced size in megabytes. */
     readonly weight: number,
     readonly sender: string,
     private readonly request: IncomingMessage,
@@ -31,12 +34,12 @@ export class IncomingBody {
     this.looks = [this.first, this.first];
   }
 
-  /** In megabytes. */
+  /** The received size in megabytes. */
   get receivedMegabytes(): number {
     return Math.min(this.weight, Math.ceil(lookAt(this.request).megabytes - this.first.megabytes));
   }
 
-  /** Below 1 it will never be there in time. */
+  /** The current speed relative to the needed one. Below 1 the body won't be complete before the device gives up. */
   get relativeSpeed(): number {
     if (this.request.complete) return Infinity;
     const now = lookAt(this.request);

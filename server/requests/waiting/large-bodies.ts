@@ -1,4 +1,4 @@
-/** Bodies above the usual size cost memory and time before any handler sees them, so they are judged as they begin. */
+/** Larger bodies are checked before they are received, because they take memory and time before a handler gets them. */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
@@ -11,12 +11,12 @@ export const LARGE_BODY_BYTES = 256 * 1024;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** A large body is read also from somebody without an account. */
+    /** Whether this path accepts large bodies from users without an account. */
     largeFromAnybody?: true;
   }
 }
 
-/** In megabytes. */
+/** Returns the announced size of a large body in megabytes, and 0 for any other request. */
 function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest): number {
   const length = Number(headers['content-length'] ?? 0);
   return bodyLimit > LARGE_BODY_BYTES && length > LARGE_BODY_BYTES
@@ -24,27 +24,37 @@ function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest):
     : 0;
 }
 
-/** What one address may send, in megabytes. Devices read the refusal differently from path to path. */
+/**
+ * How many megabytes one client may send: at the same time, and within a time window. The status of the error depends
+ * on the path, because devices react differently to it.
+ */
 interface Share {
   atOnce: number;
   inAll: RateLimiter;
   status: number;
 }
 
+/** Limits how many megabytes each client may send in large request bodies. */
 export function limitLargeBodies(api: FastifyInstance, { people, settings }: AccountServices): void {
   const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
   const ofMembers: Share = { atOnce: most(64), inAll: new RateLimiter(most(300), MINUTE), status: 429 };
-  // On a 429 a device throws the pictures of its message away.
+  // After a 429 a device deletes the pictures of its message, so a 403 is used here.
   const ofAnybody: Share = {
     atOnce: most(16),
     inAll: new RateLimiter(most(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
-  /** What has arrived is held until the work with it ends, also when its sender has hung up. */
+  /**
+   * The large bodies that are in memory. They stay in this set until the handler has finished, even if the client
+   * disconnects.
+   */
   const arriving = new Set<IncomingBody>();
   const works = new WeakMap<FastifyRequest, unknown>();
 
-  /** What was merely announced, or stops half way, gives way to what a neighbour behind the same address sends. */
+  /**
+   * Whether a client may send another large body. Bodies that have stopped arriving are cancelled to make room, because
+   * several users can share one address.
+   */
   const hasRoom = (sender: string, weight: number, atOnce: number): boolean => {
     const others = [...arriving].filter((other) => other.sender === sender);
     let sum = others.reduce((all, other) => all + other.weight, 0);
@@ -78,7 +88,7 @@ export function limitLargeBodies(api: FastifyInstance, { people, settings }: Acc
     reply.raw.once('close', () => {
       inAll.add(site, arrival.receivedMegabytes);
       const end = (): unknown => arriving.delete(arrival);
-      // What has broken off on its way was never begun.
+      // If the body was interrupted, the handler was never called.
       Promise.resolve(works.get(request)).then(end, end);
     });
   });

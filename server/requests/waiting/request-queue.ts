@@ -4,44 +4,55 @@ import type { FastifyInstance } from 'fastify';
 import { clientAddressOf } from '../kit/client-info';
 import { hasDisconnected, type Work, currentWork } from './work';
 
-/** For so long work is begun in a turn of the event loop. */
+/** How long the server starts waiting requests within one turn of the event loop. */
 const TURN_MS = 1;
 /**
- * Node takes one new connection in a turn, and what is begun makes turns long: somebody new would stand in the system's queue for
- * seconds, behind a stranger's thousand lines. So as long as new ones come, up to so many are taken before more is begun.
+ * Node accepts one new connection per turn of the event loop, and started requests make the turns long. A new client
+ * would wait for seconds behind thousands of connections. So while new connections arrive, up to this many turns only
+ * accept them.
  */
 const COME_FIRST = 100;
 
-/** New connections so far. One that was taken in a turn of the event loop says that there may be more. */
+/**
+ * How many connections were accepted since the start. If the number has grown within a turn of the event loop, more
+ * connections may be waiting.
+ */
 let taken = 0;
 export const getConnectionCount = (): number => taken;
 
 interface Place {
-  /** Whoever has gone leaves nothing but his address's turn, so that nobody else's comes sooner or later for it. */
+  /**
+   * Undefined after the client has disconnected. The entry stays in the queue, so that the order of the others doesn't
+   * change.
+   */
   begin: (() => void) | undefined;
 }
 
-/** What waits to be begun: the thousandth of one address stands behind the first of another, also of a later one. */
+/**
+ * Requests that wait to be started. Clients take turns: the first request of one comes before the second of another.
+ */
 class Entrance {
-  /** Next is the first. */
+  /** The waiting requests of each client. The first client is the next. */
   private readonly waiting = new Map<string, Place[]>();
-  /** For this turn of the event loop. */
+  /** Until when requests may be started in this turn of the event loop. */
   private closesAt: number | undefined;
 
-  /** While new connections come few are begun, so thousands may stand here who have long hung up. */
+  /**
+   * Starts a request at once if there is time, otherwise queues it. It is skipped if its client disconnects meanwhile.
+   */
   enter(address: string, asker: ServerResponse, begin: () => void): void {
     if (this.waiting.size === 0 && this.isOpen()) return begin();
     const place = this.stand(address, begin);
     asker.once('close', () => (place.begin = undefined));
   }
 
-  /** For what goes on in the same moment as others: to each of them it would look as if it were alone. */
+  /** Always queues, because several requests that continue at the same moment would each see an empty queue. */
   stand(address: string, begin: () => void): Place {
     const place: Place = { begin };
     const own = this.waiting.get(address);
     if (own) own.push(place);
     else this.waiting.set(address, [place]);
-    // Now somebody will open it.
+    // Also schedules the next turn, in which the queue is processed.
     this.isOpen();
     return place;
   }
@@ -66,7 +77,7 @@ class Entrance {
 
   private async letIn(): Promise<void> {
     for (const [address, own] of this.waiting) {
-      // Once the one before has done all that it can without a wait.
+      // Lets the previous request do everything that it can without waiting.
       if (own[0]?.begin) await new Promise<void>((goOn) => process.nextTick(goOn));
       if (!this.isOpen()) return;
       this.waiting.delete(address);
@@ -76,13 +87,13 @@ class Entrance {
   }
 }
 
-/** There is one event loop. */
+/** There is one queue, because there is only one event loop. */
 const entrance = new Entrance();
 const goingOn = new WeakMap<Work, Promise<void>>();
 
 /**
- * Whoever has waited for the same thing as others goes on when it is his turn: what each makes of it takes a while, too. Somebody who
- * has waited for many things at once has one turn for them all.
+ * Lets requests that have waited for the same value continue one after the other, because each still needs time to
+ * process it. A request that waits for several values gets one turn for all of them.
  */
 export async function waitForTurn<T>(value: T): Promise<T> {
   const work = currentWork();
@@ -100,9 +111,9 @@ export async function waitForTurn<T>(value: T): Promise<T> {
 }
 
 /**
- * Thousands of questions may come in one moment, and each takes some of the server's one thread. So they are begun by turns.
- * Whoever has hung up by then is passed over. A busy server takes a line late, and hears of that two turns of the event loop later
- * than of the question on it: so the first on each line waits for those.
+ * Starts requests in turns by client, because thousands can arrive at once and the server has only one thread.
+ * The first request of each connection waits two turns of the event loop, because a busy server learns only then that
+ * its client has disconnected.
  */
 export function queueRequestsFairly(server: FastifyInstance): void {
   const known = new WeakSet<Socket>();

@@ -5,9 +5,12 @@ import type { Settings } from '../../settings';
 import { getNetworkPrefix } from '../kit/client-info';
 import { HttpError } from '../kit/http-error';
 
-/** Counts the requests of each caller. The plugin's own store shuts everybody out until a clock that was put back has caught up. */
+/**
+ * Counts the requests of each client in time windows. The rate-limit plugin's own store would block all clients after
+ * the clock was set back.
+ */
 class Windows implements FastifyRateLimitStore {
-  /** The oldest first. */
+  /** The oldest window is first. */
   private readonly open = new Map<string, { began: number; count: number }>();
 
   incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], spanMs: number): void {
@@ -30,16 +33,16 @@ class Windows implements FastifyRateLimitStore {
   }
 }
 
-/** What is registered there later answers one address only so often a second. */
+/** Limits the requests per second of each client, for all routes that are registered afterwards. */
 export async function limitRequestRate(api: FastifyInstance, { marketRate }: Settings): Promise<void> {
   await api.register(rateLimit, {
-    // Counted over two seconds, so that a start may ask twice as much at once.
+    // Counted over two seconds, so that an app that starts may send twice as many at once.
     max: 2 * marketRate,
     timeWindow: 2000,
     store: Windows,
-    // Its own key fails on a caller who has hung up, and so has no address.
+    // The plugin's own function fails for a client that has disconnected, because it has no address.
     keyGenerator: ({ ip }) => getNetworkPrefix(ip),
-    // To the tenth of a second: pages wait as long as this says, and then all that they wait for is late.
+    // Rounded up to a tenth of a second, because pages wait exactly this long before they show their data.
     errorResponseBuilder: (_, { ttl }) =>
       new HttpError(429, 'too_many', 'Too many questions from there', { retryAfter: Math.ceil(ttl / 100) / 10 }),
   });

@@ -1,27 +1,30 @@
 /**
- * For whom the server works just now. Work finds it in its asynchronous context, so no path has to hand it on, and none
- * can forget to: what takes long (`database/yielder.ts`) stands in the line of the address that waits for it, and ends once
- * nobody does.
+ * Tracks for which client the server is currently working. The information is stored in the asynchronous context
+ * (`AsyncLocalStorage`), so it needn't be passed through every function.
+ * Long work (`database/yielder.ts`) uses it to take turns by client, and stops when all its clients have disconnected.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { clientAddressOf } from '../kit/client-info';
 
-/** The address of somebody who waits; or the work itself, when the server does it of its own accord. */
+/** The client network that waits for some work, or the work itself when no client has caused it. */
 export type Waiter = string | Work;
 
+/** Something that the server is doing, with the clients that wait for it. */
 export abstract class Work {
   private static begun = 0;
-  /** Counted: older work has a lower one. */
+  /** Work with a lower number is older. */
   readonly number = Work.begun++;
 
-  /** The address that it was begun for, also when nobody there waits any more. None when the server acts of its own accord. */
+  /**
+   * The network of the client that caused the work, even if it has disconnected. Undefined for the server's own work.
+   */
   readonly clientAddress: string | undefined = undefined;
 
   abstract waiters(): readonly Waiter[];
 
-  /** Then it is too late to refuse it. */
+  /** Whether the work has had effects already, so that it can no longer be refused. */
   get isBegun(): boolean {
     return false;
   }
@@ -31,14 +34,14 @@ export abstract class Work {
   }
 }
 
-/** What the server does of its own accord. */
+/** Work that no client has caused, such as a periodic job. */
 class Chore extends Work {
   waiters(): Waiter[] {
     return [this];
   }
 }
 
-/** What somebody has it write has his address's turns, but comes to its end though he hangs up. */
+/** Work for a request that writes something. It is always finished, even if the client disconnects. */
 export class WriteWork extends Work {
   constructor(override readonly clientAddress: string) {
     super();
@@ -48,12 +51,13 @@ export class WriteWork extends Work {
     return [this.clientAddress];
   }
 
-  /** Half of it may be written. */
+  /** Some of the data may be written already. */
   override get isBegun(): boolean {
     return true;
   }
 }
 
+/** Work for a request that only reads data. It can stop when its client disconnects. */
 export class ResponseWork extends Work {
   constructor(
     override readonly clientAddress: string,
@@ -71,9 +75,9 @@ export class ResponseWork extends Work {
   }
 }
 
-/** One answer for several who ask. It is made until the last of them has hung up. */
+/** Work whose result several requests wait for. It continues until the last of their clients has disconnected. */
 export class SharedWork extends Work {
-  /** Told of everybody who joins: his turn may come earlier. */
+  /** Called for each further request that waits for the result, because the work may then get an earlier turn. */
   onJoin?: () => void;
   override readonly clientAddress = currentClientAddress();
   private readonly parts = [currentWork()];
@@ -88,7 +92,7 @@ export class SharedWork extends Work {
   }
 }
 
-/** Thrown into work that nobody waits for any more. */
+/** Thrown in work whose clients have all disconnected. */
 export class AbandonedError extends Error {
   override readonly name = 'AbortError';
   override readonly message = 'Nobody waits for it any more';
@@ -96,11 +100,12 @@ export class AbandonedError extends Error {
 
 const current = new AsyncLocalStorage<Work | undefined>();
 
+/** Returns the work to which the running code belongs. */
 export function currentWork(): Work {
   return current.getStore() ?? new Chore();
 }
 
-/** The address because of which something is done just now; none when the server acts of its own accord. */
+/** Returns the network of the client for which the server is currently working; undefined for the server's own work. */
 export function currentClientAddress(): string | undefined {
   return current.getStore()?.clientAddress;
 }
@@ -109,19 +114,19 @@ export function runInWorkContext<Result>(work: Work, job: () => Result): Result 
   return current.run(work, job);
 }
 
-/** For what all will want: it goes on when whoever asked for it hangs up. */
+/** Runs a job that continues after its client has disconnected, because other clients will need the result, too. */
 export function runDetached<Result>(job: () => Result): Result {
   return current.run(undefined, job);
 }
 
-/** A line may have closed before its answer hears of it. */
+/** Whether the client has disconnected. The socket can be closed before its response reports it. */
 export function hasDisconnected(raw: ServerResponse): boolean {
   return raw.destroyed || raw.req.socket.destroyed;
 }
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** It writes nothing, whatever its method. */
+    /** Whether the route only reads data, even though its method may be POST. */
     onlyAsks?: true;
   }
 }

@@ -9,16 +9,16 @@ import { RateLimiter } from '../kit/rate-limiter';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ResponseWork, runInWorkContext } from './work';
 
-/** Far more than all devices of a person send, whatever it is that they change. */
+/** Far more than all devices of a user send, whatever they change. */
 const MOST = 40;
-/** A device leaves some to the others: else a stolen one could keep its owner from ending its session. */
+/** Less than for the whole account, so that a stolen device can't prevent the owner from ending its session. */
 const OF_ONE = 30;
 const SPAN_MS = 20 * SECOND;
 const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
 
 /**
- * An account is free, and each write may wait for the disk. So a member's are counted as they begin, before any is read.
- * Large ones, as a video's parts, have a count of their own.
+ * Limits how many writes an account may send, because each may wait for the disk. They are counted before their bodies
+ * are read. Large bodies, such as parts of a video, are limited elsewhere.
  */
 export function limitWrites(api: FastifyInstance, { people, settings }: AccountServices): void {
   const limit = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, SPAN_MS);
@@ -35,9 +35,10 @@ export function limitWrites(api: FastifyInstance, { people, settings }: AccountS
 }
 
 /**
- * However many accounts somebody has: in a turn of the event loop one write begins, and each address has its turn. So nobody
- * is refused. Whoever has hung up before his turn sends it anew. Its turn comes once all of it has come, and before anything is made of
- * that: of thousands that end in the same moment only the bytes wait, and what comes of them may be twenty times as large.
+ * Starts one write request per turn of the event loop, and lets clients take turns. So many writes of one client don't
+ * delay the others, and none has to be refused.
+ * A request gets its turn when its body is complete but not yet parsed, because the parsed data can take twenty times
+ * as much memory.
  */
 export function queueWritesFairly(server: FastifyInstance): void {
   const turns = new ConcurrencyLimiter(ONE_BY_ONE);
@@ -45,7 +46,7 @@ export function queueWritesFairly(server: FastifyInstance): void {
     if (method === 'GET' || method === 'HEAD') return body;
     const turn = () =>
       runInWorkContext(new ResponseWork(clientAddressOf(ip), raw), () => turns.take(() => letOthersIn()));
-    // Nobody would read an empty one to its end.
+    // An empty body is never read to its end, so the turn is awaited here.
     if (Number(headers['content-length'] ?? 0) > 0)
       return Readable.from(wholeInTurn(body as Readable, turn), { objectMode: false });
     await turn();
