@@ -1,4 +1,4 @@
-/** The sheets through which a person gets into an account and changes it. */
+/** The sheets for signing in, signing up and changing the account, as members of `QZ.forms`. */
 import { QZ } from '../foundation/qz';
 import { changePasswordSheet, mailSheet } from './sheets/changes';
 import { deleteAccountSheet } from './sheets/deletion';

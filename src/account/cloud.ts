@@ -1,4 +1,7 @@
-/** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
+/**
+ * The synchronisation of the diary through its encrypted copy in the account, as the module `QZ.cloud`. `merge/` and
+ * `sync/` hold the logic; `cloud/` connects them to the app.
+ */
 import { runWhenLeader } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
 import { resetFormerSyncState, forgetFormerAccount, portfolioCreated } from './client/account-record';
@@ -17,7 +20,7 @@ import type { RevisionInfo } from './sync/sync-state';
 import { SETTLE, type SignInResult } from './sync/synchroniser';
 import { download, type UploadResult, type UploadOptions } from './sync/transfer';
 
-/** The live channel runs afterwards, however the first copy fares. */
+/** Runs the first synchronisation after a sign-in, then starts listening for changes, whatever the result was. */
 async function afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
   await new Promise<void>(runWhenLeader);
   const result = await sync.afterSignIn(backup).finally(start);
@@ -30,13 +33,17 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
   return sync.upload(options);
 }
 
-/** The diary that begins now has nothing to do with what was agreed on before, in this session or the last one. */
+/**
+ * Called when a new diary is started. It has nothing in common with the account's copy, so the state of former
+ * synchronisations is dropped.
+ */
 function begunAnew(): void {
   forgetFormerAccount();
   sync.begunAnew();
 }
 
 export const cloud = {
+  /** The delay in milliseconds after the last change before the diary is checked for differences. */
   SETTLE,
   backupObject,
   counts,
@@ -45,20 +52,32 @@ export const cloud = {
   merge,
   enabled,
   status: sync.status.bind(sync),
+  /** Called when the diary may have changed. */
   changed: sync.changed.bind(sync),
+  /** Checks a reported change at once instead of after its delay. */
   settle: sync.settle.bind(sync),
+  /** Called when a new diary is started. */
   begunAnew,
   portfolioCreated,
+  /** Called when the whole diary is replaced or deleted while nobody is signed in. */
   endAgreement: resetFormerSyncState,
+  /** Returns the alerts and the like that a user leaves on a device without a diary. */
   leftBehind: captureLeftoverData,
+  /** Removes that data before another user signs in. */
   dropLeftBehind: removeLeftoverData,
+  /** Uploads all changes at once. */
   flush: sync.flush.bind(sync),
+  /** Replaces the diary with a revision of the account. */
   restore: sync.restore.bind(sync),
+  /** Replaces the account's copy with this device's diary. */
   keepLocal: sync.keepLocal.bind(sync),
+  /** Synchronises after the app has started or become active again. */
   check: look,
+  /** Whether the app may change the diary automatically, because the first synchronisation has ended. */
   hasLooked: (): boolean => sync.firstLook.isOver(),
   upload,
   download: (rev?: number) => download(syncPorts, rev),
+  /** Returns the last copy that both the account and this device had. */
   base: (rev?: number): Promise<BackupData | null> => sync.session.base.read(rev),
   recoveryList: () => recoveryList(syncPorts),
   recoveryObject: (id: string) => recoveryObject(syncPorts, id),

@@ -1,4 +1,4 @@
-/** The app closed behind a PIN. Only its hash is kept, and only on this device. */
+/** Locks the app with a PIN. Only a hash of the PIN is stored, and only on this device. */
 import { QZ } from '../foundation/qz';
 import { paused, resumed, start } from './lock/auto-lock';
 import { bioStatus, setBio } from './lock/fingerprint';

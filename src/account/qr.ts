@@ -1,4 +1,4 @@
-/** A short text as a QR code, for the authenticator's link: up to 213 bytes. */
+/** Creates QR codes for texts of up to 213 bytes, such as the link for an authenticator app. */
 import { utf8Encode } from '../foundation/bytes';
 import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
@@ -9,7 +9,7 @@ import { QR_MASKS, type QrMatrix, symbol } from './qr/symbol';
 const QUIET_ZONE = 4;
 
 function matrix(text: string): QrMatrix {
-  // Fails for half of a surrogate pair, which the encoder would replace without a word.
+  // Throws for an invalid text (half of a surrogate pair), which would otherwise be encoded wrongly.
   encodeURIComponent(text);
   const { version, words } = encodeCodewords(utf8Encode(String(text)));
   const symbols = QR_MASKS.map((_, mask) => symbol(version, words, mask));
@@ -17,7 +17,7 @@ function matrix(text: string): QrMatrix {
   return symbols[penalties.indexOf(Math.min(...penalties))] ?? [];
 }
 
-/** Black on white in every look: a camera reads it. */
+/** Returns the QR code as an SVG image. It is black on white in every theme, so that cameras can read it. */
 function svg(text: string, { size = 200 } = {}): Markup {
   const rows = matrix(text);
   const side = rows.length + 2 * QUIET_ZONE;

@@ -1,4 +1,4 @@
-/** The settings' page of all that protects the app and the account. */
+/** The security page of the settings: the app's lock, the account's protection and the official contacts. */
 import { settingColumns } from '../app/kit/setting-rows';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
@@ -42,7 +42,7 @@ const PRESSES: ClickHandlers = {
   offcopy: copyProjectMail,
 };
 
-/** By what is known now. */
+/** Returns the cards with the data that are already loaded. */
 export function securityCards(): Markup {
   if (!signedIn()) return settingColumns(officialCards(), [lockCard, totpCard].map(cardMarkup));
   return settingColumns(
@@ -51,7 +51,7 @@ export function securityCards(): Markup {
   );
 }
 
-/** Also asks the server for what the cards still lack. */
+/** Returns the page and loads data that the cards still need. */
 export function securityPage(): Markup {
   if (signedIn()) {
     securityData.need();
@@ -61,11 +61,13 @@ export function securityPage(): Markup {
   return securityCards();
 }
 
+/** Loads the data of all cards again, because another device may have changed them. */
 export function refreshSecurityData(): void {
   if (!signedIn()) return;
   for (const told of [securityData, telegramData, sessionsData]) told.again();
 }
 
+/** Handles a click on the page and returns whether it hit one of its buttons. */
 export function securityClick(event: MouseEvent): boolean {
   const answer = findClickHandler(event, PRESSES);
   answer?.();

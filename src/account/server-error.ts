@@ -2,18 +2,21 @@ import { T } from '../foundation/i18n';
 import type { ResponseError } from '../foundation/net';
 import type { ErrorCode } from '../foundation/network/error-codes';
 
-/** What a request to the app's server fails with. The person reads it through `errorText`; callers branch on `code`. */
+/**
+ * The error of a failed request to the app's server. `errorText` turns it into a text for the user; code checks its
+ * `code`.
+ */
 export interface ServerError extends ResponseError {
-  /** This build has no server. */
+  /** Whether the request failed because this build has no server. */
   offline?: boolean;
 }
 
-/** A failure that the device finds by itself, in the form of the server's. */
+/** Creates an error found by this device in the form of the server's errors. */
 export function createError(code: ErrorCode, message: string, more: Partial<ServerError> = {}): ServerError {
   return Object.assign(new Error(message), { code }, more);
 }
 
-/** An answer without an error that lacks what it must tell: nothing may be built on it. */
+/** Creates the error for a successful response that lacks necessary data. */
 export function createInvalidResponseError(): ServerError {
   return Object.assign(new Error(T('Некорректный ответ сервера')), { status: 200 });
 }

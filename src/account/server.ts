@@ -1,4 +1,4 @@
-/** The client of the app's own server. */
+/** The client of the app's own server, as the module `QZ.server`. */
 import { QZ } from '../foundation/qz';
 import {
   base,
@@ -32,7 +32,7 @@ import { login, mailCode, register, resetPassword } from './session/sign-in';
 import { official, supportTelegram, telegram, telegramLink, telegramUnlink } from './session/telegram';
 
 export const server = {
-  // addresses
+  // server addresses
   API,
   config,
   base,
@@ -44,7 +44,7 @@ export const server = {
   baseOk,
   baseFailed,
   resetHealth,
-  // whether it answers, and what it can do
+  // connection and supported features
   connected,
   ping,
   probe,
@@ -63,7 +63,7 @@ export const server = {
   pushBackup,
   pullBackup,
   backupVersions,
-  // the session and its keys
+  // session and keys
   account,
   saveAccount,
   signedIn,
@@ -78,9 +78,9 @@ export const server = {
   login,
   resetPassword,
   ...providers,
-  /** A provider's sheet is open and waits for its code. */
+  /** Whether the sheet of an OAuth sign-in is open and waits for its code. */
   oauthWaiting: false,
-  // the account
+  // account and its protection
   me,
   checkPassword,
   changePassword,

@@ -1,4 +1,4 @@
-/** Messages to the project: their outbox joins the server's client, their sheets join the forms. */
+/** Adds the messages to the support to `QZ.server` and their sheets to `QZ.forms`. */
 import { QZ } from '../foundation/qz';
 import { copyText } from '../foundation/ui/clipboard';
 import { DONATE, donateSheet } from './outbox/donate';

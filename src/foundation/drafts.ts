@@ -47,7 +47,7 @@ export class Drafts<Written> {
    */
   autosave(body: HTMLElement, place: () => string, written: () => Written | null): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    // // An empty field may only delete a draft that it has shown itself: another tab may have stored one since.
+    // An empty field may only delete a draft that it has shown itself: another tab may have stored one since.
     let isOwn = this.get(place()) !== null;
     const keep = (): void => {
       clearTimeout(timer);

@@ -158,7 +158,7 @@ export const logos = {
 QZ.logos = logos;
 
 if (typeof document !== 'undefined') {
-  // // The letters stay visible until the logo has loaded; only then does the logo get a background. The "load" event
+  // The letters stay visible until the logo has loaded; only then does the logo get a background. The "load" event
   // doesn't bubble, so it is caught in the capturing phase.
   document.addEventListener(
     'load',

@@ -140,7 +140,7 @@ async function byBestWay(out: OutgoingRequest, ms: number, directFirst: boolean)
     [route.relayDownUntil, route.hostSkip.get(host)].some((until) => isCoolingDown(until, 5 * MINUTE)) ||
     route.pausedUntil > now;
   if (relayRests && !directRests) return inTurn(ways, 'direct', ms, ms);
-  // // Only a native host can send requests to data sources without the browser's CORS restrictions.
+  // Only a native host can send requests to data sources without the browser's CORS restrictions.
   if (out.method === 'GET' && native.available && !directRests) {
     const { first, delay } = route.plan(host, now);
     return hedged(ways, first, ms, delay);
@@ -236,7 +236,7 @@ globalThis.addEventListener?.('online', () => {
   resetCooldowns();
   QZ.emit('net:online');
 });
-// // The app server is reachable again, or the user has returned to the window.
+// The app server is reachable again, or the user has returned to the window.
 QZ.on('server:conn', (connected) => {
   if (connected) resetCooldowns();
 });

@@ -1,4 +1,7 @@
-/** What this device keeps of the signed-in account. It is no part of the diary: no restored copy brings a session back. */
+/**
+ * The signed-in account as stored on this device. Backups don't contain this record, so restoring one never restores a
+ * session.
+ */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -8,10 +11,10 @@ const FILE = 'qz-account';
 
 export interface User {
   id: string;
-  /** Only "account" is signed in. */
+  /** A user is signed in only if the kind is "account". */
   kind: string;
   mail?: string;
-  /** The name of an account of the oldest kind, which has no address. */
+  /** The login of accounts of the oldest kind, which have no email address. */
   login?: string;
   nick?: string;
   avatar?: string | null;
@@ -24,28 +27,31 @@ export interface User {
 export interface AccountRecord {
   token?: string;
   user?: User | null;
-  /** The data key, as base64url. */
+  /** The key that encrypts the diary's copy in the account, as base64url. */
   key?: string;
-  /** The cloud copy's own state. */
+  /** The state of the synchronisation with the account (see `SyncState`). */
   sync: Record<string, unknown>;
-  /** The account that was signed in here last: signed in again, its copy and this diary are merged. */
+  /**
+   * The account that was signed in here last. If the same account signs in again, its copy and this device's diary are
+   * merged.
+   */
   former?: Former;
 }
 
 interface Former {
   user: string;
   sync: Record<string, unknown>;
-  /** The session was ended from elsewhere, or by the server: nobody here has asked for it. */
+  /** Whether the session was ended by the server or from another device, not by a sign-out here. */
   unasked: boolean;
   mail?: string | undefined;
-  /** What this person has left here beside a diary. */
+  /** Alerts, favourites and a demo account that the user left on this device without a diary. */
   left?: Record<string, unknown> | undefined;
   /** The ids of the portfolios that were created here since: the account has never had them. */
   created?: string[];
 }
 
 let record: AccountRecord | null = null;
-/** The session that the file held when this tab last read or wrote it. */
+/** The session token that the stored record had when this tab last read or wrote it. */
 let filedToken: string | undefined;
 
 function read(): AccountRecord {
@@ -60,10 +66,13 @@ function take(): AccountRecord {
   return record;
 }
 
-/** The live record. A sign-in, a sign-out and another tab's write replace it: ask anew after every wait. */
+/**
+ * The account record in memory. Read it again after every `await`, because a sign-in, a sign-out or another tab can
+ * replace it.
+ */
 export function account(): AccountRecord {
   if (record) return record;
-  // Older builds kept a session in the diary's settings.
+  // Older versions stored the session in the diary's settings.
   const old = config() as Record<string, unknown>;
   delete old['token'];
   delete old['user'];
@@ -85,7 +94,10 @@ function write(whole: AccountRecord): boolean {
   return written;
 }
 
-/** Answers whether it was written. A session that another tab has just ended or replaced is never written back. */
+/**
+ * Stores the account record and returns whether that succeeded. If another tab has ended or replaced the session, its
+ * record is loaded instead.
+ */
 export function saveAccount(): boolean {
   const whole = account();
   if (read().token === filedToken) return write(whole);
@@ -93,16 +105,18 @@ export function saveAccount(): boolean {
   return false;
 }
 
+/** Whether a user is signed in to an account. */
 export function signedIn(): boolean {
   const { token, user: who } = account();
   return Boolean(token) && who?.kind === 'account' && enabled();
 }
 
+/** The signed-in user, or null. */
 export function user(): User | null {
   return signedIn() ? (account().user ?? null) : null;
 }
 
-/** The address of the account whose person this device belongs to, also after its session was ended from elsewhere. */
+/** The email address of the signed-in account, or of the last one if the server or another device ended its session. */
 export function getOwnerEmail(): string | undefined {
   const { former } = account();
   return signedIn() ? user()?.mail : former?.unasked ? former.mail : undefined;
@@ -123,30 +137,33 @@ function endSession(unasked: boolean): void {
   const last = who ? { user: who.id, sync, unasked, mail: who.mail } : former;
   setSession({ sync: {}, ...(last && { former: last }) });
   if (!who || !left) return;
-  // The session is over by now, also where there is no room for this.
+  // The session ends even if the storage has no room for the leftover data.
   Object.assign(account().former ?? {}, { left });
   saveAccount();
 }
 
-/** Forgets the session and the data key on this device. The diary stays, and the server isn't told. */
+/** Removes the session and the data key from this device. The diary stays, and the server isn't informed. */
 export function signOut(): void {
   endSession(false);
 }
 
-/** Nothing of it is anywhere else now, so all that lies here goes along into whichever account comes next. */
+/**
+ * Signs out after the account was deleted. The alerts and the like that stay on this device then belong to the next
+ * account, because no other copy of them exists.
+ */
 export function signOutDeletedAccount(): void {
   signOut();
   delete account().former?.left;
   saveAccount();
 }
 
-/** The server has ended the session: the person hears that from now on nothing reaches the account. */
+/** Signs out because the server has ended the session, and lets the app tell the user. */
 export function handleSessionEnded(): void {
   endSession(true);
   QZ.emit('server:signed-out');
 }
 
-/** Notes a portfolio that was created while nobody is signed in. */
+/** Records a portfolio that was created while nobody is signed in. */
 export function portfolioCreated(id: string): void {
   const { former } = account();
   if (!former) return;
@@ -155,9 +172,10 @@ export function portfolioCreated(id: string): void {
 }
 
 /**
- * What is done to a whole diary while nobody is signed in is done here alone: the person is told so, and it may be somebody
- * else who uses the device. The next sign-in knows by what stays only whether the diary is as it was. `deleted` is the
- * portfolio that has gone: the account loses nothing by one that it has never had.
+ * Called when the whole diary is replaced or deleted while nobody is signed in. The next sign-in then won't merge by
+ * the former state: only the fingerprints and upload marks are kept, which show whether the diary is still the same.
+ * Deleting a portfolio that was also created while nobody was signed in changes nothing, because the account has never
+ * had the portfolio `deleted`.
  */
 export function resetFormerSyncState(deleted?: string): void {
   const { former } = account();
@@ -169,13 +187,17 @@ export function resetFormerSyncState(deleted?: string): void {
   QZ.emit('notice');
 }
 
+/** Removes the record of the account that was signed in last. */
 export function forgetFormerAccount(): void {
   if (!account().former) return;
   delete account().former;
   saveAccount();
 }
 
-/** Takes over the user of an answer. `shown` is that part of a user whose change the listeners hear of. */
+/**
+ * Stores the user contained in a server's response and returns the response. Listeners are informed only if the fields
+ * given by `selectDisplayedFields` have changed.
+ */
 export function setUser<Answer extends { user?: User | null }>(
   answer: Answer,
   shown: (who: User) => unknown = (who) => who,

@@ -1,4 +1,4 @@
-/** The account's copy at the server: sealed blobs under rising revisions. */
+/** Requests for the encrypted copies of the diary in the account. Each upload gets the next revision number. */
 import { authed, withQuery } from './requests';
 
 export interface BackupMeta {
@@ -9,17 +9,17 @@ export interface BackupMeta {
 
 const SLOW = { timeout: 60_000 };
 
-/** Taken only while the account still stands at `baseRev`. */
+/** Uploads a copy. The server accepts it only if the account's latest revision is still `baseRev`. */
 export function pushBackup(data: string, baseRev: number): Promise<Pick<BackupMeta, 'rev' | 'at'>> {
   return authed('PUT', '/sync/backup', { data, at: Date.now(), baseRev }, SLOW);
 }
 
-/** The latest one, unless a revision is named. */
+/** Downloads a revision, by default the latest. */
 export function pullBackup(rev?: number | null): Promise<BackupMeta & { data: string }> {
   return authed('GET', withQuery('/sync/backup', { rev: rev || null }), null, SLOW);
 }
 
-/** Newest first. */
+/** Lists the revisions that the server keeps, newest first. */
 export function backupVersions(): Promise<BackupMeta[]> {
   return authed('GET', '/sync/versions');
 }

@@ -1,4 +1,4 @@
-/** The feeds and the reactions, by the names under which page and server both know them. */
+/** The kinds of feeds and reactions, named as in the server's API. */
 export const FEEDS = ['news', 'community', 'ideas'] as const;
 export const REACTIONS = [
   ['up', '👍'],

@@ -1,4 +1,4 @@
-/** The feeds and the profiles. The answers are the community's to read, so each caller names their form. */
+/** Requests for feeds, posts, comments and profiles. The caller gives the type of each response. */
 import { base, tryBases } from './server-addresses';
 import { type FeedKind, FEEDS, REACTIONS } from './community-kinds';
 import { setUser, type User } from './account-record';
@@ -16,12 +16,18 @@ function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Prom
   return authed('POST', `${itemPath(kind, id)}/react`, { kind: reaction, on: on !== false });
 }
 
-/** One's own profile comes with the user, whose name or photo may have changed. */
+/**
+ * Sends a request about the user's own profile and stores the user from the response, whose name or photo may have
+ * changed.
+ */
 async function ownProfile<A extends OwnProfile>(...asked: Parameters<typeof authed>): Promise<A> {
   return setUser(await authed<A>(...asked));
 }
 
-/** What others wrote never chooses where a picture is asked: only a path of the expected form does. */
+/**
+ * Builds the address of an image on the server. Paths written by other users are accepted only in the expected form, so
+ * an image can't be loaded from elsewhere.
+ */
 function fileUrl(path: Text, form: RegExp): string | null {
   const [address] = tryBases();
   return address && typeof path === 'string' && form.test(path) ? address + path : null;
@@ -39,7 +45,7 @@ export const communityRequests = {
     kind: FeedKind,
     post: { text: string; images?: readonly unknown[]; [field: string]: unknown },
   ): Promise<A> => authed('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
-  /** One's own post or reply, by the name under which it was sent. */
+  /** Finds the user's own post or comment by the id of its draft, to know whether the server has received it. */
   sent: <A>(draft: string): Promise<A> =>
     authed('GET', `/voice/sent/${encodeURIComponent(draft)}`, null, { timeout: 5000 }),
   article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
@@ -67,10 +73,10 @@ export const communityRequests = {
 
   mediaUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/media\/[\w-]+$/),
   avatarUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
-  /** The page that anybody opens without the app. */
+  /** The public web page of a post, which opens without the app. */
   shareUrl: (kind: FeedKind, id: string): string | null =>
     base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
-  /** A picture of the news, at its outlet's address. */
+  /** Returns the address of a news image on the publisher's server, if it is a safe https address. */
   imageUrl: (url: Text): string | null =>
     typeof url === 'string' && /^https:\/\/[^\s"'<>]{8,600}$/.test(url) ? url : null,
   donateOptions: <A>(): Promise<A> => request('GET', '/donate/options'),

@@ -1,4 +1,4 @@
-/** A failed request in the person's words. */
+/** Texts for the user that explain why a request to the app's server failed. */
 import { T, withReason } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -72,10 +72,10 @@ const TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string>> = {
   no_crypto: 'Шифрование недоступно на этом устройстве',
 };
 
-/** A server may send any code. */
+/** A map, because the server may send any text as its error code. */
 const PHRASES: ReadonlyMap<unknown, string> = new Map(Object.entries(TEXTS));
 
-/** The field of the answer that says more. */
+/** The field of the response that contains the reason, by error code. */
 const DETAILS: ReadonlyMap<unknown, string> = new Map<UserFacingErrorCode, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],
@@ -97,11 +97,13 @@ function knownText(phrase: string, { code, retryAfter, body }: Partial<ServerErr
   return typeof detail === 'string' ? withReason(text, detail) : text;
 }
 
+/** Returns the text for the user that explains a failed request. */
 export function errorText(failed: unknown): string {
   const error: Partial<ServerError> = recordOrEmpty(failed);
   const { offline, code, status, message = '' } = error;
   if (offline) return message;
-  // A day's share is used up for hours, and an address's turns for a moment.
+  // `too_many` means that the daily limit is used up, unless the wait is shorter than a minute: then it is only the
+  // rate limit of the IP address.
   const isForNow = code === 'too_many' && Number(error.retryAfter) < 60;
   const phrase = isForNow ? undefined : PHRASES.get(code);
   if (phrase) return knownText(phrase, error);

@@ -1,8 +1,13 @@
-/** What the app's server tells of the markets, and the alerts that it checks by itself. */
+/**
+ * Requests to the app's server for prices, candles and exchange rates, and for the price alerts that the server checks.
+ */
 import { isNumber } from '../../foundation/type-guards';
 import { authed, request, withQuery } from './requests';
 
-/** An average as the server answers it; venues are [exchange, exchange symbol, price, included]. */
+/**
+ * A price that the server has averaged over exchanges. Each entry of `v` is [exchange, exchange symbol, price, included
+ * in the average].
+ */
 export interface AveragedQuote {
   p: number;
   open?: number | null;
@@ -19,7 +24,7 @@ async function ask<Answer>(path: string, timeout: number): Promise<Partial<Answe
   return answer !== null && typeof answer === 'object' ? answer : {};
 }
 
-/** Whole milliseconds; none for a span without that end. */
+/** Rounds to whole milliseconds. Returns null for a missing bound of a period. */
 function moment(ms: number | undefined): number | null {
   return ms ? Math.floor(ms) : null;
 }
@@ -52,7 +57,7 @@ export const marketRequests = {
   candles,
   fxBanks: (currency?: string): Promise<unknown> => ask(withQuery('/fx/banks', { cur: currency }), 12_000),
   fxRate: (bank: number | string): Promise<unknown> => ask(withQuery('/fx/rate', { bank }), 12_000),
-  /** In the place of those before. */
+  /** Replaces all alert rules that the server checks for this account. */
   setAlertRules: (rules: readonly object[]): Promise<unknown> => authed('PUT', '/alerts', { rules }),
   alertEvents: (since?: number): Promise<unknown> => authed('GET', `/alerts/events?since=${Number(since) || 0}`),
 };

@@ -1,4 +1,4 @@
-/** One request to the app's own server: the next address is asked when one doesn't answer. */
+/** Sends requests to the app's own server. If one of its addresses can't be reached, the next one is tried. */
 import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -10,12 +10,17 @@ import { account, handleSessionEnded, signedIn } from './account-record';
 
 export const API = 'v1';
 const TIMEOUT = 15_000;
-/** A broken route costs one short wait while another address is left. A large body needs its time on every one. */
+/**
+ * The timeout for all addresses but the last, so that an unreachable one costs little time. Requests with a large body
+ * always get the full timeout.
+ */
 const FIRST_TRY_MS = 8000;
 const LARGE_BODY = 65_536;
-/** An error page of a gateway; the server itself always says a code. */
+/**
+ * Statuses with which a gateway reports that the server can't be reached. The server's own errors always have a code.
+ */
 const GATEWAY = new Set([502, 503, 504]);
-/** Here a bare 401 may mean a wrong password or code. */
+/** Paths for which a 401 without a code may mean a wrong password or code, so it doesn't sign the user out. */
 const NO_SIGNOUT = new Set([
   '/auth/prelogin',
   '/auth/login',
@@ -30,15 +35,24 @@ const NO_SIGNOUT = new Set([
 
 export interface RequestOptions {
   timeout?: number;
-  /** Another session than this device's, or none when it is empty. Its refusal signs nobody out. */
+  /**
+   * Another session's token instead of this device's, or an empty text for none. A refusal doesn't sign the user out
+   * then.
+   */
   token?: string;
-  /** The session ends with this request. Others may be refused before its answer comes, which is no news then. */
+  /**
+   * Whether this request ends the session. Other requests that are refused because of it then don't report an ended
+   * session.
+   */
   ends?: boolean;
-  /** The answer is the same for everybody: it counts also when the session has ended or changed meanwhile. */
+  /**
+   * Whether the response is the same for every user. It is accepted even if the session has ended or changed since the
+   * request.
+   */
   forAnybody?: boolean;
 }
 
-/** The session that a request under way will end. */
+/** The token of the session that a running request is about to end. */
 let ending: string | undefined;
 
 export function deviceHeaders(): Record<string, string> {
@@ -58,7 +72,7 @@ export function sessionHeaders(token = account().token): Record<string, string> 
   };
 }
 
-/** Nothing came back, or not from the server itself. */
+/** Whether there was no response, or only a gateway's. */
 export function isServerUnreachable({ status }: ServerError): boolean {
   return status === undefined || GATEWAY.has(status);
 }
@@ -101,7 +115,7 @@ async function ask<Answer>(
       baseFailed(address);
       if (!last) continue;
       setServerConnected(false);
-      // What the browser says of it is no sentence for a person.
+      // The browser's own error message isn't meant for users.
       throw error.status ? error : new Error(T('Нет связи с сервером приложения'), { cause: error });
     }
     if (error.status) setServerConnected(true);
@@ -113,7 +127,10 @@ async function ask<Answer>(
   throw Object.assign(new Error(T('Сервер приложения пока не подключён')), { offline: true });
 }
 
-/** A person's answer belongs to the session in which it was asked: when that has ended or changed, the request is "cancelled". */
+/**
+ * Sends a request to the app's server. If the session ends or changes before the response arrives, the request fails
+ * with the code "cancelled".
+ */
 export async function request<Answer = unknown>(
   method: string,
   path: string,
@@ -129,7 +146,7 @@ export async function request<Answer = unknown>(
   }
 }
 
-/** A request that needs an account: without one nothing is sent. */
+/** Sends a request that needs an account. Fails without sending anything if nobody is signed in. */
 export async function authed<Answer = unknown>(
   method: string,
   path: string,
@@ -140,7 +157,7 @@ export async function authed<Answer = unknown>(
   return request<Answer>(method, path, body, options);
 }
 
-/** A path with those values of its query that are given. */
+/** Adds query parameters to a path and leaves out empty ones. */
 export function withQuery(path: string, query: Readonly<Record<string, string | number | null | undefined>>): string {
   const given = Object.entries(query).filter(([, value]) => value != null && value !== '');
   const search = given.map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`).join('&');

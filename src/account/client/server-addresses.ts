@@ -1,26 +1,26 @@
-/** The addresses of the app's own server, and which of them rest after a failure. */
+/** The addresses of the app's own server, and which of them are in a cooldown after a failure. */
 import { engine } from '../../diary/engine';
 import { uid } from '../../foundation/helpers';
 import { isCoolingDown } from '../../foundation/time/age';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/type-guards';
 
-/** This device's own: no backup and no copy carries it. */
+/** Settings of this device alone. No backup and no copy in the account contains them. */
 export interface ServerSettings {
-  /** Asked alone, in the place of the build's addresses. */
+  /** An address set by the user. It replaces the addresses of the build. */
   base?: string | null;
   deviceId?: string;
 }
 
 interface Health {
   fails: number;
-  /** The rest ends then, ms. */
+  /** The end of the cooldown, in milliseconds since 1970. */
   until: number;
 }
 
 const FIRST_REST_MS = 30_000;
 const LONGEST_REST_MS = 300_000;
-/** A build names its server, and may name a former address of it that is asked when the first doesn't answer. */
+/** The build sets the server's address, and may set a former one that is tried when the first can't be reached. */
 const build = globalThis as { QZ_SERVER_BASE?: unknown; QZ_SERVER_OLD_BASE?: unknown };
 
 const health = new Map<string, Health>();
@@ -30,7 +30,7 @@ function trimmed(address: unknown): string | null {
   return (typeof address === 'string' && address.replace(/\/+$/, '')) || null;
 }
 
-/** Empty while no diary is open. */
+/** The server settings of the open diary. Returns an empty object while no diary is open. */
 export function config(): ServerSettings {
   const settings = engine.get()?.settings;
   if (!settings) return {};
@@ -41,16 +41,17 @@ export function config(): ServerSettings {
   return own;
 }
 
-/** Without trailing slashes; null in a build without a server. */
+/** The server's main address without trailing slashes; null in a build without a server. */
 export function base(): string | null {
   return trimmed(config().base) ?? trimmed(build.QZ_SERVER_BASE);
 }
 
+/** Whether this build or the user has set a server address. */
 export function enabled(): boolean {
   return base() !== null;
 }
 
-/** The one that answered last stands first. */
+/** The server's addresses. The one that responded last comes first. */
 export function bases(): string[] {
   const first = base();
   if (first === null) return [];
@@ -59,21 +60,26 @@ export function bases(): string[] {
   return former === lastGood ? [former, first] : [first, former];
 }
 
-/** 0 for an address that doesn't rest. */
+/** The end of an address's cooldown, or 0 if it has none. */
 function restEnds(address: string): number {
   const until = health.get(address)?.until ?? 0;
   return isCoolingDown(until, LONGEST_REST_MS) ? until : 0;
 }
 
+/** The addresses that have no cooldown. */
 export function liveBases(): string[] {
   return bases().filter((address) => restEnds(address) === 0);
 }
 
-/** For one request: the live addresses, then those that rest, the earliest end first. */
+/**
+ * All addresses in the order in which a request tries them: first those without a cooldown, then the one whose cooldown
+ * ends first.
+ */
 export function tryBases(): string[] {
   return bases().toSorted((a, b) => restEnds(a) - restEnds(b));
 }
 
+/** The address that responded last, or null. */
 export function lastBase(): string | null {
   return lastGood;
 }
@@ -82,18 +88,20 @@ export function endServerCooldown(address: string): void {
   health.delete(address);
 }
 
+/** Called when an address has responded. */
 export function baseOk(address: string): void {
   endServerCooldown(address);
   lastGood = address;
 }
 
+/** Starts a cooldown for an address that couldn't be reached. The cooldown doubles with each failure. */
 export function baseFailed(address: string): void {
   const fails = (health.get(address)?.fails ?? 0) + 1;
   health.set(address, { fails, until: Date.now() + getBackoffDelay(FIRST_REST_MS, fails - 1, LONGEST_REST_MS) });
   if (lastGood === address) lastGood = null;
 }
 
-/** Forgets which addresses failed and which answered last. */
+/** Ends all cooldowns and forgets which address responded last. */
 export function resetHealth(): void {
   health.clear();
   lastGood = null;

@@ -1,4 +1,4 @@
-/** Whether the app's server answers. */
+/** Whether the app's server can be reached. */
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { enabled } from './server-addresses';
@@ -6,7 +6,7 @@ import { enabled } from './server-addresses';
 let answers: boolean | null = null;
 let answeredAt = -Infinity;
 
-/** Null until the first answer or failure. */
+/** Whether the server can be reached. Null until the first response or failure, false without a server. */
 export function connected(): boolean | null {
   return enabled() && answers;
 }

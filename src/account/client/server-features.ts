@@ -1,4 +1,4 @@
-/** What the app's server says that it can do. */
+/** What the app's server supports, as reported by its `/health` endpoint. */
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { resetCooldowns } from '../../foundation/network/route';
@@ -8,9 +8,11 @@ import { getRequestErrorCode } from '../server-error';
 import { request } from './requests';
 
 const KEEP_MS = 10 * MINUTE;
-/** A server that can't reach the exchanges may do so any moment. */
+/** While the server can't reach the exchanges, its features are fetched again after this time. */
 const LOOK_AGAIN_MS = MINUTE;
-/** Tells before the first answer of a start whether the server averaged the exchanges last time. */
+/**
+ * Stores whether the server averaged prices last time. This is used until the first response after the app has started.
+ */
 const AVERAGES = 'qz-avg';
 
 const FLAGS = [
@@ -25,21 +27,21 @@ const FLAGS = [
   'fxRates',
   'replyReactions',
   'newsSource',
-  // It has no mail server: its letters stay on its own machine.
+  // The server sends no emails but saves them on its own machine, for example during development.
   'lettersStay',
 ] as const;
 
 export type OAuthProviders = Readonly<Record<string, boolean>>;
 
 export interface ServerFeatures extends Partial<Record<(typeof FLAGS)[number], boolean>> {
-  /** It sends letters. */
+  /** Whether the server can send emails. */
   mail: boolean;
   oauth?: OAuthProviders | null;
-  /** Days that a deleted account waits. */
+  /** The number of days until a deleted account is finally removed. */
   accountGrace?: number;
-  /** Only with a simulated market: the path under which the server plays the nodes of the wallets' networks. */
+  /** Only with a simulated market: the path under which the server simulates the nodes of blockchains. */
   nodes?: string;
-  /** Nothing could be read: the rest says nothing. */
+  /** The server couldn't be reached, so the other fields mean nothing. */
   unknown?: boolean;
 }
 
@@ -68,12 +70,13 @@ async function ask(): Promise<ServerFeatures> {
     const before = known;
     known = featuresOf(await request('GET', '/health', null, { timeout: 10_000 }));
     knownAt = Date.now();
-    // Its connection to the world is back, which no event of the browser tells where the server is on the same machine.
+    // The server can reach the exchanges again. If it runs on this machine, the browser doesn't report the restored
+    // connection, so the cooldowns are ended here.
     if (before?.avg === false && known.avg) resetCooldowns();
     setLocalItem(AVERAGES, known.avg ? '1' : '0');
     return known;
   } catch (error) {
-    // Somebody has signed in or out meanwhile, which changes nothing of what the server can do.
+    // The user has signed in or out meanwhile, which doesn't change the server's features.
     if (getRequestErrorCode(error) === 'cancelled') return await ask();
     return { mail: true, unknown: true };
   } finally {
@@ -85,22 +88,25 @@ function fresh(at: number): boolean {
   return !isOlderThan(at, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
 }
 
+/** Returns the server's features from the cache or fetches them. */
 export function features(): Promise<ServerFeatures> {
   if (asking) return asking;
   if (known && fresh(knownAt)) return Promise.resolve(known);
   return (asking = ask());
 }
 
+/** Returns the cached features, or null before the first response. */
 export function featuresNow(): ServerFeatures | null {
   return known;
 }
 
+/** Whether the server averages prices over exchanges. */
 export function hasAvg(): boolean {
   if (!fresh(askedAt)) void features();
   return known ? Boolean(known.avg) : getLocalItem(AVERAGES) === '1';
 }
 
-/** Which providers' sign-ins the server offers; null until it has said. */
+/** The providers of the quick sign-in (OAuth) that the server supports; null before its first response. */
 export function oauthProviders(): OAuthProviders | null {
   return known?.oauth ?? null;
 }

@@ -1,4 +1,4 @@
-/** Asks now and then whether the server answers, and at which address. */
+/** Regularly checks whether the server can be reached, and which of its addresses responds first. */
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { ServerError } from '../server-error';
@@ -7,13 +7,13 @@ import { hasServerAnsweredWithin, connected, setServerConnected } from './server
 import { API, deviceHeaders, request, isServerUnreachable } from './requests';
 
 const PROBE_MS = 7000;
-/** Any answer tells as much as a ping for this long. */
+/** No check is needed if the server has responded to any request within this time. */
 const FRESH_MS = 45_000;
 
 let probing: Promise<string | null> | null = null;
 let watching = false;
 
-/** Also a refusal is an answer. Fails for an address that is silent. */
+/** Checks one address. An error response also counts as reachable; without a response this fails. */
 async function knock(address: string): Promise<string> {
   try {
     await net.requestJson('GET', `${address}/${API}/health`, deviceHeaders(), '', PROBE_MS);
@@ -35,11 +35,12 @@ async function race(): Promise<string | null> {
   return winner;
 }
 
-/** Asks every address at once; the first that answers is asked first from now on. */
+/** Checks all addresses at once. The one that responds first is used first from now on. */
 export function probe(): Promise<string | null> {
   return (probing ??= race());
 }
 
+/** Checks whether the server can be reached, unless it has responded recently. */
 export async function ping(force = false): Promise<boolean> {
   if (!enabled()) setServerConnected(false);
   else if (force || !hasServerAnsweredWithin(FRESH_MS))
@@ -47,12 +48,13 @@ export async function ping(force = false): Promise<boolean> {
   return connected() === true;
 }
 
-/** What was learnt on the former network says nothing about this one. */
+/** Called when the device has changed its network: earlier failures don't count any more. */
 export function netChanged(): Promise<string | null> {
   resetHealth();
   return probe();
 }
 
+/** Starts checking regularly whether the server can be reached. */
 export function watch(): void {
   if (watching) return;
   watching = true;

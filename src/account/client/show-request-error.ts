@@ -1,7 +1,7 @@
 import { errorText } from './error-text';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Says why a request to the app's server failed. */
+/** Shows a message that explains why a request to the app's server failed. */
 export function showRequestError(error: unknown, ms?: number): void {
   toast(errorText(error), 'err', ms);
 }

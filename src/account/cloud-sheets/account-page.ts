@@ -1,4 +1,7 @@
-/** The account's page in the settings: who is signed in, how the copy stands, and the ways out. */
+/**
+ * The account page of the settings: the user, the state of the synchronisation, and buttons to sign out or delete the
+ * account.
+ */
 import { settingContentRow, settingLink, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -75,6 +78,7 @@ function page(me: AccountStateOrNone): Markup {
   ]}`;
 }
 
+/** Opens a sheet that explains the synchronisation. */
 export function syncHelp(): void {
   const what = T(
     'Все портфели, операции и настройки автоматически синхронизируются между устройствами при подключении к интернету. При разных изменениях можно выбрать версию. В аккаунте хранятся три последние копии.',
@@ -90,7 +94,7 @@ export function syncHelp(): void {
     body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${user()?.mail ? spareKey : ownKey}</p></div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
-  // In end-to-end mode a reset brings no data back, and nobody may rely on it.
+  // With end-to-end encryption a password reset can't restore the data, so the text must not promise it.
   const tell = ({ e2e }: AccountSecurity): unknown => e2e && setText($('p:last-child', body), ownKey);
   void security().then(tell, () => {});
 }
@@ -108,7 +112,10 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
   ['everywhere', (done) => confirmAndSignOut(true, done)],
 ]);
 
-/** Whether the press was one of the page's own. `done` follows a sign-out or a deletion. */
+/**
+ * Handles a click on the account page and returns whether it hit one of its buttons. `done` is called after a sign-out
+ * or a deletion.
+ */
 function click(event: MouseEvent, done: () => void): boolean {
   const act = ACTIONS.get(closestTarget(event, '[data-acc]')?.dataset['acc']);
   act?.(done);

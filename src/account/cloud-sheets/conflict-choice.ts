@@ -1,4 +1,4 @@
-/** The account's copy and this device's data differ, and only the person can say which is to stay. */
+/** The sheet for a sync conflict: the user chooses between the copy in the account and this device's data. */
 import { settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
@@ -17,12 +17,12 @@ import { $$ } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-/** What the person is looking at: the account's revision, and whether its copy can be taken. */
+/** The account's copy that the sheet shows. `canRestore` is false if the copy can't be decrypted or doesn't exist. */
 interface Shown {
   rev: number;
   usable: boolean;
   copy?: BackupData;
-  /** When it was made, as the sheet says it. */
+  /** When the copy was made, as a text for the user. */
   made?: string;
 }
 
@@ -35,7 +35,10 @@ function sides(lead: Markup, inAccount: string): Markup {
   return html`${lead}<div class="copy-rows">${settingRow({ lead: settingIcon('cloud'), title: T('В аккаунте'), note: inAccount })}${settingRow({ lead: settingIcon('phone'), title: T('На этом устройстве'), note: holdings(getLiveBackupData()) })}</div>`;
 }
 
-/** A copy that is gone or doesn't open can't be taken, but the device's data can still be published. */
+/**
+ * Loads the account's copy and describes both sides. If the copy is missing or can't be decrypted, the user can still
+ * upload this device's data.
+ */
 async function look(): Promise<[Markup, Shown | null]> {
   try {
     const { obj, rev, at } = await download(syncPorts);
@@ -57,14 +60,14 @@ async function look(): Promise<[Markup, Shown | null]> {
 
 const held = (copy: BackupData): string => (isEmpty(copy) ? '' : holdings(copy));
 
-/** Nobody empties a diary by one press: what would be gone, and from where. */
+/** Returns a warning if the choice would replace a diary with an empty one, otherwise an empty text. */
 function lossBy(side: 'take' | 'publish', { copy, made }: Shown): string {
   const here = getLiveBackupData();
   if (side === 'take') {
     const v = copy && isEmpty(copy) && held(here);
     return v ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v }) : '';
   }
-  // Of a copy that doesn't open here nobody can say that it is empty.
+  // A copy that can't be decrypted may contain data, so it counts as not empty.
   const v = isEmpty(here) && (copy ? held(copy) : made);
   return v ? T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v }) : '';
 }
@@ -72,6 +75,7 @@ function lossBy(side: 'take' | 'publish', { copy, made }: Shown): string {
 const agrees = (loss: string): Promise<boolean> | boolean =>
   !loss || askToConfirm(T('Заменить пустым дневником?'), loss, T('Заменить'), true);
 
+/** Opens the sheet in which the user resolves a sync conflict. */
 export function cloudChoice(): Sheet {
   const identity = syncPorts.account.identity();
   let shown: Shown | null = null;
@@ -79,7 +83,7 @@ export function cloudChoice(): Sheet {
   const take = () => void choose('take', (rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
   const publish = () =>
     void choose('publish', (rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
-  /** While the copy can't be seen it is asked for again: a lost connection comes back, and a maintenance ends. */
+  /** Loads the copy again after an error, for example a lost connection or maintenance of the server. */
   let retry: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({
     title: T('Какие данные оставить?'),
@@ -98,7 +102,7 @@ export function cloudChoice(): Sheet {
     }
   }
 
-  /** It never shows or acts on a copy of a session that has ended. */
+  /** Closes the sheet if the session has ended, because its copy belongs to another account. */
   function isOver(): boolean {
     if (!identity || syncPorts.account.identity() !== identity) sheet.close();
     return sheet.closed;
@@ -120,7 +124,7 @@ export function cloudChoice(): Sheet {
     if (isOver() || !chosen || !(await agrees(lossBy(side, chosen))) || isOver() || shown !== chosen) return;
     offer(null);
     try {
-      // Nothing comes back while another tab still leads.
+      // There is no result if another tab is still the leader.
       if (!(await act(shown.rev))) return offer(shown);
       sheet.close();
       toast(done, 'ok');

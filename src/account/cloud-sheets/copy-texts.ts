@@ -1,4 +1,4 @@
-/** How a copy is described. */
+/** Texts and markup that describe a copy of the diary. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';

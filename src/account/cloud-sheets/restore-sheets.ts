@@ -1,4 +1,7 @@
-/** The two ways back: the copies that this device kept before a replacement, and the revisions that the account keeps. */
+/**
+ * Two lists from which the user can restore data: copies that this device saved before its diary was replaced, and the
+ * revisions in the account.
+ */
 import { settingLink, settingIcon } from '../../app/kit/setting-rows';
 import { utf8Encode } from '../../foundation/bytes';
 import { errorMessage } from '../../foundation/helpers';
@@ -19,7 +22,7 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-/** A sheet whose rows come later; `press` is given the `data-copy` of a row. */
+/** Opens a sheet whose rows are loaded. `onSelect` gets the `data-copy` attribute of the clicked row. */
 function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
   const sheet = openSheet({ title, body: loadingLine(T('Загружаю список копий…')) });
   void body.catch(cloudErrorBox).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
@@ -48,6 +51,7 @@ async function saveRecovery(id: string): Promise<void> {
   }
 }
 
+/** Opens the list of copies that were saved before the diary was replaced. */
 export function cloudRecoveries(): Sheet {
   const lead = T(
     'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».',
@@ -59,7 +63,7 @@ export function cloudRecoveries(): Sheet {
   return listSheet(T('Копии перед заменой'), recoveryList(syncPorts).then(body), saveRecovery);
 }
 
-/** The first row stands for whatever is newest when it is pressed. */
+/** The first row has no revision number, so it restores whatever revision is the latest when it is clicked. */
 function revisionRow({ rev, at, size }: BackupMeta, place: number): Markup {
   const title = place === 0 ? T('Последняя копия') : T('Предыдущая копия');
   const row = { lead: settingIcon('cloud', place === 0), title, note: `${stamp(at)} · ${sizeText(size)}` };
@@ -86,6 +90,7 @@ async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
   }
 }
 
+/** Opens the list of revisions in the account. */
 export function cloudRestore(): Sheet {
   return listSheet(T('Восстановить из аккаунта'), backupVersions().then(revisions), restoreRevision);
 }

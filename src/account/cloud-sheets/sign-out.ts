@@ -1,4 +1,4 @@
-/** Signing out, here or on every device. */
+/** Signs out on this device or on all devices. */
 import { T } from '../../foundation/i18n';
 import { SECOND } from '../../foundation/time/durations';
 import { waitAtMost } from '../../foundation/time/waiting';
@@ -10,15 +10,18 @@ import { logout } from '../session/account-changes';
 import { redrawAfterAccountChange } from '../sheets/after-sign-in';
 import { formatSyncAge, describeSyncStatus } from './sync-status-text';
 
-/** How long the question waits for what can still go up, ms. */
+/** How long the question is delayed at most while changes are uploaded, in milliseconds. */
 const LONGEST_BEFORE = 2000;
 /** How long the sign-out waits for it. The server's answer to the sign-out itself may take 23 s more: it's all over in a minute. */
 const LONGEST_UPLOAD = 35 * SECOND;
 
-/** An emptied diary never goes up, and leaves the account's copy as it is. */
+/**
+ * Whether changes haven't reached the account. An emptied diary doesn't count, because it is never uploaded
+ * automatically.
+ */
 const hasUnsent = (): boolean => sync.isAhead() && !sync.status().skipped;
 
-/** What stays where. No copy is promised while the account has taken none. */
+/** Tells the user where the data will remain. A copy in the account is mentioned only if there is one. */
 function remains(everywhere: boolean): string {
   const { conflict, savedAt } = sync.status();
   const isBehind = hasUnsent();
@@ -53,13 +56,16 @@ function farewell(everywhere: boolean, heard: boolean): string {
     : T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался');
 }
 
-/** It ends signed out, whatever the server answers. The page redraws meanwhile, so the veil holds off a second press. */
+/**
+ * Asks the user, uploads the last changes and signs out, whether or not the server responds. The loading overlay
+ * prevents a second click.
+ */
 export async function confirmAndSignOut(everywhere: boolean, done: () => void): Promise<void> {
   if (sync.isAhead()) await withLoadingOverlay(() => waitAtMost(LONGEST_BEFORE, sync.flush()));
   if (!(await agrees(everywhere))) return;
   const [left, heard] = await withLoadingOverlay(async () => {
     await waitAtMost(LONGEST_UPLOAD, sync.flush());
-    // A choice that waits is the next sign-in's.
+    // A conflict isn't a failure here: it is resolved after the next sign-in.
     const hasFailed = hasUnsent() && !sync.status().conflict;
     return [hasFailed ? [failureWords()] : [], await logout(everywhere)] as const;
   });

@@ -1,4 +1,4 @@
-/** How the account's copy stands, in a line. */
+/** The state of the synchronisation as a short text. */
 import { T } from '../../foundation/i18n';
 import { relTime } from '../../foundation/time/date-text';
 import { sync } from '../cloud/live-sync';
@@ -7,7 +7,7 @@ import { stamp } from './copy-texts';
 
 export type AccountStateOrNone = AccountState | null | undefined;
 
-/** How old it is, and whether this device has more; empty while nobody knows of one. */
+/** When the diary was last synchronised, and whether it has changed since. Empty if there is no copy. */
 export function formatSyncAge(me?: AccountStateOrNone): string {
   const { savedAt, dirty } = sync.status();
   const t = savedAt ? relTime(savedAt) : me?.backup && stamp(me.backup.at);

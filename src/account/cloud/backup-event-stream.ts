@@ -1,4 +1,4 @@
-/** The server's event stream: it tells of each new revision of the account's copy, and carries none of its data. */
+/** The server's event stream that announces new revisions of the account's copy. The events contain no diary data. */
 import { withJitter } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { baseFailed, baseOk, tryBases } from '../client/server-addresses';
@@ -9,7 +9,7 @@ import type { RevisionInfo } from '../sync/sync-state';
 
 const FIRST_DELAY = 3000;
 const LONGEST_DELAY = 30_000;
-/** The server says something at least that often. */
+/** The server sends something at least this often. If it doesn't, the connection is considered broken. */
 const SILENCE = 65_000;
 const LONGEST_EVENT = 65_536;
 
@@ -40,14 +40,17 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
   }
 }
 
-/** Reconnects by itself for as long as its session lasts. Answers what stops it. */
+/**
+ * Listens for new revisions while the session lasts, and reconnects after errors. Returns a function that stops
+ * listening.
+ */
 export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void {
   const { token } = account();
   let since = 0;
   let delay = FIRST_DELAY;
   let stopped = false;
   let request: AbortController | undefined;
-  /** The watchdog while a request is open, the wait for the next one afterwards. */
+  /** While connected, the timeout for a silent connection; otherwise the delay before the next attempt. */
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function after(ms: number, run: () => void): void {

@@ -1,4 +1,4 @@
-/** This device's whole diary as one record. */
+/** The whole diary of this device as one record. */
 import { state } from '../../app/state';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
@@ -6,13 +6,16 @@ import { withoutDerivedData } from '../../diary/registry/combined-portfolio-file
 import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, BackupData } from '../merge/backup-data';
 
-/** The documents themselves, as their files hold them. */
+/** Returns the live documents without derived data, as they are written to their files. They change with the diary. */
 export function getLiveBackupData(): BackupData {
   const portfolios = pf.others();
   return { db: withoutDerivedData(requireOpenDiary()), ...(portfolios.length > 0 && { portfolios }) };
 }
 
-/** A detached copy: later changes of the diary don't reach it. The server's address and the device's id stay here. */
+/**
+ * Creates a backup of the diary that later changes don't affect. It doesn't contain the server's address or the
+ * device's id.
+ */
 export function backupObject(): BackupObject {
   const backup: BackupObject = deepCopy({
     app: 'Jovimar',
@@ -25,7 +28,7 @@ export function backupObject(): BackupObject {
   return backup;
 }
 
-/** The portfolios of this device that a copy made just now lacks: their files couldn't be read. */
+/** Lists the portfolios that are missing in a backup made now because their files can't be read. */
 export function findUnreadablePortfolios({ portfolios = [] }: BackupData): { id: string; name: string }[] {
   return pf.list().filter(({ id }) => id !== pf.current() && !portfolios.some((one) => one.id === id));
 }

@@ -3,10 +3,12 @@ import type { ErrorCodeWithOwnMessage } from '../../foundation/network/error-cod
 import { errorText } from '../client/error-text';
 import { getRequestErrorCode } from '../server-error';
 
-/** The diary couldn't be written, or the copy was refused here: the connection has nothing to do with it. */
+/**
+ * Errors of this device, such as a failed write. Their own messages are shown, because the connection isn't the cause.
+ */
 const OF_THE_DEVICE = new Set<unknown>(['not_written', 'not_applied'] satisfies ErrorCodeWithOwnMessage[]);
 
-/** A failure of the cloud copy in the person's words. */
+/** Returns the text for the user that explains a failed synchronisation. */
 export function cloudErrorText(error: unknown): string {
   return OF_THE_DEVICE.has(getRequestErrorCode(error)) ? errorMessage(error) : errorText(error);
 }

@@ -1,6 +1,6 @@
 /**
- * On a device that several people use, alerts and the like lie where nobody expects them once there is no diary. What somebody left
- * there doesn't come into another one's account.
+ * Alerts, favourites and a demo account that a user leaves on a shared device without a diary. They are removed before
+ * the next user signs in, so that they don't get into another account.
  */
 import { app } from '../../app/app';
 import { get } from '../../diary/opening/open-diary';
@@ -12,8 +12,8 @@ import { getLiveBackupData } from './backup-object';
 import { sync } from './live-sync';
 
 /**
- * Only what the account holds: the rest would be nowhere else. Whatever else of the diary changes in the moment of a sign-out,
- * also by a copy that comes from another device, says nothing of it.
+ * Returns a copy of that data when the user signs out, if the account has all of it. Otherwise it exists only here and
+ * isn't removed later.
  */
 export function captureLeftoverData(): Record<string, unknown> | undefined {
   if (!get() || !sync.status().rev) return undefined;
@@ -22,7 +22,10 @@ export function captureLeftoverData(): Record<string, unknown> | undefined {
   return !sync.isAhead() || (hash && beside === hashCanonicalJson(left)) ? deepCopy(left) : undefined;
 }
 
-/** Where there is a diary, the next person sees it, and all goes with it. */
+/**
+ * Removes what the last user left, but not what was changed since. If there is a diary, everything stays, because the
+ * next user sees it anyway.
+ */
 export function removeLeftoverData(left: Record<string, unknown>): void {
   const doc = get();
   if (!doc || hasDiaryContent(getLiveBackupData())) return;

@@ -1,4 +1,7 @@
-/** What keeps a signed-in device listening: a poll while the page is seen, and the server's stream in the tab that leads. */
+/**
+ * Keeps a signed-in device synchronised: every tab checks regularly while its page is visible, and the leader tab
+ * listens to the server's event stream.
+ */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MERGE_BASE_PREFIXES } from '../sync/merge-base-store';
@@ -20,6 +23,7 @@ function stopStream(): void {
   stream = null;
 }
 
+/** Stops the regular checks and the event stream. */
 export function stop(): void {
   sync.session.unschedule();
   clearInterval(poll);
@@ -27,13 +31,13 @@ export function stop(): void {
   stopStream();
 }
 
-/** In every tab, as any may have become the leader since the last turn. */
+/** Runs in every tab, because any of them may have become the leader since the last check. */
 function turn(): void {
   if (document.hidden || sync.resting()) start();
   else void check();
 }
 
-/** Starts what is missing, and stops what this tab has no business with any more. */
+/** Starts the regular checks and the event stream where this tab needs them, and stops them where it doesn't. */
 export function start(): void {
   const identity = syncPorts.account.identity();
   if (!identity) return stop();
@@ -44,19 +48,19 @@ export function start(): void {
   if (wanted) stream ??= { identity, stop: watchBackups(({ rev }) => sync.heard(rev)) };
 }
 
-/** One round of the copy: what waits goes up, a newer copy is noticed. Never fails. */
+/** Runs one sync pass: uploads changes and downloads a newer copy. Never fails. */
 function check(): Promise<void> {
   start();
   return sync.check();
 }
 
-/** The app has started, or has come back to the screen. */
+/** Synchronises after the app has started or become active again. Until then, automatic changes of the diary wait. */
 export function look(): Promise<void> {
   sync.firstLook.again();
   return check();
 }
 
-/** Only the account that this diary last agreed with can go on from them. */
+/** Deletes stored merge bases of other accounts. Only the account that was synchronised last can use its merge base. */
 async function dropOthersCopies(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');
   const { user, former } = account();
@@ -74,13 +78,14 @@ QZ.on('server:account', () => {
   sync.session.schedule(AFTER_ACCOUNT_CHANGE);
 });
 
-// Another tab has led meanwhile: what a job of this one decided is out of date.
+// The account record was changed by another tab, which has been the leader meanwhile. Decisions of this tab's running
+// jobs are outdated.
 QZ.on('aux:changed', (name) => {
   if (name !== 'qz-account') return;
   sync.session.endJobs();
   QZ.emit('cloud');
 });
 
-// Before the price loop hears of it.
+// Registered before the price updates listen to this event, so that they wait for the synchronisation.
 QZ.on('net:online', () => void look());
 globalThis.addEventListener?.('offline', stopStream);

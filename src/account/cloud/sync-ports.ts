@@ -1,4 +1,4 @@
-/** The synchroniser's world in the running app. */
+/** Gives the synchroniser access to the app's account, server, diary, storage, clock and page. */
 import { get } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
 import { quarantinePortfolioFile } from '../../diary/registry/portfolio-files';
@@ -37,7 +37,7 @@ const accountPort: AccountPort = {
 const server: ServerPort = {
   async latest() {
     const told = await me();
-    // Else the account's copy would seem to be gone.
+    // Without this check a broken response would look as if the account had no copy.
     if (!told?.user) throw createInvalidResponseError();
     return told.backup;
   },
@@ -55,7 +55,8 @@ const diary: DiaryPort = {
   written: store.isKept,
   async replace(copy, how) {
     try {
-      // A file that can't be read is in no recovery copy.
+      // A portfolio whose file can't be read is in no recovery copy, so its file is moved aside instead of being
+      // overwritten.
       const aside = findUnreadablePortfolios(getLiveBackupData()).every(({ id }) => quarantinePortfolioFile(id));
       if (!aside || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
       await QZ.forms.applyBackup(shareSettingsWithAll(copy), { cloud: true, ...how });
@@ -87,11 +88,11 @@ function calm(): boolean {
 
 const locked = (): boolean => Boolean(QZ.lock?.isLocked());
 
-/** The session and the revision of the last choice that opened by itself: none does twice. */
+/** The session and revision of the conflict whose sheet was last opened automatically. No conflict opens it twice. */
 let offered = '';
 const offerOf = (rev: unknown): string => `${accountPort.identity()} ${String(rev)}`;
 
-/** Whoever signs in is asked by the sheet that signed them in. */
+/** Called after a sign-in, whose sheet opens the conflict itself. */
 export function markConflictOffered(): void {
   offered = offerOf(accountPort.state().conflict?.rev);
 }
@@ -100,7 +101,7 @@ const waiting = () => enabled() && globalThis.document?.hidden === false && acco
 
 function offerChoice(): void {
   const conflict = waiting();
-  // Behind the splash nobody would see it.
+  // The splash screen would cover the sheet.
   if (!conflict || !calm() || locked() || $('#splash')) return;
   const offer = offerOf(conflict.rev);
   if (offer === offered) return;

@@ -1,4 +1,4 @@
-/** The platform's cryptography, as far as the account needs it. A page that isn't served securely has none. */
+/** Encryption and hashing with the browser's Web Crypto, which exists only on secure pages (https). */
 import { base64ToBytes, bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { createError } from '../server-error';
@@ -12,10 +12,12 @@ function platform(): Crypto {
   return globalThis.crypto;
 }
 
+/** Returns random bytes. */
 export function random(count: number): Bytes {
   return platform().getRandomValues(new Uint8Array(count));
 }
 
+/** Encodes bytes as base64url. */
 export function b64url(bytes: Uint8Array): string {
   return bytesToBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
 }
@@ -35,14 +37,14 @@ export function joinByteArrays(head: ArrayLike<number>, tail: Uint8Array): Bytes
   return whole;
 }
 
-/** PBKDF2 with HMAC-SHA-256, 256 bits. */
+/** Derives a 256-bit key from a password with PBKDF2 and HMAC-SHA-256. */
 export async function deriveKeyPbkdf2(secret: Bytes, salt: Bytes, iterations: number): Promise<Bytes> {
   const { subtle } = platform();
   const key = await subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits']);
   return new Uint8Array(await subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt, iterations }, key, 256));
 }
 
-/** HMAC-SHA-256. */
+/** Computes the HMAC-SHA-256 of a message. */
 export async function sign(secret: Bytes, message: Bytes): Promise<Bytes> {
   const { subtle } = platform();
   const key = await subtle.importKey('raw', secret, { name: 'HMAC', hash: 'SHA-256' }, false, ['sign']);
@@ -53,7 +55,7 @@ function aesKey(secret: Bytes, use: KeyUsage): Promise<CryptoKey> {
   return platform().subtle.importKey('raw', secret, 'AES-GCM', false, [use]);
 }
 
-/** AES-GCM: a fresh IV, the ciphertext, its tag. */
+/** Encrypts with AES-GCM. The result consists of a new initialisation vector, the ciphertext and its tag. */
 export async function encrypt(secret: Bytes, plain: Bytes): Promise<Bytes> {
   const iv = random(IV_BYTES);
   const box = await platform().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(secret, 'encrypt'), plain);
@@ -65,7 +67,7 @@ export async function decrypt(secret: Bytes, box: Bytes): Promise<Bytes> {
   return new Uint8Array(await platform().subtle.decrypt(how, await aesKey(secret, 'decrypt'), box.subarray(IV_BYTES)));
 }
 
-/** A wrong key and a damaged text can't be told apart, so whatever goes wrong on the way is one failure. */
+/** Turns any failure into the error "decrypt", because a wrong key and damaged data can't be told apart. */
 export async function withDecryptError<Value>(work: () => Promise<Value>): Promise<Value> {
   platform();
   try {

@@ -1,6 +1,6 @@
 /**
- * The password never leaves the device. Two keys are made of it: one that the server gets in its place,
- * and one that wraps the data key, under which the account's copy is sealed.
+ * The keys derived from the account's password, which never leaves the device. The server gets one key instead of the
+ * password. The other encrypts the data key, with which the diary's copy is encrypted.
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
@@ -19,21 +19,24 @@ import {
 } from './cipher';
 
 export const KDF_ITER = 600_000;
-/** The server names the rounds: with fewer it could guess the password, with more it could stall the device. */
+/**
+ * The server sends the number of iterations. With too few it could guess the password, and with too many it could block
+ * the device.
+ */
 const FEWEST_ROUNDS = 100_000;
 const MOST_ROUNDS = 10_000_000;
-/** With other labels no existing account could sign in. */
+/** Changing these labels would lock out all existing accounts. */
 const AUTH_LABEL = 'jovimar/auth-key/v01';
 const DATA_LABEL = 'jovimar/data-key/v01';
 
 export interface PasswordKeys {
-  /** Stands for the password at the server; hexadecimal. */
+  /** Sent to the server instead of the password, as hexadecimal digits. */
   auth: string;
-  /** Wraps the data key. */
+  /** Encrypts the data key. */
   data: Bytes;
 }
 
-/** All that the server keeps of a password. */
+/** All that the server stores about a password. */
 export interface PasswordRecord {
   authKey: string;
   salt: string;
@@ -41,6 +44,7 @@ export interface PasswordRecord {
   keyPw: string;
 }
 
+/** Derives both keys from a password. */
 export async function keys(password: string, salt: string, rounds: number): Promise<PasswordKeys> {
   if (typeof salt !== 'string' || !Number.isInteger(rounds) || rounds < FEWEST_ROUNDS || rounds > MOST_ROUNDS)
     throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
@@ -48,20 +52,22 @@ export async function keys(password: string, salt: string, rounds: number): Prom
   return { auth: hex(await sign(master, utf8Encode(AUTH_LABEL))), data: await sign(master, utf8Encode(DATA_LABEL)) };
 }
 
+/** Encrypts the data key with the key derived from the password. */
 export async function wrap(passwordKey: Bytes, dataKey: Bytes): Promise<string> {
   return b64url(await encrypt(passwordKey, dataKey));
 }
 
+/** Decrypts the data key with the key derived from the password. */
 export function unwrap(passwordKey: Bytes, keyPw: string): Promise<Bytes> {
   return withDecryptError(() => decrypt(passwordKey, fromB64url(keyPw)));
 }
 
-/** As base64url. */
+/** Returns a random data key as base64url. */
 export function generateDataKey(): string {
   return b64url(random(32));
 }
 
-/** Whether the keys were made of this password. */
+/** Whether the record was made from this password. */
 export async function isPasswordOf(password: string, { authKey, salt, iter }: PasswordRecord): Promise<boolean> {
   return (await keys(password, salt, iter)).auth === authKey;
 }

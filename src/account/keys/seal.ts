@@ -1,4 +1,6 @@
-/** Any value under the data key: a version, a byte of flags and the encrypted JSON, all in base64. */
+/**
+ * Encrypts any value with the data key. The result is base64 of a version byte, a byte of flags and the encrypted JSON.
+ */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from '../../foundation/bytes';
 import { type Bytes, withDecryptError, decrypt, encrypt, fromB64url, joinByteArrays } from './cipher';
 
@@ -9,7 +11,7 @@ async function through(stream: CompressionStream | DecompressionStream, bytes: B
   return new Uint8Array(await new Response(new Blob([bytes]).stream().pipeThrough(stream)).arrayBuffer());
 }
 
-/** Null when it gains nothing, or the platform can't. */
+/** Returns null if compression doesn't make the data smaller or isn't supported. */
 async function packed(plain: Bytes): Promise<Bytes | null> {
   try {
     const small = await through(new CompressionStream('gzip'), plain);
@@ -19,13 +21,14 @@ async function packed(plain: Bytes): Promise<Bytes | null> {
   }
 }
 
-/** The value is read before the first wait: what changes in it afterwards isn't in the blob. */
+/** Encrypts a value. It is serialised at once, so later changes of the value aren't included. */
 export async function seal(dataKey: string, value: unknown): Promise<string> {
   const plain = utf8Encode(JSON.stringify(value));
   const small = await packed(plain);
   return bytesToBase64(joinByteArrays([VERSION, small ? GZIP : 0], await encrypt(fromB64url(dataKey), small ?? plain)));
 }
 
+/** Decrypts a value that `seal` has encrypted. */
 export function open(dataKey: string, blob: string): Promise<unknown> {
   return withDecryptError(async () => {
     const bytes = base64ToBytes(blob);

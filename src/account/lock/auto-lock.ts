@@ -1,4 +1,4 @@
-/** When the lock closes: at every start, and on a return after the chosen time away. */
+/** Locks the app at every start, and when the user returns after the chosen time. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { stopAwayTimer, startAwayTimer } from './away-timer';
@@ -8,17 +8,19 @@ import { lockNow } from './screen';
 
 const LOOK_AGAIN_MS = 1000;
 
-/** Also by a fingerprint prompt. Whether the person has left from it, only the return tells. */
+/** The app has become inactive. A fingerprint prompt can cause this too, which only `resumed` can tell. */
 export const paused = startAwayTimer;
 
+/** Locks the app if it was inactive for longer than the chosen time. */
 export function resumed(): void {
   const away = stopAwayTimer();
   if (away !== null && !isBackFromFingerprintPrompt(away) && away >= after() * 1000) lockNow();
 }
 
+/** Locks the app at its start and watches when it becomes inactive. */
 export function start(): void {
   lockNow();
-  // A host may only have failed to read the lock's record just now.
+  // The native host may have failed to read the lock's record only for a moment.
   if (native.available && !on()) setTimeout(lockNow, LOOK_AGAIN_MS);
   document.addEventListener('visibilitychange', () => (document.hidden ? paused() : resumed()));
   QZ.on('win:pause', paused);

@@ -4,10 +4,16 @@ import { native } from '../../foundation/native';
 import { stopAwayTimer } from './away-timer';
 import { updateLockRecord, bio, on } from './pin-record';
 
-/** "none": no finger is enrolled; "nohw": no sensor; "old": the system is; "off": this host has no prompt. */
+/**
+ * "none": no fingerprint is enrolled; "nohw": the device has no sensor; "old": Android is too old; "off": the native
+ * host has no such prompt.
+ */
 export type BiometricStatus = 'ok' | 'none' | 'nohw' | 'old' | 'off';
 
-/** On some phones the prompt pauses the app, and the return comes a moment after its answer. */
+/**
+ * On some phones the prompt makes the app inactive, and the app is reported as active again up to this many
+ * milliseconds after the prompt has ended.
+ */
 const AFTERMATH = 1500;
 const LONGEST = 30_000;
 
@@ -21,8 +27,8 @@ export function bioStatus(): BiometricStatus {
 
 export const canUnlockByFingerprint = (): boolean => bio() && bioStatus() === 'ok';
 /**
- * Whether a return after so long is only the end of the prompt. It explains no longer absence than it may last: the
- * system ends a forgotten one at the return itself, just before that is told.
+ * Whether the app was inactive only because of the fingerprint prompt. An absence longer than the prompt can last
+ * doesn't count, because the system closes a forgotten prompt just before the user returns.
  */
 export const isBackFromFingerprintPrompt = (away: number): boolean =>
   away < LONGEST && (asking || performance.now() - endedAt < AFTERMATH);
@@ -33,12 +39,12 @@ export async function askForFingerprint(line = T('Приложите палец 
   const { status } = await native.call('bioAuth', T('Вход в Jovimar'), line, T('Ввести код'));
   asking = false;
   endedAt = performance.now();
-  // Whoever gave a finger is here, however late the return is told.
+  // The user is present, so the time until the app is reported as active again doesn't count.
   if (status === 1) stopAwayTimer();
   return status === 1;
 }
 
-/** Answers whether the setting now stands as asked. */
+/** Turns unlocking by fingerprint on or off. Returns whether the setting now has the wanted value. */
 export async function setBio(wanted: boolean): Promise<boolean> {
   if (!wanted) return updateLockRecord({ bio: false });
   if (!on() || bioStatus() !== 'ok') return false;

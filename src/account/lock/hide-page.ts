@@ -1,16 +1,16 @@
 import { $, $$ } from '../../foundation/ui/elements';
 
 /**
- * Under the lock screen nothing can be reached, by a pointer, a key or a screen reader, and nothing is drawn: a printed
- * page or a search would else give the text away.
+ * Hides the page while the lock screen is shown. No pointer, key or screen reader can reach it, and its text can't be
+ * printed or searched.
  */
 
 const ABOVE = '.lock-screen, .over-lock';
 const UNSEEN = 'under-lock';
-/** What the lock's own sheets need of the page's handlers. */
+/** Keys that sheets above the lock screen need. */
 const SHEET_KEYS = new Set(['Enter', 'Escape', 'Tab']);
 
-/** Who gets the keys while the page is covered. */
+/** Handles keys while the page is hidden. */
 let keyTaker: ((event: KeyboardEvent) => void) | null = null;
 
 function guard(event: Event): void {
@@ -22,12 +22,12 @@ function guard(event: Event): void {
   event.stopImmediatePropagation();
 }
 
-// From the first moment, so that no shortcut of a screen stands before it.
+// Registered when the app starts, so that it runs before all keyboard shortcuts of the page.
 for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, guard, true);
 
-/** Also covers what is opened later. Answers what lifts the cover. */
+/** Hides the page and everything that is added to it later. Returns a function that shows the page again. */
 export function hidePageUnderLock(onKey: (event: KeyboardEvent) => void): () => void {
-  /** Those that a sheet hadn't made inert before. */
+  /** Elements that this function has made inert. Those that a sheet had made inert before stay so. */
   const covered: HTMLElement[] = [];
   const coverAll = (): void => {
     for (const part of document.body.children) {

@@ -1,4 +1,6 @@
-/** Dots, a line for messages and twelve keys: the lock screen and the PIN's sheets share them. */
+/**
+ * A keypad for a PIN with dots for the typed digits and a line for messages. The lock screen and the PIN sheets use it.
+ */
 import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -10,13 +12,16 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 
 export interface KeypadOptions {
   length: number;
-  /** The keypad is busy until this completes. The digits stay until its owner clears them. */
+  /**
+   * Called with the complete PIN. The keypad ignores input until the returned promise completes, and shows the digits
+   * until they are cleared.
+   */
   onPin(pin: string): unknown;
-  /** With it there is a key for the fingerprint. */
+  /** Called for the fingerprint key, which exists only with this function. */
   onFinger?: (() => unknown) | false;
 }
 
-/** The last dot is seen lit before anything answers. */
+/** Milliseconds for which the last dot is shown before the PIN is submitted. */
 const LAST_DOT = 90;
 
 const digitKey = (digit: number): Markup => html`<button type="button" data-pin="${digit}">${digit}</button>`;
@@ -24,7 +29,7 @@ const signKey = (key: string, sign: string): Markup =>
   html`<button type="button" class="sign" data-pin="${key}">${icon(sign)}</button>`;
 
 export class Keypad {
-  /** Its owner takes no PIN for now. */
+  /** Whether the keypad ignores all input, for example during a wait after wrong PINs. */
   shut = false;
   private busy = false;
   private pin = '';
@@ -48,13 +53,16 @@ export class Keypad {
     });
   }
 
-  /** For a screen reader, in the language of now. */
+  /** Labels the icon keys for screen readers in the current language. */
   labelIconKeys(): void {
     $('[data-pin=finger]', this.pad)?.setAttribute('aria-label', T('Отпечаток пальца'));
     $('[data-pin=Backspace]', this.pad)?.setAttribute('aria-label', T('Стереть'));
   }
 
-  /** Digits and Backspace of a keyboard, unless they are typed into a field. Answers whether it took the key. */
+  /**
+   * Handles digits and Backspace from a keyboard, unless they are typed into a field. Returns whether the key was
+   * handled.
+   */
   handleKey(event: KeyboardEvent): boolean {
     const inField = event.target instanceof Element && event.target.matches('input, textarea, select');
     if (inField || event.ctrlKey || event.metaKey || !/^(?:\d|Backspace)$/.test(event.key)) return false;
@@ -94,7 +102,7 @@ export class Keypad {
     this.show('');
   }
 
-  /** Every message of a keypad tells of something that went wrong. */
+  /** Shows an error message. */
   say(text: string): void {
     setText($('.pin-say', this.pad), text);
   }

@@ -1,4 +1,7 @@
-/** What the device keeps of its PIN: a hash, the wrong tries, and when the lock comes back. It is in no copy. */
+/**
+ * The PIN's hash, the number of wrong PINs and the lock's settings, as stored on this device. Backups don't contain
+ * this record.
+ */
 import { utf8Encode } from '../../foundation/bytes';
 import { store } from '../../foundation/store';
 import { hex, random, deriveKeyPbkdf2 } from '../keys/cipher';
@@ -10,12 +13,14 @@ interface LockRecord {
   iter?: number;
   len?: number;
   bio?: boolean;
-  /** Seconds away after which the lock returns. */
+  /** The app locks after it was inactive for this many seconds. */
   after?: number;
-  /** Wrong PINs on the lock screen since the last unlock, and until when it takes none by the device's clock. */
+  /**
+   * The number of wrong PINs since the last unlock, and until when the lock screen accepts none by the device's clock.
+   */
   fails?: number;
   until?: number;
-  /** How much of that wait the app hadn't seen pass yet, ms. */
+  /** The rest of that wait in milliseconds when it was last saved. */
   left?: number;
 }
 
@@ -26,15 +31,16 @@ const USUAL_AFTER = 60;
 const FREE_TRIES = 4;
 const FIRST_WAIT = 30_000;
 const MOST_DOUBLINGS = 6;
-/** A wait is noted that often: what a kill makes longer. */
+/** The rest of a wait is saved this often. If the app is closed, the wait becomes longer by at most this time. */
 const NOTED_EVERY = 3000;
 
+/** The delays that can be chosen, in seconds. */
 export const AFTER: readonly number[] = [0, USUAL_AFTER, 300, 900];
 
-/** Wrong tries count for this run even when the storage refuses them. */
+/** Wrong PINs that couldn't be stored. They still count until the app is closed. */
 let unwritten: Pick<LockRecord, 'fails' | 'until' | 'left'> | null = null;
 
-/** Read anew each time: another tab may have set, changed or removed it. */
+/** Reads the record from the storage each time, because another tab may have changed it. */
 function read(): LockRecord | null {
   const stored = store.loadAux<LockRecord>(FILE);
   return stored?.v === 1 && typeof stored.hash === 'string' && stored.hash ? { ...stored, ...unwritten } : null;
@@ -46,19 +52,22 @@ function write(record: LockRecord | null): boolean {
   return written;
 }
 
-/** False when no lock is set, or the change wasn't written. */
+/** Changes fields of the record. Returns false if no PIN is set or the change couldn't be stored. */
 export function updateLockRecord(changes: Partial<LockRecord>): boolean {
   const record = read();
   return record !== null && write({ ...record, ...changes });
 }
 
+/** Whether a PIN is set. */
 export const on = (): boolean => read() !== null;
+/** Whether the app can be unlocked by fingerprint. */
 export const bio = (): boolean => Boolean(read()?.bio);
 export const pinLength = (): number => (read()?.len === 6 ? 6 : 4);
 export const removePin = (): boolean => write(null);
 
 const offered = (seconds: number | undefined): number | undefined => AFTER.find((one) => one === seconds);
 
+/** The seconds of inactivity after which the app locks. */
 export function after(): number {
   return offered(read()?.after) ?? 0;
 }
@@ -72,7 +81,10 @@ async function derive(pin: string, salt: string, rounds: number): Promise<string
   return hex(await deriveKeyPbkdf2(utf8Encode(LABEL + pin), bytes, rounds));
 }
 
-/** True also when no lock is set. The comparison takes as long wherever the two differ. */
+/**
+ * Whether the PIN is correct or none is set. The comparison always takes the same time, so its duration reveals nothing
+ * about the PIN.
+ */
 export async function verify(pin: string): Promise<boolean> {
   const record = read();
   if (!record) return true;
@@ -84,7 +96,7 @@ export async function verify(pin: string): Promise<boolean> {
   return difference === 0;
 }
 
-/** Answers whether it was written. A changed PIN keeps the fingerprint and the delay. */
+/** Stores a new PIN and returns whether that succeeded. The settings for the fingerprint and the lock delay stay. */
 export async function savePin(pin: string): Promise<boolean> {
   const salt = hex(random(16));
   const hash = await derive(pin, salt, ITER);
@@ -102,8 +114,8 @@ function waitAfter(fails: number): number {
 }
 
 /**
- * The wait after so many wrong PINs, as this run counts it. Only time that the app has seen pass counts: whoever kills it
- * and puts the clock forward still waits.
+ * The current wait after wrong PINs. It is measured by the browser's running time, so setting the device's clock
+ * forward doesn't shorten it.
  */
 let counted: { fails: number; end: number } | null = null;
 
@@ -121,7 +133,10 @@ function setTries(fails: number): void {
 export const countWrongPin = (): void => setTries((read()?.fails ?? 0) + 1);
 export const resetWrongPinCount = (): void => setTries(0);
 
-/** Ms until the lock screen takes a PIN again. It is asked all the while, and notes how far the wait has come. */
+/**
+ * Returns the milliseconds until the lock screen accepts a PIN again. The lock screen calls this every second, and the
+ * rest of the wait is saved regularly.
+ */
 export function getPinRetryDelay(): number {
   const { fails = 0, until = 0, left = until - Date.now() } = read() ?? {};
   if (counted?.fails !== fails) {

@@ -1,4 +1,4 @@
-/** Setting, changing and removing the PIN. Wrong tries here start no wait: the app is open already. */
+/** Sheets to set, change and remove the PIN. Wrong PINs cause no wait here, because the app is already unlocked. */
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -41,7 +41,7 @@ class PinSheet {
     });
   }
 
-  /** `written` is the storage's answer. */
+  /** Closes the sheet and shows the result. `isSaved` tells whether the change was stored. */
   finish(written: boolean, success: string, tone?: 'ok'): void {
     const unchanged = on()
       ? T('Не удалось сохранить на устройстве — код остался прежним')
@@ -87,18 +87,21 @@ class PinSheet {
   }
 }
 
+/** Opens the sheet in which the user sets a PIN. */
 export function setup(done?: Done): Sheet {
   const steps = new PinSheet(T('Код для входа'), done);
   steps.askNew(T('Код для входа включён'));
   return steps.sheet;
 }
 
+/** Opens the sheet in which the user changes the PIN. */
 export function change(done?: Done): Sheet {
   const steps = new PinSheet(T('Сменить код'), done);
   steps.askCurrent(() => steps.askNew(T('Код изменён')));
   return steps.sheet;
 }
 
+/** Opens the sheet in which the user removes the PIN. */
 export function disable(done?: Done): Sheet {
   const steps = new PinSheet(T('Отключить код'), done);
   steps.askCurrent(() => steps.finish(removePin(), T('Код для входа отключён')), canUnlockByFingerprint());

@@ -1,6 +1,6 @@
 /**
- * A forgotten PIN is removed by the password of the account that the device is signed in to, or was until somebody ended
- * its session from elsewhere: what was entered since is nowhere but here.
+ * Removes a forgotten PIN if the user enters the password of the account. This also works if the server or another
+ * device ended the session, because newer entries exist only on this device.
  */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -17,7 +17,9 @@ import { $, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Whoever hears that only when the PIN is forgotten hears it too late: the page that sets it says so, too. */
+/**
+ * Texts that explain how to continue without an account. The security page shows them too, before the PIN is forgotten.
+ */
 export function explainResetWithoutAccount(): [why: string, wayOut: string] {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
   const wayOut =
@@ -58,7 +60,7 @@ function askFor(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
   $(`[data-${name}] input`, body)?.focus();
 }
 
-/** True when the PIN is gone, a text when something stands in the way, false when the person has more to type. */
+/** Returns true if the PIN was removed, a text if there is a problem, and false if the user must enter more. */
 async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
   const typed = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
   const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;

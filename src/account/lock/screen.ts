@@ -1,4 +1,7 @@
-/** The lock screen: it covers the whole app until the PIN, a finger or the account's password opens it. */
+/**
+ * The lock screen. It covers the app until the user enters the PIN, uses a fingerprint or resets the PIN with the
+ * account's password.
+ */
 import { logo } from '../../app/look/logo';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -28,7 +31,7 @@ class LockScreen {
     onFinger: canUnlockByFingerprint() && (() => this.tryFinger()),
   });
   private readonly uncover: () => void;
-  /** At a start the lock stands before the language's file has come. */
+  /** At the start the lock screen can appear before the translations are loaded. */
   private readonly leaveLanguage = QZ.on('lang', () => this.write());
   private ticker: ReturnType<typeof setTimeout> | undefined;
 
@@ -49,7 +52,7 @@ class LockScreen {
     this.showWait();
   }
 
-  /** Answers whether a wait runs; it counts itself down then. */
+  /** Updates the message about the wait after wrong PINs every second. Returns whether the user must still wait. */
   private showWait(): boolean {
     const left = getPinRetryDelay();
     clearTimeout(this.ticker);
@@ -90,6 +93,7 @@ export function isLocked(): boolean {
   return shown !== null;
 }
 
+/** Shows the lock screen if a PIN is set. */
 export function lockNow(): void {
   if (on() && typeof document !== 'undefined') shown ??= new LockScreen();
 }

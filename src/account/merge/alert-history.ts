@@ -1,9 +1,9 @@
-/** The history of the alerts, newest first. */
+/** Merges the history of fired alerts, which is sorted from newest to oldest. */
 import { MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { takeChangedSide, field, pickMoreDetailed, createListMerger } from './merge-rules';
 
-/** What a rule says on two devices within it, before either hears of the other, is one firing: both watch the same prices. */
+/** If an alert fires on two devices within this time, it counts as one firing, because both watch the same prices. */
 const AT_ONCE = 5 * MINUTE;
 
 const alertOf = field('alert');
@@ -14,13 +14,16 @@ function keyOf(entry: unknown): string {
   return field('id')(entry) ?? `${String(t ?? '')}:${String(alert ?? title ?? '')}`;
 }
 
-/** Devices that are apart name alike what a rule said next on each: the first time counts, as the next one has another name. */
+/**
+ * Chooses the earlier of two entries with the same id. Devices without a connection give the next firing of an alert
+ * the same id, and a later firing gets another one.
+ */
 function earlier(one: unknown, other: unknown): unknown {
   const later = momentOf(one) - momentOf(other);
   return later === 0 ? pickMoreDetailed(one, other) : later < 0 ? one : other;
 }
 
-/** Read on one device, it is read. */
+/** An entry that was read on one device counts as read. */
 const readOnEither = takeChangedSide((_, local, remote) => ({
   ...recordOrEmpty(earlier(local, remote)),
   read: Boolean(recordOrEmpty(local)['read'] || recordOrEmpty(remote)['read']),
@@ -28,7 +31,7 @@ const readOnEither = takeChangedSide((_, local, remote) => ({
 
 const united = createListMerger(keyOf, { both: readOnEither });
 
-/** Those of `log` that none of the others holds. */
+/** Returns the entries of `log` that none of the other lists contains. */
 function newIn(log: unknown, ...others: unknown[]): unknown[] {
   const known = new Set(others.flatMap((other) => arrayOrEmpty(other).map(keyOf)));
   return arrayOrEmpty(log).filter((entry) => !known.has(keyOf(entry)));
@@ -48,7 +51,10 @@ function firingOf(rule: unknown): string {
   return `${String(firedDay ?? '')} ${String(lastFired ?? '')}`;
 }
 
-/** Of a rule that both have fired. Where the next day has begun, the earlier firing would be followed by one more. */
+/**
+ * Chooses between two versions of an alert that has fired on both devices. The later firing wins, because with the
+ * earlier one the alert could fire again on the new day.
+ */
 export function pickLaterFiring(one: unknown, other: unknown): unknown {
   const [a, b] = [firingOf(one), firingOf(other)];
   return a === b ? pickMoreDetailed(one, other) : a > b ? one : other;

@@ -1,4 +1,4 @@
-/** The whole diary as one record. A backup file, the account's copy and a recovery copy all hold this. */
+/** The whole diary as one record. Backup files, the copy in the account and recovery copies have this form. */
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import type { Diary } from '../../diary/types';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
@@ -10,9 +10,9 @@ export interface Portfolio {
 }
 
 export interface BackupData {
-  /** The portfolio that is open. */
+  /** The open portfolio. */
   db: Diary;
-  /** The others, in the registry's order; missing when there are none. */
+  /** The other portfolios in their usual order; missing if there are none. */
   portfolios?: Portfolio[];
 }
 
@@ -20,18 +20,23 @@ export interface BackupObject extends BackupData {
   app: string;
   version?: string;
   exportedAt: string;
-  /** The version that wrote it tells the market's closes from what was merely seen. */
+  /**
+   * Written by versions that tell closing prices from other prices of the day. Without it, days of this copy are
+   * rechecked.
+   */
   closes?: 'graded';
 }
 
 export interface DiaryCounts {
   days: number;
-  /** Without notes. */
+  /** The number of operations without notes. */
   ops: number;
   portfolios: number;
 }
 
-/** A record of a copy: it may come from another version of the app, so nothing in it is taken for granted. */
+/**
+ * A record from a backup. It may come from another version of the app, so the types of its fields aren't guaranteed.
+ */
 export type UnknownRecord = Record<string, unknown>;
 
 export interface PortfolioRecord {
@@ -40,18 +45,19 @@ export interface PortfolioRecord {
   db: UnknownRecord;
 }
 
-/** An entry without a document of its own is the document itself. */
+/** Older backups contain a portfolio's document directly instead of in `db`. */
 function entryOf(given: UnknownRecord): PortfolioRecord {
   const db = recordOrEmpty(given['db'] ?? given);
   return { id: String(given['id'] ?? db['pfId'] ?? DEFAULT_PORTFOLIO_ID), name: given['name'], db };
 }
 
-/** Every portfolio of a copy, the open one first. */
+/** Returns all portfolios of a backup, the open one first. */
 export function listPortfolioRecords(copy: Partial<BackupData> | null | undefined): PortfolioRecord[] {
   const open = copy?.db ? [entryOf({ db: copy.db })] : [];
   return [...open, ...arrayOrEmpty(copy?.portfolios).filter(isRecord).map(entryOf)];
 }
 
+/** Counts the days, operations and portfolios of a backup. */
 export function counts(copy: BackupData): DiaryCounts {
   const entries = listPortfolioRecords(copy);
   const total = { days: 0, ops: 0, portfolios: entries.length };
@@ -62,12 +68,16 @@ export function counts(copy: BackupData): DiaryCounts {
   return total;
 }
 
+/** Whether a backup has no days and no operations. */
 export function isEmpty(copy: BackupData): boolean {
   const { days, ops } = counts(copy);
   return days + ops === 0;
 }
 
-/** Entries, assets, drawings, or a second portfolio. What was chosen and set alone is nothing that another copy would destroy. */
+/**
+ * Whether a backup contains anything that would be lost if another copy replaced it: days, operations, assets, stakes,
+ * drawings or a second portfolio. Settings alone don't count.
+ */
 export function hasDiaryContent(copy: BackupData): boolean {
   const entries = listPortfolioRecords(copy);
   const drawings = Object.values(recordOrEmpty(recordOrEmpty(copy.db.settings)['chartDraw']));

@@ -1,6 +1,6 @@
 /**
- * Values as their canonical JSON text has them: keys sorted by code units, absent values left out, no white space.
- * That text runs to megabytes, so it is never built: both functions walk the value instead.
+ * Compares and hashes values by their canonical JSON text, in which keys are sorted and undefined values and white
+ * space are left out. The text would have several megabytes, so it is never built.
  */
 import type { UnknownRecord } from './backup-data';
 
@@ -8,18 +8,18 @@ const FNV_START = 2_166_136_261;
 const FNV_PRIME = 16_777_619;
 const [QUOTE, COMMA, COLON, BACKSLASH] = [34, 44, 58, 92];
 
-/** Control characters, the two that end or escape a text, and halves of pairs, which may stand alone. */
+/** Whether JSON may escape a UTF-16 unit: control characters, the quote, the backslash and surrogates. */
 function mayBeEscaped(unit: number): boolean {
   return unit < 32 || unit === QUOTE || unit === BACKSLASH || (unit >= 0xd800 && unit <= 0xdfff);
 }
 
-/** Objects that were made alike list their keys alike: each such list is sorted once. */
+/** A tree of the keys that objects have, in their order. Objects with the same keys share one sorted list. */
 interface Shape {
   next: Map<string, Shape>;
   sorted?: string[];
 }
 
-/** FNV-1a over the code units of the text. */
+/** Computes the FNV-1a hash of the canonical text, one UTF-16 unit at a time. */
 class Digest {
   hash = FNV_START | 0;
   length = 0;
@@ -92,14 +92,14 @@ class Digest {
   }
 }
 
-/** "<length>:<hash>" of the value's canonical text. */
+/** Returns "<length>:<hash>" of a value's canonical JSON text. */
 export function hashCanonicalJson(value: unknown): string {
   const made = new Digest();
   made.value(value);
   return `${made.length}:${(made.hash >>> 0).toString(36)}`;
 }
 
-/** A key that a person typed may be "constructor" or "__proto__". */
+/** Reads a property that the record itself has. A key typed by the user may be "constructor" or "__proto__". */
 export function own(record: UnknownRecord, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
@@ -116,7 +116,7 @@ function sameRecords(a: UnknownRecord, b: UnknownRecord): boolean {
   return keys === 0;
 }
 
-/** Of values read from JSON: whether their canonical texts are equal. */
+/** Whether two values read from JSON have the same canonical JSON text. */
 export function same(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;

@@ -1,6 +1,6 @@
 /**
- * Earlier versions close days worse, and may join such a day with one that was closed well. A copy says whether its writer
- * knows better: else what it tells otherwise than this device is looked through once more (`rules` of a day).
+ * Marks days for a recheck that came from an older version of the app, whose closing prices may be wrong. A day is
+ * checked again if it has no `rules`, the version of the rules by which it was closed.
  */
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import { same } from './canonical-json';
@@ -19,7 +19,7 @@ function doubted({ db }: PortfolioRecord, here: UnknownRecord | undefined): Unkn
   return { ...db, days };
 }
 
-/** The copy itself stays as it is. */
+/** Returns a copy in which all days that differ from this device's are marked. The given copy isn't changed. */
 export function markDaysForRecheck(copy: BackupData & { closes?: unknown }, here: () => BackupData): BackupData {
   if (copy.closes) return copy;
   const own = new Map(listPortfolioRecords(here()).map(({ id, db }) => [id, db]));

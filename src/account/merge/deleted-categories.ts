@@ -1,4 +1,7 @@
-/** A category's deletion is a record in `formerCats`, and the operations of that very moment, which emptied it. */
+/**
+ * Merges deletions of categories. A deletion consists of a record in `formerCats` and the operations of the same
+ * moment, which emptied the category.
+ */
 import { pickCategoryColor } from '../../diary/document/categories';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import type { Category } from '../../diary/types';
@@ -31,7 +34,10 @@ function withoutDeletion(
   };
 }
 
-/** Deleted on both sides, its funds would leave twice. The later deletion stays: both sides' entries lie before it. */
+/**
+ * If both sides deleted a category, its money would be moved twice. Only the later deletion stays, because it includes
+ * the operations of both sides.
+ */
 export function dropDuplicateDeletions(
   merged: UnknownRecord,
   base: UnknownRecord,
@@ -51,7 +57,7 @@ export function dropDuplicateDeletions(
   return result;
 }
 
-/** The last moment at which anything may have been put into each category, as far as the diary names it. */
+/** Returns for each category the last moment at which something may have been put into it. */
 function lastUses(doc: UnknownRecord, nameOf: (name: string) => string): Map<string, UnknownRecord> {
   const last = new Map<string, UnknownRecord>();
   const note = (given: unknown, moment: UnknownRecord): void => {
@@ -60,18 +66,18 @@ function lastUses(doc: UnknownRecord, nameOf: (name: string) => string): Map<str
     if (!known || byMoment(moment, known) > 0) last.set(name, moment);
   };
   for (const op of listed(doc, 'ops')) {
-    // Units that are moved away leave nothing behind; a sum may leave a debt.
+    // Units that are moved out of a category leave nothing there, but an amount of money may leave a debt.
     for (const key of CATEGORY_FIELDS) if (key !== 'fromCat' || !op['asset']) note(op[key], op);
   }
   for (const gone of listed(doc, 'formerCats')) note(gone['heir'], gone);
   const baseline = recordOrEmpty(doc['baseline']);
   for (const name of Object.keys(recordOrEmpty(baseline['alloc']))) note(name, baseline);
-  // What an asset earns goes there at any time.
+  // Income of an asset can be added to its category at any time.
   for (const { cat } of listed(doc, 'assets')) note(cat, { d: '9999-12-31' });
   return last;
 }
 
-/** The categories that a side has, or has deleted, and the merged diary doesn't list, by the names that they would have there. */
+/** Returns the categories that one side has or has deleted, but the merged diary lacks, by their current names. */
 function lostCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
   const nameNow = createCategoryNameLookup(merged);
   const lost = new Map<string, UnknownRecord>();
@@ -85,8 +91,8 @@ function lostCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]):
 }
 
 /**
- * Each category that something lies in is in the list. One side may have deleted it while the other went on using it, or have
- * restored an older file, which lacks the category or its deletion. What neither side knows is listed when the diary opens.
+ * Restores categories that are still used. One side may have deleted a category that the other side used afterwards, or
+ * may have restored an older file without it. Categories unknown to both sides are added when the diary opens.
  */
 export function restoreUsedCategories(
   merged: UnknownRecord,
@@ -102,7 +108,7 @@ export function restoreUsedCategories(
     const [use, gone] = [uses.get(name), deletions.get(name)];
     return use && (!gone || byMoment(use, gone) > 0);
   });
-  // The role of the fund has gone to its heir.
+  // The category that replaced a deleted cash fund is the cash fund now.
   const back = used.map(([, one]) => omitKeys(one, ['fund']));
   return back.length > 0 ? { ...merged, categories: [...arrayOrEmpty(merged['categories']), ...back] } : merged;
 }

@@ -1,4 +1,4 @@
-/** The merge of one portfolio's document. */
+/** Merges the documents of one portfolio from two devices. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createDayMergeRule } from './merge-closed-days';
 import { type UnknownRecord } from './backup-data';
@@ -44,21 +44,21 @@ function sorted(list: ReturnType<typeof createListMerger>, order: (a: unknown, b
   return (base, local, remote) => list(base, local, remote).toSorted(order);
 }
 
-/** A name may be given, and deleted, more than once. */
+/** The same category name can be used and deleted several times. */
 const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
 const usual = allowDeletion(mergeNested(2));
-/** A category's plan may come from one side and its colour from the other, also of one that each has made by itself. */
+/** Merges a category field by field, so its target share may come from one side and its colour from the other. */
 const byField = mergeNested(1);
 
-/** A day's correction grows with each reading of that day, so the later one has found what the other had. */
+/** The correction of a linked account's day grows with each reading, so the later one includes the earlier one. */
 function laterRead(one: unknown, other: unknown): unknown {
   const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];
   const later = a['type'] === 'adjust' ? momentOf(a) - momentOf(b) : 0;
   return later ? (later > 0 ? one : other) : pickMoreDetailed(one, other);
 }
 
-/** What each device read from the same account is the account's word, and no edit. */
+/** Two readings of the same linked account aren't edits by the user, so the later or more detailed one wins. */
 const asRead: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? laterRead(local, remote) : local;
 const opsOfAccount = allowDeletion(createListMerger(idOf, preferUserChanges(extractUserOpData, asRead, laterRead)));
@@ -74,7 +74,7 @@ const OF_BOTH: Readonly<Record<string, MergeRule>> = {
   }),
   formerCats: sorted(createListMerger(deletionKey), (a, b) => byDay(a, b) || momentOf(a) - momentOf(b)),
   alertLog: mergeAlertHistory,
-  // Its day, units and their owners are one statement.
+  // The baseline's day, units and categories belong together.
   baseline: mergeAsWhole,
   inflowEdits: holding('extra', mergeListsById, mergeNested(1)),
 };
@@ -82,7 +82,8 @@ const OF_BOTH: Readonly<Record<string, MergeRule>> = {
 const RULES = new Map<string, MergeRule>([
   ...Object.entries(OF_BOTH).map(([key, rule]) => [key, allowDeletion(rule)] as const),
   ...VOLATILE_DOCUMENT_FIELDS.map((key) => [key, mine] as const),
-  // Taken off its account on one device, the portfolio stays so, however often another one has read that since.
+  // If the user has unlinked the account on one device, the portfolio stays unlinked, even if another device has read
+  // the account since.
   ['api', allowDeletion(mergeNested(2), preferUserChanges(extractLinkIdentity).untouched)],
 ]);
 

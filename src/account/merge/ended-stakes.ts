@@ -1,7 +1,7 @@
 /**
- * What one side has ended is over, also where the other has changed the stake. Only one that ended with the write-off of its coins goes
- * on where that is taken back (`ended-stake.ts`). Where the write-off stays, because the other side has edited it, the end stays with it:
- * else the stake would earn on nothing.
+ * A stake that was ended on one side stays ended, even if the other side has changed it. It continues only if its end
+ * was undone together with the operation that wrote off its coins. If that operation stays because the other side has
+ * edited it, the stake stays ended too, because it has no coins left to earn on.
  */
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { same } from './canonical-json';
@@ -22,13 +22,13 @@ export function keepStakesEnded(
   local: UnknownRecord,
   remote: UnknownRecord,
 ): UnknownRecord {
-  /** How a stake ended on one side, unless the other has taken that back. */
+  /** Returns when and how a stake ended on one side, unless the other side has undone that. */
   const endOn = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = stakeIn(side, id);
     if (!ended) return null;
     if (!stakeIn(base, id)['ended']) return { ended, endedAt };
     const isItsEnd = (op: unknown): boolean => momentOf(op) === endedAt && hasAssetReference(op, String(asset));
-    // An earlier version moves the operation without the end.
+    // Older versions change the time of the operation but not of the stake's end.
     const taking = new Set([...opsOf(base), ...opsOf(side)].filter(isItsEnd).map(idOf));
     const kept = opsOf(merged).find((op) => taking.has(idOf(op)) && has(side, op) && !has(other, op));
     return kept ? { ended, endedAt: momentOf(kept) } : null;

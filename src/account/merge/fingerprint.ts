@@ -1,4 +1,7 @@
-/** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
+/**
+ * Computes a fingerprint of a diary. It is equal for the same data, whichever portfolio is open and whatever the
+ * current prices are.
+ */
 import {
   listFieldsOwnedBy,
   pickPortfolioSettings,
@@ -18,20 +21,29 @@ import {
   omitKeys,
 } from './backup-data';
 
-/** This device's own, or the rates of the moment. */
+/** Settings of this device alone, and current exchange rates. */
 const VOLATILE: readonly (keyof Settings)[] = ['server', ...CURRENT_RATE_SETTINGS];
-/** They change with every tick or save. */
+/** Fields that change with every price or save. */
 export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBackup'];
 
-/** What each reading of an account notes anew, though nothing has happened there. It goes up with the next change. */
+/**
+ * Fields that change with each reading of a linked account, even without new operations. They are uploaded together
+ * with the next real change.
+ */
 const OF_READING: readonly (keyof AccountLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
 
-/** The others hear once a day that it's still being read. */
+/**
+ * The time of the last reading counts only by its day, so the other devices learn once a day that the account is still
+ * being read.
+ */
 function withoutReading(link: unknown): UnknownRecord {
   return { ...omitKeys(link, OF_READING), read: Math.floor(Number(recordOrEmpty(link)['last']) / DAY) };
 }
 
-/** What belongs to this portfolio alone. Of a sum, how its last adding-up went is each device's own. */
+/**
+ * Returns the data that belong to this portfolio alone. For a combined portfolio, the result of the last update isn't
+ * included, because each device updates it itself.
+ */
 export function extractComparableData({ id, db }: PortfolioRecord): UnknownRecord {
   const { members, created } = recordOrEmpty(db['sum']);
   return {
@@ -48,7 +60,7 @@ export function byId(copy: BackupData): PortfolioRecord[] {
   return listPortfolioRecords(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
-/** `dataOf`: what counts of a portfolio. */
+/** Returns the fingerprint of a backup. `extractData` selects the data of each portfolio that count. */
 export function fingerprint(copy: BackupData, dataOf = extractComparableData): string {
   const { settings, ...lists } = pickAppData(recordOrEmpty(copy.db));
   return hashCanonicalJson([

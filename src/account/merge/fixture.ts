@@ -1,4 +1,4 @@
-/** Small diaries for the tests of the merge and the synchroniser. */
+/** Small diaries for tests of the merge and of the synchroniser. */
 import { newDb } from '../../diary/document/document';
 import { category } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -22,13 +22,13 @@ export function doc(pfId: string, { settings, ...more }: Record<string, unknown>
   };
 }
 
-/** The first one is open. */
+/** Creates a backup in which the first document is the open portfolio. */
 export function createTestBackup(db: Diary, ...others: Diary[]): BackupObject {
   const portfolios = others.map((one) => ({ id: one.pfId ?? '', name: one.settings.portfolioName, db: one }));
   return { app: 'Jovimar', exportedAt: '', db, ...(portfolios.length > 0 && { portfolios }) };
 }
 
-/** The names under which units lie that no category of the list bears. */
+/** Returns the names of categories that hold units but aren't in the list of categories. */
 export function findUnlistedCategories(diary: Diary, day = '2026-03-06'): string[] {
   const { alloc } = replayLedger(new DiaryIndex(diary), day).final;
   const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));

@@ -1,6 +1,6 @@
 /**
- * What the exchangers said last on the day on which a copy was made. An earlier version tells it in no other way, and only
- * of days that it closes itself.
+ * Takes the exchanger quotes of past days from a backup made by an older version. Such versions store only the last
+ * quote of a day in the settings.
  */
 import { listExchangerQuotes } from '../../diary/rates/exchanger-history';
 import type { Settings } from '../../diary/settings';
@@ -11,7 +11,7 @@ import type { BackupData } from './backup-data';
 
 const settingsOf = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
 
-/** The copy with that word among what was heard, unless somebody has told of that day or it isn't over. */
+/** Adds the last quote to the quotes by day, if that day is over and has no quote yet. */
 export function addLastReportedRates(copy: BackupData & { closes?: unknown }, here: () => BackupData): BackupData {
   if (copy.closes) return copy;
   const settings = settingsOf(copy);

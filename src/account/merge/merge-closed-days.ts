@@ -1,4 +1,4 @@
-/** A day that two devices have closed, each with what it knew: the better figures of both make one record. */
+/** Merges a day that was closed on two devices. The result has the better price of both for each asset. */
 import { mergeDayRecords, getKnownPrice } from '../../diary/days/merge-day-records';
 import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
 import type { Asset, DayRecord } from '../../diary/types';
@@ -13,7 +13,7 @@ function dayFrom(value: unknown): DayRecord {
   return { ...day, ...(Array.isArray(awaits) && { awaits }) } as DayRecord;
 }
 
-/** Without the prices that are as both had agreed, where the other side has corrected them since. */
+/** Removes prices that haven't changed since the last synchronisation but were corrected on the other side. */
 function withoutOld(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
   const isOld = (id: string): boolean => {
     const [before, there] = [getKnownPrice(agreed, id), getKnownPrice(other, id)];
@@ -23,7 +23,10 @@ function withoutOld(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRec
   return { ...day, assets: Object.fromEntries(Object.entries(day.assets).filter(([id]) => !isOld(id))) };
 }
 
-/** The documents tell in which money shares are quoted. A report goes before any close, and the account before this device. */
+/**
+ * Creates the rule that merges two versions of a day. An imported report wins over closing prices, and the account's
+ * copy over this device's. Both documents are needed for the currencies in which shares are quoted.
+ */
 export function createDayMergeRule(local: UnknownRecord, remote: UnknownRecord): MergeRule {
   const assets = [...arrayOrEmpty(local['assets']), ...arrayOrEmpty(remote['assets'])].filter(isRecord);
   const shares = groupAssetsByCurrency({

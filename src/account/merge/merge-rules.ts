@@ -1,6 +1,6 @@
 /**
- * The three-way rules. Each is given what both sides last agreed on, this device's value and the other side's;
- * `undefined` is a value that isn't there. Where both changed the same thing, this device's stays.
+ * Rules of a three-way merge. Each gets the value from the last common copy, this device's value and the other side's
+ * value; `undefined` means that a value is missing. If both sides changed the same value, this device's wins.
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { hashCanonicalJson, own, same } from './canonical-json';
@@ -8,7 +8,10 @@ import { type UnknownRecord } from './backup-data';
 
 export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
 
-/** The side that changed it; `both` decides when each did, and differently. Null, where nothing was agreed, is no choice. */
+/**
+ * Takes the value of the side that changed it. If both did, `both` decides. Null and a missing value count as equal in
+ * the last common copy.
+ */
 export function takeChangedSide(both: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
     if (same(local, remote)) return local;
@@ -21,15 +24,18 @@ export function takeChangedSide(both: MergeRule = (_, local) => local): MergeRul
 export const mergeAsWhole = takeChangedSide();
 export const mine: MergeRule = (_, local, remote) => (local === undefined ? remote : local);
 
-/** Of two versions that no person made, every device keeps the same one: that which tells more. */
+/**
+ * Chooses between two versions written by the app, not by the user. Every device chooses the same: the longer one, then
+ * the one with the greater hash.
+ */
 export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
   const [a, b] = [hashCanonicalJson(one), hashCanonicalJson(other)];
   return (parseInt(b) - parseInt(a) || Number(b > a)) > 0 ? other : one;
 }
 
 /**
- * What a person did, on whichever device, goes before what the app did by itself. `dataOf` gives a record's part that is
- * the person's alone; `both` decides between two persons' versions, and `ofApp` between two of the app's.
+ * Prefers the user's changes to automatic ones. `extractUserPart` returns the part of a record that only the user
+ * changes; `both` decides between two versions by users, and `pickAppVersion` between two by the app.
  */
 export function preferUserChanges(
   dataOf: (record: unknown) => unknown,
@@ -45,7 +51,7 @@ export function preferUserChanges(
   return { untouched, both: takeChangedSide(decide) };
 }
 
-/** What one side deleted goes, unless the other changed it. */
+/** Removes what one side deleted, unless the other side changed it. */
 export function allowDeletion(rule: MergeRule, untouched: ListMergeRule<unknown>['untouched'] = same): MergeRule {
   return (base, local, remote) => {
     if (local !== undefined && remote !== undefined) return rule(base, local, remote);
@@ -54,7 +60,7 @@ export function allowDeletion(rule: MergeRule, untouched: ListMergeRule<unknown>
   };
 }
 
-/** Key by key. The rules are asked about keys that one side lacks too. */
+/** Merges two records key by key. The rules are also called for keys that only one side has. */
 export function mergeKeys(
   base: unknown,
   local: unknown,
@@ -69,13 +75,16 @@ export function mergeKeys(
 
 export interface ListMergeRule<Item> {
   keyOf(item: Item): string | undefined;
-  /** For a record that both sides hold. */
+  /** Merges an item that both sides have. */
   both: MergeRule<Item>;
-  /** Whether a record that the other side deleted is as it was. */
+  /** Whether an item that the other side deleted hasn't changed here. */
   untouched(base: Item, now: Item): boolean;
 }
 
-/** This device's records in their order, then the other side's additions. A record without a key stays only here. */
+/**
+ * Merges two lists: this device's items in their order, then the items that only the other side has. Items without a
+ * key stay only if they are this device's.
+ */
 export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], rule: ListMergeRule<Item>): Item[] {
   const indexOf = (items: Item[]): Map<string | undefined, Item> => {
     const index = new Map<string | undefined, Item>();
@@ -124,14 +133,17 @@ function isReordered(base: unknown[], now: unknown[], keyOf: KeyOf): boolean {
   return before.filter((key) => left.has(key)).some((key, place) => key !== kept[place]);
 }
 
-/** As in this list; what it doesn't know stands last. */
+/** Sorts the merged items as in `list`. Items that it doesn't contain come last. */
 function inOrderOf(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
   const places = new Map(list.map((item, place) => [keyOf(item), place]));
   const placeOf = (item: unknown): number => places.get(keyOf(item)) ?? list.length;
   return merged.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** A list of whole records, each known by its key. The order is that of the side that has changed it. */
+/**
+ * Creates a function that merges lists of records by a key. If only the other side has reordered the list, its order is
+ * used.
+ */
 export function createListMerger(keyOf: KeyOf, more: Partial<ListMergeRule<unknown>> = {}): Lists {
   const rule = { keyOf, both: mergeAsWhole, untouched: same, ...more };
   return (...given) => {
@@ -144,19 +156,22 @@ export function createListMerger(keyOf: KeyOf, more: Partial<ListMergeRule<unkno
 
 export const mergeListsById = createListMerger(field('id'));
 
-/** What the entries of any list may be known by. A text, or a record without a name, is known by all that it says. */
+/** Possible keys for the items of any list: the id, the name, or the hash of the whole item. */
 const KEYS: readonly KeyOf[] = [field('id'), field('name'), hashCanonicalJson];
 
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
-/** None for numbers and for lists in which something stands twice: there each place has a meaning of its own. */
+/**
+ * Finds a key that is unique in every list. Returns undefined for numbers and for lists with equal items, because there
+ * the position matters.
+ */
 function keyIn(...lists: unknown[][]): KeyOf | undefined {
   const tellsApart = (keyOf: KeyOf): boolean =>
     lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
   return lists.flat().every(isNamed) ? KEYS.find(tellsApart) : undefined;
 }
 
-/** Lists that both changed are merged entry by entry. */
+/** Merges lists item by item if both sides changed them. */
 export function mergeListEntries(known?: KeyOf): MergeRule {
   return takeChangedSide((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
@@ -165,7 +180,10 @@ export function mergeListEntries(known?: KeyOf): MergeRule {
   });
 }
 
-/** For whatever has no rule of its own. Records that both changed are merged key by key, so many levels down. */
+/**
+ * The rule for values without a rule of their own. Records that both sides changed are merged key by key down to
+ * `depth` levels.
+ */
 export function mergeNested(depth: number): MergeRule {
   if (depth === 0) return mergeAsWhole;
   const inner = allowDeletion(mergeNested(depth - 1));
@@ -176,7 +194,7 @@ export function mergeNested(depth: number): MergeRule {
   );
 }
 
-/** A record whose one list is merged by a rule of its own, and its other keys by `rest`. */
+/** Merges a record in which one list has its own rule. All other keys use `otherRule`. */
 export function holding(name: string, list: MergeRule, rest: MergeRule = mergeAsWhole): MergeRule {
   return takeChangedSide((base, local, remote) =>
     mergeKeys(base, local, remote, (key) => allowDeletion(key === name ? list : rest)),

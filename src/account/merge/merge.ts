@@ -1,4 +1,4 @@
-/** Puts together what this device and the account changed since the copy that both last agreed on. */
+/** Merges the changes of this device and of the account since the last copy that both had. */
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import { pickPortfolioSettings, pickAppData } from '../../diary/registry/data-ownership';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
@@ -26,7 +26,7 @@ const PORTFOLIOS: ListMergeRule<PortfolioRecord> = {
   untouched: isUnchangedByUser,
 };
 
-/** The app's settings and the alerts travel with whichever portfolio is open. */
+/** The app's settings and the alerts, which are stored in the document of the open portfolio. */
 const sharedPart = (side: Side): UnknownRecord => pickAppData(recordOrEmpty(side?.db));
 
 function withShared(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
@@ -34,10 +34,11 @@ function withShared(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
   return { ...db, ...shared, ...(shared['settings'] !== undefined && { settings }) };
 }
 
-/** The result shares records with the three that it is made of. */
+/** Merges two diaries. The result shares records with the given ones. */
 export function merge(base: Side, local: Side, remote: Side): BackupObject {
   const mine = listPortfolioRecords(local);
-  // Each side may have deleted what the other kept; a diary without any portfolio can't be opened.
+  // Each side may have deleted the portfolios that the other side kept. One is restored, because a diary without
+  // portfolios can't be opened.
   const [open = mine[0], ...others] = mergeLists(
     listPortfolioRecords(base),
     mine,
@@ -55,8 +56,8 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
 }
 
 /**
- * The copy, and of one without a diary what else a person made there: alerts, favourites, and a demo account for who has none.
- * What the exchangers said is true for every diary.
+ * Adds alerts, favourites and exchanger quotes of `source` to a copy, and the demo account if the copy has none that
+ * was used. `source` has no diary of its own.
  */
 export function addNonDiaryData(copy: BackupData, bare: BackupData): BackupData {
   const [own, { settings, ...lists }] = [sharedPart(copy), sharedPart(bare)];
@@ -69,19 +70,22 @@ export function addNonDiaryData(copy: BackupData, bare: BackupData): BackupData 
   } as unknown as BackupData;
 }
 
-/** What a person makes beside a diary: alerts, favourites and a demo account. */
+/** Returns what a user can create without a diary: alerts, favourites and a demo account. */
 export function extractNonDiaryData(side: Side): UnknownRecord {
   const { settings, ...lists } = sharedPart(side);
   const { watchlist, paper } = recordOrEmpty(settings);
   return { ...lists, settings: { watchlist, paper } };
 }
 
-/** Of that, what was made or changed after somebody had left it so. */
+/** Returns the part of that data that was created or changed since `before`. */
 export function extractNonDiaryChanges(left: UnknownRecord, now: Side): UnknownRecord {
   return mergeDocuments(left, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }
 
-/** Every portfolio gets exactly the open one's shared part, so no setting that was removed comes back with an old file. */
+/**
+ * Writes the shared settings of the open portfolio into all others, so that no deleted setting returns with an older
+ * file.
+ */
 export function shareSettingsWithAll(copy: BackupData): BackupData {
   const shared = sharedPart(copy);
   const [, ...others] = listPortfolioRecords(copy);

@@ -1,4 +1,7 @@
-/** An entry made on one device may name what the other has deleted or renamed meanwhile. */
+/**
+ * Repairs references after a merge: an entry from one device may refer to an asset or a category that the other device
+ * has deleted or renamed.
+ */
 import { ASSET_FIELDS, CATEGORY_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { own } from './canonical-json';
@@ -8,7 +11,7 @@ import { field } from './merge-rules';
 const idOf = field('id');
 const MOST_RENAMINGS = 10;
 
-/** Whether an operation or a stake is about an asset. */
+/** Whether an operation or a stake refers to the asset. */
 export function hasAssetReference(given: unknown, id: string): boolean {
   const record = recordOrEmpty(given);
   return (
@@ -23,7 +26,10 @@ function naming(doc: UnknownRecord, id: string): unknown[] {
   );
 }
 
-/** What the deleting side's own records name, it has deleted knowingly. */
+/**
+ * Returns the assets that one side deleted and the other side's entries need. Entries that the deleting side had don't
+ * count, because the user deleted the asset in spite of them.
+ */
 function stillNeeded(merged: UnknownRecord, holder: UnknownRecord, deleter: UnknownRecord): unknown[] {
   const kept = new Set(arrayOrEmpty(merged['assets']).map(idOf));
   return arrayOrEmpty(holder['assets']).filter((asset) => {
@@ -34,7 +40,7 @@ function stillNeeded(merged: UnknownRecord, holder: UnknownRecord, deleter: Unkn
   });
 }
 
-/** An asset that an operation or a stake names stays. */
+/** Restores deleted assets to which an operation or a stake refers. */
 export function restoreReferencedAssets(
   merged: UnknownRecord,
   local: UnknownRecord,
@@ -44,7 +50,10 @@ export function restoreReferencedAssets(
   return needed.length > 0 ? { ...merged, assets: [...arrayOrEmpty(merged['assets']), ...needed] } : merged;
 }
 
-/** Answers what a document calls a category by now; nothing when it has none of that name. Deleted ones bear theirs. */
+/**
+ * Returns a function that gives the current name for an old name of a category, or undefined if there is no such
+ * category. Deleted categories keep their names.
+ */
 export function createCategoryNameLookup(doc: UnknownRecord): (former: string) => string | undefined {
   const aliases = recordOrEmpty(doc['catAlias']);
   const names = new Set<unknown>(
@@ -57,7 +66,7 @@ export function createCategoryNameLookup(doc: UnknownRecord): (former: string) =
   };
 }
 
-/** From each name that no category has any more to the name that it has now. */
+/** Maps the old names of renamed categories to their current names. */
 function newNames(doc: UnknownRecord): Map<unknown, string> {
   const nameNow = createCategoryNameLookup(doc);
   const renamed = new Map<unknown, string>();
@@ -68,7 +77,10 @@ function newNames(doc: UnknownRecord): Map<unknown, string> {
   return renamed;
 }
 
-/** Units bought into a category's former name would lie in no category at all. */
+/**
+ * Replaces old names of categories in all entries. Without this, units bought under an old name would belong to no
+ * category.
+ */
 export function applyCategoryRenames(merged: UnknownRecord): UnknownRecord {
   const renamed = newNames(merged);
   if (renamed.size === 0) return merged;

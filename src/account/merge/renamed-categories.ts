@@ -1,6 +1,6 @@
 /**
- * A category's new name is written into every record that names it. Told apart from what the person did to those records,
- * it neither outdoes the other side's edits nor brings back what that side deleted.
+ * Gives a category the same name in all three documents before they are merged. A rename changes every record with the
+ * category's name; without this step these changes would count as edits of the records.
  */
 import { category, renameCategory, reassignCategoryHistory } from '../../diary/document/categories';
 import { bare } from '../../diary/opening/document-shape';
@@ -15,14 +15,17 @@ import { field } from './merge-rules';
 type Sides = [base: UnknownRecord, local: UnknownRecord, remote: UnknownRecord];
 
 interface Renaming {
-  /** What the base, this device and the other side call it. */
+  /** The category's name in the last common copy, on this device and on the other side. */
   from: [string, string, string];
   to: string;
 }
 
 const nameOf = field('name');
 
-/** Answers what a side calls a category of the base. A deleted one may have given up its name there: its moment tells it apart. */
+/**
+ * Returns a function that gives a side's name for a category of the last common copy. A deleted category may have been
+ * renamed, so it is found by the time of its deletion.
+ */
 function namesIn(side: UnknownRecord, base: UnknownRecord): (former: string) => string | undefined {
   const current = createCategoryNameLookup(side);
   const deletions = new Map(arrayOrEmpty(side['formerCats']).map((gone) => [momentOf(gone), nameOf(gone)]));
@@ -33,16 +36,19 @@ function namesIn(side: UnknownRecord, base: UnknownRecord): (former: string) => 
   return (former) => deleted.get(former) ?? current(former);
 }
 
-/** Named anew on both sides, it bears this device's name. */
+/**
+ * Finds the categories whose names differ between the documents. If both sides renamed a category, this device's name
+ * wins.
+ */
 function renamings([base, local, remote]: Sides): Renaming[] {
   const inBase = createCategoryNameLookup(base);
   const sides = [local, remote].map((side) => namesIn(side, base));
-  // A deleted category gets the new name too, in every record of its past, before another one takes its own.
+  // Deleted categories come first, because another category may have taken a deleted one's name.
   const known = new Set([...arrayOrEmpty(base['formerCats']), ...arrayOrEmpty(base['categories'])].map(nameOf));
   return [...known].flatMap((former = '') => {
     const [here = former, there = former] = sides.map((nameIn) => {
       const name = nameIn(former) ?? former;
-      // Another one of the base is still called so there.
+      // Another category of the last common copy still has that name there.
       return inBase(name) === name && nameIn(name) === name ? former : name;
     });
     const to = here === former ? there : here;
@@ -57,11 +63,11 @@ function copyOf(doc: UnknownRecord): UnknownRecord {
 }
 
 function rename(doc: Diary, from: string, to: string): void {
-  // Deleted here: only the past still names it, and devices that haven't heard of the new name yet.
+  // The category was deleted here, so only old entries contain its name.
   if (!renameCategory(doc, from, to)) reassignCategoryHistory(doc, from, to);
 }
 
-/** The three documents with one name for each category. */
+/** Returns the three documents with the same name for each category. */
 export function unifyCategoryNames(sides: Sides): Sides {
   const found = renamings(sides);
   const docs = sides.map((doc, side) =>
@@ -69,10 +75,11 @@ export function unifyCategoryNames(sides: Sides): Sides {
   ) as unknown as Diary[];
   for (const { from, to } of found) {
     const behind = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
-    // Another category had that name before, or got it after this one was deleted.
+    // Another category already has that name in this document, so the rename isn't applied.
     if (behind.some(({ doc, name }) => category(doc, to) && (doc === docs[0] || !category(doc, name)))) continue;
     for (const { doc, name } of behind) {
-      // One that was made there under the new name is this one from now on, which knows its plan and whether it pays.
+      // A category created there under the new name is treated as the renamed one, whose target share and role are
+      // kept.
       doc.categories = doc.categories.filter((one) => one.name !== to);
       rename(doc, name, to);
     }

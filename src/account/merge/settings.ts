@@ -1,4 +1,4 @@
-/** The merge of two devices' settings. */
+/** Merges the settings of two devices. */
 import { mergeExchangerQuotes } from '../../diary/rates/exchanger-history';
 import { CURRENT_RATE_SETTINGS } from '../../diary/registry/data-ownership';
 import type { Settings } from '../../diary/settings';
@@ -22,7 +22,7 @@ import {
 } from './merge-rules';
 import { extractUserDrawingData, getLastManualActionTime } from './user-data';
 
-/** Its cash, positions and orders belong together and are never mixed: of two persons' the one used last goes on. */
+/** The cash, positions and orders of a demo account belong together, so the account that was used last is kept. */
 const lastUsed: MergeRule = (base, local, remote) => {
   const [last, other] =
     getLastManualActionTime(remote) > getLastManualActionTime(local) ? [remote, local] : [local, remote];
@@ -32,7 +32,7 @@ const demoAccount = preferUserChanges(getLastManualActionTime, lastUsed).both;
 
 const drawn = createListMerger(field('id'), preferUserChanges(extractUserDrawingData));
 
-/** An instrument's key goes with its last drawing, so a missing list is an empty one. */
+/** An instrument's entry is removed with its last drawing, so an empty list is stored as a missing one. */
 const drawingsOfOne = takeChangedSide((base, local, remote) => {
   const drawings = drawn(base, local, remote);
   return drawings.length > 0 ? drawings : undefined;
@@ -41,7 +41,7 @@ const drawings = takeChangedSide((base, local, remote) => mergeKeys(base, local,
 
 const favourites = holding('groups', createListMerger(field('id'), { both: holding('items', mergeListsById) }));
 
-/** One instrument may stand there from several sources. */
+/** The list of quotes can contain the same instrument from several data sources. */
 const quotes = mergeListEntries(
   (quote) => `${String(recordOrEmpty(quote)['src'])}:${String(recordOrEmpty(quote)['sym'])}`,
 );
@@ -49,7 +49,7 @@ const quotes = mergeListEntries(
 const RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, MergeRule>([
   ['server', mine],
   ...CURRENT_RATE_SETTINGS.map((key) => [key, mine] as const),
-  // What two devices heard on one day: the account's word holds for both.
+  // Quotes of the same day are merged so that both devices get the same result; the account's copy wins.
   [
     'heard',
     (_, local, remote) =>
@@ -63,7 +63,7 @@ const RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, MergeRule>
 const usual = allowDeletion(mergeNested(2));
 
 export function mergeSettings(base: unknown, local: unknown, remote: unknown): UnknownRecord {
-  // Who agreed on having no demo account may have begun one on each device since.
+  // If there was no demo account before, each device may have created one since.
   const agreed = isRecord(base) ? { paper: {}, ...base } : base;
   return mergeKeys(agreed, local, remote, (key) => RULES.get(key) ?? usual);
 }

@@ -1,6 +1,6 @@
 /**
- * What a person put into a record, apart from what the app writes there by itself: it prices, closes, fires, fills and
- * reads on every device. Only the first counts as a change when two devices differ.
+ * Extracts the data that the user has entered, without what the app adds automatically on every device, such as prices,
+ * closed days and readings of linked accounts. Only the user's data count as changes when two devices differ.
  */
 import { isReportedDay } from '../../diary/days/day-views';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
@@ -9,18 +9,19 @@ import { hashCanonicalJson, same } from './canonical-json';
 import { type BackupData, type PortfolioRecord, type UnknownRecord, omitKeys } from './backup-data';
 import { byId, extractComparableData } from './fingerprint';
 
+/** Whether a day comes from an imported report. */
 export const isImportedDayRecord = (day: unknown): boolean => isReportedDay(recordOrEmpty(day));
 
-/** Of what an account's readings tell, a person only says in which category it lies. */
+/** For an operation read from a linked account, the user can change only the categories. */
 export function extractUserOpData(op: unknown): UnknownRecord {
   const { api, ...fields } = recordOrEmpty(op);
   return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOrEmpty(op);
 }
 
-/** Logos are looked for, and an exchange's prices noted, on every device. */
+/** Leaves out the logo and the exchange's price, which every device fetches itself. */
 export const extractUserAssetData = (asset: unknown): UnknownRecord => omitKeys(asset, ['logo', 'logoTried', 'apiPx']);
 
-/** One that follows an exchange's product takes its rate, and notes that in its journal. */
+/** A stake that follows an exchange's product gets its interest rate and the changes in its log automatically. */
 export function extractUserStakeData(stake: unknown): UnknownRecord {
   const { src, log, ...own } = omitKeys(stake, ['endSeenAt']);
   const byHand = arrayOrEmpty(log).filter((change) => !recordOrEmpty(change)['auto']);
@@ -30,14 +31,17 @@ export function extractUserStakeData(stake: unknown): UnknownRecord {
     : { ...own, ...journal };
 }
 
-/** A price as the person set it, to so many digits as a division and its undoing leave: a share's split has changed it since. */
+/**
+ * Returns a price as the user has set it, before later splits of the share. Rounding to nine digits removes errors of
+ * the conversion.
+ */
 function asSet(price: unknown, units: unknown): unknown {
   return isNumber(price) ? Number((price * (isNumber(units) ? units : 1)).toPrecision(9)) : price;
 }
 
 /**
- * A rule that fires notes when, and one that is to fire once goes off. Switched on again, it has forgotten the day. Its
- * price follows a share's split.
+ * Leaves out what changes when an alert fires. An alert that fires only once is switched off by that, which isn't the
+ * user's change either. Prices are converted back to the units before a share's split.
  */
 export function extractUserAlertData(rule: unknown): UnknownRecord {
   const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(rule);
@@ -46,7 +50,7 @@ export function extractUserAlertData(rule: unknown): UnknownRecord {
   return { ...own, enabled: wentOff || enabled, value: kept ?? asSet(value, units) };
 }
 
-/** So do a drawing's prices. */
+/** Leaves out conversions of a drawing's prices after a share's split. */
 export function extractUserDrawingData(drawing: unknown): UnknownRecord {
   const { units, asSet: kept } = recordOrEmpty(drawing);
   const own = { ...omitKeys(drawing, ['setAt', 'units', 'asSet']), ...recordOrEmpty(kept) };
@@ -56,8 +60,8 @@ export function extractUserDrawingData(drawing: unknown): UnknownRecord {
 }
 
 /**
- * When a person, or a bot for them, last did something in the demo account; what a price fills, stops or liquidates there
- * is the app's. An account that an earlier version wrote tells it by its entries alone.
+ * Returns when the user or a bot last traded in the demo account. Orders filled by a price, stops and liquidations
+ * don't count. Accounts from older versions lack this time, so it is derived from their entries.
  */
 export function getLastManualActionTime(paper: unknown): number {
   const { byHand, fills, moves, orders } = recordOrEmpty(paper);
@@ -74,18 +78,19 @@ export function getLastManualActionTime(paper: unknown): number {
   );
 }
 
-/** Which account it is; all else says how its readings went. */
+/** Returns the fields that identify a linked account. The other fields describe its last reading. */
 export function extractLinkIdentity(link: unknown): UnknownRecord {
   const { ex, chain, addr, hint } = recordOrEmpty(link);
   return { ex, chain, addr, hint };
 }
 
+/** Returns all data of a portfolio that the user has entered. */
 export function extractUserData(entry: PortfolioRecord): UnknownRecord {
   const doc = extractComparableData(entry);
   return {
     ...doc,
     settings: omitKeys(doc['settings'], ['closesGraded', 'preloadSeen']),
-    // The rates of further currencies are filled into imported days too.
+    // Exchange rates of new currencies are added to imported days too.
     days: arrayOrEmpty(doc['days'])
       .filter(isImportedDayRecord)
       .map((day) => omitKeys(day, ['fxs', 'fxb', 'fxAway'])),
@@ -99,7 +104,7 @@ export function extractUserData(entry: PortfolioRecord): UnknownRecord {
 const valuesOf = (list: unknown, key: string): Set<unknown> =>
   new Set(arrayOrEmpty(list).map((one) => recordOrEmpty(one)[key]));
 
-/** Its readings give an account's portfolio operations, coins, and a category for a new coin. */
+/** Leaves out the operations, assets and categories that the readings of a linked account have added since `before`. */
 function withoutReadings({ ops, assets, categories, ...own }: UnknownRecord, before: PortfolioRecord): UnknownRecord {
   const [coins, parts] = [valuesOf(before.db['assets'], 'id'), valuesOf(before.db['categories'], 'name')];
   const known = arrayOrEmpty(assets).filter((asset) => coins.has(recordOrEmpty(asset)['id']));
@@ -110,7 +115,7 @@ function withoutReadings({ ops, assets, categories, ...own }: UnknownRecord, bef
   return {
     ...own,
     ops: arrayOrEmpty(ops).filter((op) => !recordOrEmpty(op)['api']),
-    // Each device that meets a coin makes its asset.
+    // Every device creates the asset of a new coin itself.
     assets: known.map((asset) => omitKeys(asset, ['archived', 'api', 'createdAt', 'color'])),
     categories: arrayOrEmpty(categories).filter((one) => {
       const { name } = recordOrEmpty(one);
@@ -119,14 +124,17 @@ function withoutReadings({ ops, assets, categories, ...own }: UnknownRecord, bef
   };
 }
 
-/** Whether no person has changed the portfolio since. */
+/** Whether the user has changed nothing in the portfolio since `before`. */
 export function isUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord): boolean {
   const dataOf = (entry: PortfolioRecord): UnknownRecord =>
     now.db['api'] ? withoutReadings(extractUserData(entry), before) : extractUserData(entry);
   return same(dataOf(before), dataOf(now));
 }
 
-/** Changes only with an entry made by hand: an exchange account's or a wallet's portfolio fills itself. */
+/**
+ * A fingerprint that changes only with the user's entries. Of portfolios with a linked account only the id counts,
+ * because they are filled automatically.
+ */
 export function fingerprintUserData(copy: BackupData): string {
   return hashCanonicalJson(byId(copy).map((entry) => (entry.db['api'] ? entry.id : extractUserData(entry))));
 }

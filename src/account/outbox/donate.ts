@@ -1,4 +1,7 @@
-/** The project's receiving addresses. The build names them: neither a server's answer nor a message can. */
+/**
+ * The sheet with the project's addresses for donations. The addresses are set when the app is built, so no server
+ * response or message can change them.
+ */
 import { T } from '../../foundation/i18n';
 import { coin as coinPicture, icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -8,11 +11,11 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { haptic } from '../../foundation/ui/elements';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-/** What a person compares before sending. */
+/** The number of characters at each end of an address that the user compares before sending. */
 const ENDS = 6;
 const { QZ_DONATE: given } = globalThis as { QZ_DONATE?: Partial<Record<'eth' | 'ton' | 'trx' | 'sol', string>> };
 
-/** One wallet serves the first two networks. */
+/** BNB and ETH use the same address in two networks. */
 export const DONATE = [
   { id: 'bnb', coin: 'BNB', net: 'BNB Smart Chain (BEP20)', color: '#F3BA2F', addr: given?.eth ?? '' },
   { id: 'eth', coin: 'ETH', net: 'Ethereum (ERC20)', color: '#8A92B2', addr: given?.eth ?? '' },

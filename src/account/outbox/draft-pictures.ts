@@ -1,4 +1,4 @@
-/** The pictures of what is still being written. They lie among the big records, as those of a message that waits. */
+/** Stores the pictures of unfinished messages and posts as big records. */
 import { store } from '../../foundation/store';
 import { isNumber, isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import type { Picture } from './outbox';

@@ -1,4 +1,4 @@
-/** The kinds of message, and what one may tell of the device. */
+/** Creates messages to the project's support and ideas. */
 import { state } from '../../app/state';
 import { get } from '../../diary/opening/open-diary';
 import { i18n } from '../../foundation/i18n';
@@ -6,7 +6,7 @@ import { type OutboxMessage, type Picture, queue } from './outbox';
 
 export const MAX_PICTURES = 4;
 
-/** Never an amount, and nothing of what the portfolio holds. */
+/** Information about the device and the app for the support. It contains no amounts and no assets. */
 export function diagnostics(): object {
   const doc = get();
   const { platform, release, model } = state.info;
@@ -27,6 +27,7 @@ export function diagnostics(): object {
   };
 }
 
+/** Queues a message to the support. */
 export function support(
   topic: string,
   text: string,
@@ -44,6 +45,7 @@ export function support(
   });
 }
 
+/** Queues an idea for the project. */
 export function idea(title: string, text: string): Promise<OutboxMessage> {
   return queue('idea', { title, text });
 }

@@ -1,4 +1,7 @@
-/** Messages to the support wait on the device until the server has taken them. No account is needed. */
+/**
+ * A queue of messages to the project's support. They are stored on the device until the server has received them, and
+ * need no account.
+ */
 import { errorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -10,7 +13,7 @@ import { request } from '../client/requests';
 import type { ServerError } from '../server-error';
 
 export interface Picture {
-  /** A JPEG in base64. */
+  /** A JPEG image as base64. */
   data: string;
   w: number;
   h: number;
@@ -26,13 +29,13 @@ export interface MessagePayload {
 }
 
 export interface OutboxMessage {
-  /** The server knows a message by it when it comes twice. */
+  /** Lets the server recognise a message that is sent twice. */
   id: string;
   kind: string;
-  /** The account that wrote it; null when nobody was signed in. Older versions didn't say. */
+  /** The account of the message's author, or null if nobody was signed in. Missing in messages from older versions. */
   by?: Pick<User, 'id' | 'mail'> | null;
   payload: MessagePayload;
-  /** Its pictures lie among the big records: in the list they would take the diary's room. */
+  /** Whether the message has pictures. They are stored as a big record, so that they take no space from the diary. */
   pictured?: boolean;
   createdAt: number;
   tries: number;
@@ -45,17 +48,21 @@ const picturesOf = (id: string): string => `${FILE}-${id}`;
 
 let flushing: Promise<number> | null = null;
 
-/** The oldest first. Read anew each time: another tab may have written or sent one. */
+/**
+ * Returns the messages of all users, oldest first. Reads the storage each time, because another tab may have added or
+ * sent one.
+ */
 function everybodys(): OutboxMessage[] {
   const stored = store.loadAux(FILE);
   return Array.isArray(stored) ? stored.filter((one) => isRecord(one) && isRecord(one['payload'])) : [];
 }
 
-/** Those that whoever is here now may read: none of another account. */
+/** Returns the waiting messages of the current user, and those written without an account. */
 export function outbox(kind?: string): OutboxMessage[] {
   return everybodys().filter((one) => (!one.by || one.by.id === user()?.id) && (!kind || one.kind === kind));
 }
 
+/** Deletes a waiting message. */
 export function drop(id: string): void {
   const left = everybodys().filter((one) => one.id !== id);
   if (store.saveAux(FILE, left)) void store.clearBig(picturesOf(id));
@@ -76,7 +83,8 @@ async function post(message: OutboxMessage): Promise<void> {
   const { id, kind, createdAt, payload, by } = message;
   const body = { clientId: id, createdAt: new Date(createdAt).toISOString(), ...payload };
   const path = kind === 'idea' ? '/voice/ideas' : '/support/tickets';
-  // It goes in the name of whoever wrote it. A session that has ended can't tell that, so her address does.
+  // The message is sent for its author. If another user is signed in now, it is sent without a session, with the
+  // author's email address as the contact.
   const isOwn = by === undefined || by?.id === user()?.id;
   const answer = isOwn
     ? await request('POST', path, body)
@@ -85,7 +93,7 @@ async function post(message: OutboxMessage): Promise<void> {
   QZ.emit('server:sent', { message, answer });
 }
 
-/** Pictures that the server refuses aren't tried again: the text goes on without them. */
+/** Stores the failure. If the server refuses the pictures, the message is sent again without them. */
 function noteFailure(message: OutboxMessage, error: ServerError): void {
   const refused = error.status === 413 || error.status === 429 || error.code?.includes('image');
   const kept = refused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
@@ -94,7 +102,7 @@ function noteFailure(message: OutboxMessage, error: ServerError): void {
   if (store.saveAux(FILE, list) && kept !== message) void store.clearBig(picturesOf(message.id));
 }
 
-/** Each message is tried once, also one that was written meanwhile. */
+/** Tries to send each message once, including those added meanwhile. Returns how many were sent. */
 async function sendAll(): Promise<number> {
   const tried = new Set<string>();
   const next = (): OutboxMessage | undefined =>
@@ -112,19 +120,22 @@ async function sendAll(): Promise<number> {
   return sent;
 }
 
-/** Answers how many this flush sent: 0 when another one is at work. */
+/** Sends the waiting messages and returns how many were sent. Returns 0 if they are already being sent. */
 export async function flush(): Promise<number> {
   if (flushing || !enabled() || everybodys().length === 0) return 0;
   return (flushing = sendAll().finally(() => (flushing = null)));
 }
 
-/** Whether a message has left, once the flush that is at work has ended. */
+/** Waits for the current sending to end and returns whether the message has been sent. */
 export async function isDelivered({ id }: OutboxMessage): Promise<boolean> {
   await flushing;
   return !everybodys().some((one) => one.id === id);
 }
 
-/** Completes when the message is kept. One that finds no room is sent at once, and fails when that does. */
+/**
+ * Stores a message and starts sending it. If there is no space to store it, it is sent directly, and a failure is
+ * thrown.
+ */
 export async function queue(kind: string, given: MessagePayload): Promise<OutboxMessage> {
   const { images = [], ...payload } = given;
   const pictured = images.length > 0;

@@ -1,4 +1,4 @@
-/** The pictures that go with a message or a post. */
+/** The pictures attached to a message or a post. */
 import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -14,7 +14,7 @@ import { toast } from '../../foundation/ui/toasts';
 const LARGEST_FILE = 25 * 1024 * 1024;
 const LONGEST_SIDE = 1600;
 
-/** A failure ends the batch and is told; the pictures before it stay. */
+/** Adds the chosen files, scaled down to `largestKb`. An error is shown and skips the remaining files. */
 export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
   try {
     for (const { bytes } of files.slice(0, MAX_PICTURES - pictures.length)) {
@@ -31,7 +31,7 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
   }
 }
 
-/** `otherSource` is one more button that adds a picture. */
+/** Returns the tiles of the pictures with a button to add one. `otherSource` is another such button. */
 export function pictureTiles(pictures: readonly Picture[], otherSource?: MarkupPart): Markup {
   const tiles = pictures.map(
     ({ data }, place) =>

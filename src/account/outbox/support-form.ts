@@ -1,4 +1,4 @@
-/** Writing to the support: a question, a fault or an idea, with up to four pictures. */
+/** The sheet in which the user writes to the support: a question, a problem or an idea, with up to four pictures. */
 import { rerender } from '../../app/pages/navigation';
 import { state } from '../../app/state';
 import { errorMessage, uid } from '../../foundation/helpers';
@@ -29,7 +29,7 @@ import { toast } from '../../foundation/ui/toasts';
 const LARGEST_KB = 700;
 const LONGEST_TITLE = 80;
 
-/** The support's bot, once the server has named it. */
+/** The Telegram name of the support bot, once the server has sent it. */
 let bot: string | undefined;
 
 const unsent = new Drafts<SupportDraft>('support', (stored) => {
@@ -76,7 +76,7 @@ export function supportForm(topic = 'question'): void {
   const place = `${user()?.id} ${topic === 'idea'}`;
   const begun = unsent.get(place);
   const draft = begun ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
-  /** There may be pictures from before. */
+  /** Pictures of the saved draft may not be loaded yet. */
   let awaited = begun !== null;
   const isBegun = (): boolean => awaited || draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({

@@ -1,4 +1,4 @@
-/** The support form as it looks. */
+/** The markup of the support form. */
 import { disambiguate, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -14,7 +14,7 @@ export interface SupportDraft {
   contact: string;
   withFacts: boolean;
   pictures: Picture[];
-  /** Under which its pictures are kept. */
+  /** The name under which the draft's pictures are stored. */
   id: string;
 }
 

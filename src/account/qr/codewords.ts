@@ -1,6 +1,8 @@
-/** The bytes of a text as the codewords of a QR symbol: byte mode, level M, versions 1 to 10. */
+/** Encodes bytes as the codewords of a QR code: byte mode, error correction level M, versions 1 to 10. */
 
-/** By version: check codewords of each block, then how many blocks hold how many data codewords, twice. */
+/**
+ * For each version: the number of check codewords per block, then twice the number of blocks and their data codewords.
+ */
 const BLOCKS = [
   [10, 1, 16, 0, 0],
   [16, 1, 28, 0, 0],
@@ -20,14 +22,17 @@ export function toBinaryDigits(value: number, width: number): string {
   return value.toString(2).padStart(width, '0');
 }
 
-/** In GF(256) under x⁸ + x⁴ + x³ + x² + 1. */
+/** Multiplies in the finite field GF(256) with the polynomial x⁸ + x⁴ + x³ + x² + 1. */
 function times(a: number, b: number): number {
   let product = 0;
   for (let bit = 7; bit >= 0; bit--) product = (product << 1) ^ ((product >> 7) * 0x11d) ^ (((b >> bit) & 1) * a);
   return product;
 }
 
-/** (x − α⁰)(x − α¹)…, the highest power first and without its coefficient, which is 1. */
+/**
+ * The generator polynomial (x − α⁰)(x − α¹)… of the Reed-Solomon code, from the highest power down. The first
+ * coefficient is always 1 and left out.
+ */
 function generator(degree: number): number[] {
   let product = [1];
   for (let i = 0, root = 1; i < degree; i++, root = times(root, 2)) {
@@ -44,24 +49,26 @@ function reedSolomon(block: readonly number[], divisor: readonly number[]): numb
   );
 }
 
-/** The first of every block, then the second… The last block is never the shorter. */
+/** Takes the first codeword of every block, then the second, and so on. No block is longer than the last one. */
 function interleaved(blocks: readonly number[][]): number[] {
   return (blocks.at(-1) ?? []).flatMap((_, at) => blocks.flatMap((block) => block[at] ?? []));
 }
 
-/** Null when the bytes don't fit. */
+/** Returns null if the bytes don't fit into this version. */
 function dataWords(bytes: Uint8Array, version: number, capacity: number): number[] | null {
   const bits =
     BYTE_MODE +
     toBinaryDigits(bytes.length, version < 10 ? 8 : 16) +
     Array.from(bytes, (byte) => toBinaryDigits(byte, 8)).join('');
   if (bits.length > capacity * 8) return null;
-  // Mode, count and bytes leave exactly four bits of the last codeword: the terminator.
+  // The mode, the length and the bytes leave exactly four bits of the last codeword, which the terminator 0000 fills.
   const words = (`${bits}0000`.match(/.{8}/g) ?? []).map((word) => parseInt(word, 2));
   return Array.from({ length: capacity }, (_, at) => words[at] ?? PADS[(at - words.length) % 2] ?? 0);
 }
 
-/** In the smallest version that holds them, in the order of their placing. */
+/**
+ * Encodes bytes in the smallest version that has room for them. The codewords are in the order in which they are drawn.
+ */
 export function encodeCodewords(bytes: Uint8Array): { version: number; words: number[] } {
   for (const [i, [checks, short, shortSize, long, longSize]] of BLOCKS.entries()) {
     const data = dataWords(bytes, i + 1, short * shortSize + long * longSize);

@@ -12,7 +12,10 @@ function ofSquares(row: readonly number[], below: readonly number[] = []): numbe
   return 3 * row.filter((module, j) => module === row[j + 1] && module === below[j] && module === below[j + 1]).length;
 }
 
-/** How hard a symbol is to read: long runs, patches, false finders, and too much of one colour. */
+/**
+ * Returns a penalty for patterns that make a QR code hard to read: long runs, blocks of one colour, patterns like a
+ * finder, and too many dark or light modules.
+ */
 export function calculateMaskPenalty(rows: QrMatrix): number {
   const columns = rows.map((_, j) => rows.map((row) => row[j]));
   const all = rows.length ** 2;

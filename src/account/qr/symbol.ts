@@ -1,16 +1,17 @@
-/** Where the modules of a QR symbol stand. */
+/** Draws the codewords and the fixed patterns of a QR code. */
 import { toBinaryDigits } from './codewords';
 
-/** Rows of 0 (light) and 1 (dark), without the quiet zone. */
+/** The modules of a QR code in rows: 0 is light, 1 is dark. The quiet zone isn't included. */
 export type QrMatrix = number[][];
 type Place = readonly [row: number, column: number];
-/** Null where data go. */
+/** A matrix in which the data modules are still null. */
 type Frame = (number | null)[][];
 
-/** By version: the rows and columns of the alignment patterns' centres. */
+/** For each version: the rows and columns in which alignment patterns are centred. */
 const ALIGN = [[], [6, 18], [6, 22], [6, 26], [6, 30], [6, 34], [6, 22, 38], [6, 24, 42], [6, 26, 46], [6, 28, 50]];
 const TIMING = 6;
 
+/** The eight standard masks. Each tells whether a data module is inverted. */
 export const QR_MASKS: readonly ((i: number, j: number) => boolean)[] = [
   (i, j) => (i + j) % 2 === 0,
   (i) => i % 2 === 0,
@@ -22,13 +23,13 @@ export const QR_MASKS: readonly ((i: number, j: number) => boolean)[] = [
   (i, j) => (((i + j) % 2) + ((i * j) % 3)) % 2 === 0,
 ];
 
-/** What lies outside the symbol is left out. */
+/** Ignores positions outside the matrix. */
 function set(frame: Frame, [row, column]: Place, module: number): void {
   const line = frame[row];
   if (line && column in line) line[column] = module;
 }
 
-/** Squares around a centre, from the inside out. */
+/** Draws nested squares around a centre. The colours go from the centre outwards. */
 function rings(frame: Frame, [row, column]: Place, colours: readonly number[]): void {
   const reach = colours.length - 1;
   for (let i = -reach; i <= reach; i++)
@@ -36,7 +37,7 @@ function rings(frame: Frame, [row, column]: Place, colours: readonly number[]): 
       set(frame, [row + i, column + j], colours[Math.max(Math.abs(i), Math.abs(j))] ?? 0);
 }
 
-/** The value with the remainder of its BCH code behind it. */
+/** Appends the remainder of a BCH code, which allows the reader to correct errors. */
 function guarded(value: number, generator: number, width: number): number {
   let rest = value;
   for (let i = 0; i < width; i++) rest = (rest << 1) ^ ((rest >> (width - 1)) * generator);
@@ -84,7 +85,7 @@ function frameOf(version: number, mask: number): Frame {
   return frame;
 }
 
-/** Strips of two columns from the right, up and down in turn. */
+/** Lists the positions in the order of the data: columns in pairs from the right, alternately upwards and downwards. */
 function* zigzag(n: number): Generator<Place> {
   for (let right = n - 1, up = true; right > 0; right -= 2, up = !up) {
     if (right === TIMING) right--;

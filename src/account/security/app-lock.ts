@@ -1,4 +1,4 @@
-/** The card of the code that opens the app. */
+/** The card with the settings of the app's PIN. */
 import { settingContentRow, settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

@@ -1,4 +1,7 @@
-/** A card of the security page that shows what the server told of the account. It asks whenever the page is opened. */
+/**
+ * The cards of the security page, and the data about the account that they load from the server each time the page
+ * opens.
+ */
 import { app } from '../../app/app';
 import { settingContentRow, settingCard } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
@@ -17,13 +20,14 @@ export interface SecurityCard {
   rows(): MarkupPart;
 }
 
+/** Data from the server that one or more cards show. The cards are redrawn when the data change. */
 export class ServerData<Data> {
   data: Data | null = null;
   error = '';
-  /** The question whose answer counts. */
+  /** The latest request. Responses to earlier ones are ignored. */
   private asking: Promise<Data> | null = null;
 
-  /** `lacking` is said of a server that doesn't know the path. */
+  /** `unsupportedText` is shown if the server is too old for this request. */
   constructor(
     private readonly ask: () => Promise<Data>,
     private readonly cards: readonly SecurityCard[],
@@ -36,12 +40,12 @@ export class ServerData<Data> {
     if (!this.data && !this.asking) void this.load();
   }
 
-  /** Another device may have changed it since. */
+  /** Loads the data again, unless a request is already running. */
   again(): void {
     if (!this.asking) void this.load(this.data !== null);
   }
 
-  /** What is shown stays until the answer. A quiet question tells of no failure. */
+  /** Loads the data. The cards show the old data until the response arrives. A silent request reports no errors. */
   async load(quiet = false): Promise<void> {
     if (!quiet) this.error = '';
     const asked = (this.asking = this.ask());
@@ -63,7 +67,7 @@ export class ServerData<Data> {
     this.cards.forEach(redrawCard);
   }
 
-  /** What stands in the card while there are no data. */
+  /** Shown in the card while there are no data: the error, or that the data are loading. */
   placeholderMarkup(): Markup {
     return settingContentRow(this.error ? warningBox(this.error) : waiting(T('Загрузка…')));
   }
@@ -85,12 +89,15 @@ export function secRedraw(): void {
   if (app.view === 'set-security') app.rerender();
 }
 
-/** A title with the word for its state, when that is on. */
+/** Returns a title with a badge behind it, if the badge has a text. */
 export function titleWithBadge(title: string, state: string | false | undefined): Markup {
   return html`${title}${state && html` <span class="badge sec-on">${state}</span>`}`;
 }
 
-/** `press` is its attribute: html`data-tgon`. */
+/**
+ * Returns a button with an icon. `clickAttribute` is the data attribute that names its action, for example
+ * html`data-tgon`.
+ */
 export function button(press: Markup, sign: string, text: string, cls = ''): Markup {
   return html`<button type="button" class="btn ${cls}" ${press}>${icon(sign)}<span class="btn-t">${text}</span></button>`;
 }

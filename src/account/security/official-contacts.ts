@@ -1,4 +1,4 @@
-/** Who may speak for the project: so that a swindler is known for one. */
+/** The project's official contacts, and a warning against scammers who pretend to belong to the project. */
 import { settingContentRow, settingCard, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
@@ -12,7 +12,7 @@ import { hintParagraph } from '../sheets/form-parts';
 import { button, secRedraw } from './cards';
 
 const FILE = 'qz-official';
-/** Set by the build alone: no answer of a server changes them. */
+/** These names are set when the app is built, so no server response can change them. */
 const build = globalThis as { QZ_TELEGRAM_CHANNEL?: unknown; QZ_TELEGRAM_BOT?: unknown };
 
 let askedAt = -Infinity;
@@ -68,7 +68,7 @@ function contacts(): MarkupPart[] {
   ].filter(Boolean);
 }
 
-/** The warning, and the channels where there are any. Nobody is sent to a bot that doesn't exist. */
+/** Returns the warning and a card with the official contacts. Contacts that this build doesn't have are left out. */
 export function officialCards(): MarkupPart[] {
   const rows = contacts();
   const named = rows.length > 0;

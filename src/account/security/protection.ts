@@ -1,4 +1,4 @@
-/** The authenticator and the end-to-end mode: two cards over one answer of the server. */
+/** Two cards that share one response of the server: the authenticator and the end-to-end encryption. */
 import { settingContentRow, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';

@@ -1,4 +1,4 @@
-/** The devices on which the account is open, and how long an unused one stays so. */
+/** The card with the devices on which the account is signed in, and the time after which unused sessions end. */
 import { settingContentRow, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -72,7 +72,7 @@ export const sessionsData = new ServerData(
   'Список сеансов появится, когда обновится сервер приложения',
 );
 
-/** Who comes here to look at a new sign-in must find it in the list. */
+/** Loads the sessions if they are missing, or if the list lacks a new sign-in about which the user was informed. */
 export function loadSessionsIfNeeded(): void {
   const listed = sessionsData.data?.sessions;
   if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void sessionsData.load();
@@ -105,7 +105,9 @@ export async function endOthers(): Promise<void> {
   }, showRequestError);
 }
 
-/** Shown at once, and taken back when the server refuses. */
+/**
+ * Changes the time after which unused sessions end. The choice is shown at once and undone if the server refuses it.
+ */
 export async function setTtl(days: number): Promise<void> {
   const before = sessionsData.data?.ttl;
   sessionsData.change({ ttl: days });

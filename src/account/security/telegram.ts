@@ -1,4 +1,7 @@
-/** The account's link to the support's bot, through which codes and reports of sign-ins come too. */
+/**
+ * The card that links the account to the support's Telegram bot, which then also sends sign-in codes and reports new
+ * sign-ins.
+ */
 import { settingContentRow, settingRow, settingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';

@@ -1,4 +1,4 @@
-/** Turning the authenticator on and off. */
+/** Sheets that turn the authenticator (two-factor codes) on and off. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
@@ -23,7 +23,7 @@ interface Offer {
   uri: string;
 }
 
-/** A link too long for a QR code leaves the key, to be typed. */
+/** Returns nothing if the link is too long for a QR code. The user then types the key. */
 function picture(uri: string): MarkupPart {
   try {
     return qr.svg(uri, { size: 200 });
@@ -71,7 +71,7 @@ export function totpOn(): FormSheet {
 
   async function setUp(form: FormSheet): Promise<void> {
     offer = await totpSetup(form.value('pw'));
-    // A phone's keyboard would cover the picture.
+    // Focusing the field would open a phone's keyboard, which covers the QR code.
     if (hasFinePointer()) form.next();
   }
 
@@ -79,7 +79,7 @@ export function totpOn(): FormSheet {
     const { totp, recovery = [] } = await totpEnable(form.value('code'));
     codes = recovery;
     securityData.change({ totp });
-    // They are told only once, also to a person who closed the sheet meanwhile.
+    // The server sends the recovery codes only once, so they are shown even if the user has closed the sheet.
     if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
   }
 

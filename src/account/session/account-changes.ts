@@ -1,4 +1,4 @@
-/** What a signed-in person does to the account itself. */
+/** Requests that change the signed-in account: its password, email address and deletion. */
 import { T } from '../../foundation/i18n';
 import { account, signOutDeletedAccount, setUser, signedIn, signOut, type User, user } from '../client/account-record';
 import { authed, cancelled, request, isServerUnreachable as isUnanswered } from '../client/requests';
@@ -10,17 +10,21 @@ import { deriveAccountKeys, toNewPasswordBody } from './sign-in';
 
 export interface AccountSecurity {
   totp?: { on: boolean; since?: string; recoveryLeft?: number };
-  /** Absent at a server without the mode. */
+  /** Whether end-to-end encryption is on. Missing if the server doesn't support it. */
   e2e?: boolean;
-  /** The server holds the data key, for a reset by letter. */
+  /** Whether the server stores the data key, so that a password reset by email keeps the data. */
   recovery?: boolean;
 }
 
+/** Fetches which protections of the account are on. */
 export function security(): Promise<AccountSecurity> {
   return authed('GET', '/account/security');
 }
 
-/** The keys of what was typed as the account's password; whether it is, the server tells by them. */
+/**
+ * Derives the keys from a password. Only the server can tell whether it is the account's password, when it gets one of
+ * these keys.
+ */
 export async function checkPassword(password: string): Promise<PasswordKeys> {
   const who = user();
   const { token } = account();
@@ -30,7 +34,7 @@ export async function checkPassword(password: string): Promise<PasswordKeys> {
   return made;
 }
 
-/** A change that the password must confirm. */
+/** Sends a request that the user confirms with the account's password. */
 export async function confirmed<Answer>(
   path: string,
   password: string,
@@ -41,17 +45,20 @@ export async function confirmed<Answer>(
   return authed('POST', path, { ...body, authKey: auth }, options);
 }
 
-/** The keys of a new password whose answer was lost: the server may have taken them. */
+/** A new password whose request got no response, so the server may have accepted it. */
 let unanswered: PasswordRecord | null = null;
 
-/** Each new password has a salt of its own, and the server tells the one that counts. */
+/**
+ * Whether the server has accepted the new password. Each password has its own salt, and the server returns the current
+ * one.
+ */
 async function isTaken({ salt }: PasswordRecord): Promise<boolean> {
   const { mail, login } = user() ?? {};
   const told = await request<{ salt?: string } | null>('POST', '/auth/prelogin', mail ? { email: mail } : { login });
   return told?.salt === salt;
 }
 
-/** The data key stays, and so does the account's copy. */
+/** Changes the password. The data key and the account's copy stay the same. */
 export async function changePassword(current: string, next: string, totp?: string): Promise<void> {
   const { key, token } = account();
   if (signedIn() && !key) throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
@@ -75,7 +82,10 @@ export async function changePassword(current: string, next: string, totp?: strin
   }
 }
 
-/** The server of an end-to-end account must never see the data key, not even in passing. */
+/**
+ * Changes the account's email address. With end-to-end encryption the data key isn't sent, because the server must
+ * never see it.
+ */
 export async function changeMail(email: string, code: string, password: string): Promise<{ user?: User }> {
   const before = user()?.mail;
   const wanted = email.trim();
@@ -84,7 +94,7 @@ export async function changeMail(email: string, code: string, password: string):
     return confirmed('/account/mail', password, { email: wanted, code, dataKey });
   };
   const answer = await change().catch(async (error: unknown) => {
-    // The answer may have been lost, to this press or the one before.
+    // The server may have accepted this or the previous request, but the response was lost.
     const now = await me().catch(() => null);
     if (now?.user?.mail !== wanted.toLowerCase()) throw error;
     return now;
@@ -93,7 +103,7 @@ export async function changeMail(email: string, code: string, password: string):
   return setUser(answer);
 }
 
-/** Signed out here whatever happens; answers whether the server has ended the sessions too. */
+/** Signs out on this device even if the request fails. Returns whether the server has ended the sessions. */
 export async function logout(all = false): Promise<boolean> {
   const { token } = account();
   const body = { all, deviceKey: all ? deviceKey(user()?.mail) : undefined };
@@ -107,7 +117,10 @@ export async function logout(all = false): Promise<boolean> {
   return heard;
 }
 
-/** `deleteAt` is told when the account waits before it goes. The diary on the device stays. */
+/**
+ * Deletes the account. `deleteAt` is returned if the server waits before the final deletion. The diary on this device
+ * stays.
+ */
 export async function deleteAccount(password: string): Promise<{ deleteAt?: string; days?: number }> {
   const answer = await confirmed<{ deleteAt?: string } | null>('/account/delete', password, {}, { ends: true });
   signOutDeletedAccount();

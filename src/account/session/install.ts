@@ -1,4 +1,4 @@
-/** How a sign-in of any kind ends: its session and the data key become this device's. */
+/** Completes a sign-in of any kind by storing its session and data key on this device. */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
@@ -9,23 +9,23 @@ import { createInvalidResponseError } from '../server-error';
 
 const DEVICES = 'qz-device';
 
-/** Deriving keys and sending letters take the server its time. */
+/** The server needs more time to derive keys and send emails. */
 export const SLOW_REQUEST = { timeout: 30_000 };
 
 export interface AccountSession {
   token: string;
   user: User;
   deviceKey?: string;
-  /** The data key, wrapped by the password. */
+  /** The data key, encrypted with a key derived from the password. */
   keyPw?: string;
   dataKey?: string;
   e2e?: boolean;
   backup?: BackupMeta | null;
-  /** This sign-in called off the account's deletion. */
+  /** Whether this sign-in has cancelled the account's deletion. */
   restored?: boolean;
 }
 
-/** What the storage refused still serves this run. */
+/** Device keys that couldn't be stored. They are used until the app is closed. */
 const unwritten = new Map<string, string>();
 
 function deviceKeys(): Map<string, unknown> {
@@ -33,7 +33,10 @@ function deviceKeys(): Map<string, unknown> {
   return new Map([...Object.entries(recordOrEmpty(stored)), ...unwritten]);
 }
 
-/** What tells the server that this device was confirmed by a letter before. It outlives a sign-out. */
+/**
+ * Returns the key that proves to the server that this device was confirmed by an email code before. It stays after a
+ * sign-out.
+ */
 export function deviceKey(mail = ''): string | undefined {
   const key = deviceKeys().get(mail.trim().toLowerCase());
   return typeof key === 'string' ? key : undefined;
@@ -46,7 +49,7 @@ export function keepDevice(mail = '', key?: string): void {
   if (store.saveAux(DEVICES, Object.fromEntries(deviceKeys()))) unwritten.clear();
 }
 
-/** Ends a session that this device doesn't hold. One that the server doesn't hear of ends by its age. */
+/** Ends a session that this device doesn't store. If the server can't be reached, the session expires later. */
 export async function revokeSession(token: string): Promise<void> {
   await request('POST', '/auth/signout', {}, { token }).catch(() => null);
 }
@@ -58,8 +61,8 @@ export function parseSession(answer: unknown): AccountSession {
 }
 
 /**
- * What this diary had agreed on with the same account. After a sign-out the key is gone, and the copy that was agreed on
- * shows whether it is still the same: it opens, or it doesn't.
+ * Returns the sync state if this diary was synchronised with the same account before. After a sign-out the data key
+ * isn't known any more; whether it is still the same shows when the last common copy is decrypted.
  */
 function agreedWith(id: string, dataKey: string): AccountRecord['sync'] {
   const { user, key, sync, former } = account();
@@ -67,6 +70,7 @@ function agreedWith(id: string, dataKey: string): AccountRecord['sync'] {
   return former?.user === id ? former.sync : {};
 }
 
+/** Stores a new session on this device and ends the previous one. */
 export function install(answer: unknown, key: string, typed?: string): AccountSession {
   const session = parseSession(answer);
   const { token, user } = session;

@@ -1,4 +1,7 @@
-/** Into an account through a provider, whose page shows eight digits or sends them back in a link. */
+/**
+ * Signs in through an OAuth provider such as Google. The provider's page shows an eight-digit code or returns it in a
+ * link.
+ */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -13,7 +16,7 @@ import { unwrap } from '../keys/password';
 import { revokeSession, install, type AccountSession, parseSession, SLOW_REQUEST } from './install';
 import { deriveAccountKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
 
-/** The host may close the app while the provider's page is open. */
+/** The running sign-in is stored, because the native host may close the app while the provider's page is open. */
 const FILE = 'qz-oauth-flow';
 const FLOW_MS = 15 * MINUTE;
 
@@ -25,7 +28,9 @@ interface Flow {
 }
 
 let flow: Flow | null = null;
-/** A session of an end-to-end account: of no use until the password has opened its key. */
+/**
+ * The session of an account with end-to-end encryption, until the user enters the password that decrypts its data key.
+ */
 let pending: AccountSession | null = null;
 
 function keep(now: Flow | null): void {
@@ -37,6 +42,7 @@ function expired(): Error {
   return createError('expired', T('Вход устарел — начните его заново'));
 }
 
+/** Returns the running sign-in, unless it is too old. */
 export function oauthFlow(): Flow | null {
   const found = flow ?? store.loadAux<Flow>(FILE);
   return isRecord(found) && found.id && !isOlderThan(found.at, FLOW_MS) ? found : null;
@@ -48,6 +54,7 @@ function proofOf(code: string): object {
   return { flow: now.id, secret: now.secret, code: code.replace(/\D/g, '') };
 }
 
+/** Starts a sign-in and returns the address of the provider's page. */
 export async function oauthBegin(provider: string): Promise<{ url: string }> {
   const answer = await request<{ flow: string; secret: string; url: string }>('POST', '/auth/oauth/begin', {
     provider,
@@ -56,13 +63,14 @@ export async function oauthBegin(provider: string): Promise<{ url: string }> {
   return answer;
 }
 
-/** Brings back an account that waits for its deletion. */
+/** Restores an account that is about to be deleted. */
 export interface RestoreCredentials {
-  /** Of an end-to-end account, once the server has asked for its password. */
+  /** The email address of an account with end-to-end encryption, once the server has asked for its password. */
   mail: string;
   password: string;
 }
 
+/** Completes the sign-in with the code from the provider's page, or returns what the server needs next. */
 export async function oauthFinish(
   code: string,
   totp?: string | null,
@@ -93,6 +101,7 @@ export async function oauthFinish(
   return password ? oauthUnlock(password) : { passwordRequired: true, mail: session.user.mail ?? '' };
 }
 
+/** Completes the sign-in to an account with end-to-end encryption by its password. */
 export async function oauthUnlock(password: string): Promise<AccountSession> {
   const session = pending;
   if (!session?.user.mail) throw expired();
@@ -104,20 +113,21 @@ export async function oauthUnlock(password: string): Promise<AccountSession> {
   return install(session, b64url(key));
 }
 
+/** Ends a session that still waits for the password. */
 export async function oauthCancel(): Promise<void> {
   const token = pending?.token;
   pending = null;
   if (token) await revokeSession(token);
 }
 
-/** For an address that the provider has confirmed and that has no account yet. */
+/** Creates an account for an email address that the provider has confirmed. */
 export async function oauthRegister(code: string, password: string): Promise<AccountSession> {
   const session = await createAccount('/auth/oauth/register', proofOf(code), password);
   keep(null);
   return session;
 }
 
-/** Answers whether the link carried the code of the sign-in under way. */
+/** Handles a link from the provider's page. Returns whether it contained the code of the running sign-in. */
 export function oauthLink(link: string): boolean {
   const query = new URLSearchParams(/\?([^#]*)/.exec(link)?.[1]);
   const code = query.get('code') ?? '';

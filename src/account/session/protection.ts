@@ -1,4 +1,4 @@
-/** What protects the account: its sessions, the authenticator, and who holds the key to its copy. */
+/** Requests for the account's sessions, authenticator and end-to-end encryption. */
 import { account, user } from '../client/account-record';
 import { authed } from '../client/requests';
 import { confirmed, type AccountSecurity } from './account-changes';
@@ -6,13 +6,13 @@ import { deviceKey, SLOW_REQUEST } from './install';
 import { newSignIns, type SignIn, signInSeen } from './recent-sign-ins';
 
 export interface SessionEntry extends SignIn {
-  /** This device's. */
+  /** Whether this is the session of this device. */
   current?: boolean;
   lastUsed?: string;
 }
 
 export interface SessionList {
-  /** Days after which an unused session ends, and those that may be chosen. */
+  /** The number of days after which an unused session ends, and the numbers that can be chosen. */
   ttl?: number;
   ttls?: number[];
   sessions?: SessionEntry[];
@@ -30,7 +30,7 @@ export async function endSession(id: string): Promise<unknown> {
   return answer;
 }
 
-/** Only this device stays trusted. */
+/** Ends all sessions but this one. The other devices must confirm their next sign-in by an email code. */
 export async function endOtherSessions(): Promise<Ended> {
   const answer = await authed<Ended>('POST', '/account/sessions/end', {
     others: true,
@@ -44,7 +44,10 @@ export function setSessionTtl(days: number): Promise<Ended> {
   return authed('PUT', '/account/sessions/ttl', { days });
 }
 
-/** On, the server forgets the data key; off, it is given it again. */
+/**
+ * Turns end-to-end encryption on or off. When it is on, the server deletes its copy of the data key; when it is turned
+ * off, the server gets the key again.
+ */
 export function setE2E(on: boolean, password: string): Promise<AccountSecurity> {
   return confirmed('/account/e2e', password, { on, dataKey: on ? undefined : account().key }, SLOW_REQUEST);
 }
@@ -53,7 +56,7 @@ export function totpSetup(password: string): Promise<{ secret: string; uri: stri
   return confirmed('/account/2fa/setup', password);
 }
 
-/** The recovery codes are told this once. */
+/** Turns the authenticator on. The recovery codes are returned only this once. */
 export function totpEnable(code: string): Promise<Pick<AccountSecurity, 'totp'> & { recovery?: string[] }> {
   return authed('POST', '/account/2fa/enable', { code });
 }

@@ -1,4 +1,4 @@
-/** The account's state at the server, and its sign-ins elsewhere that the person hasn't answered for yet. */
+/** The account's state on the server, and new sign-ins on other devices that the user hasn't confirmed yet. */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
@@ -13,7 +13,7 @@ const MOST_ANSWERED = 50;
 const MOST_SHOWN = 3;
 
 export interface SignIn {
-  /** Of the session that it began. */
+  /** The id of the session that the sign-in started. */
   id: string;
   platform?: string;
   version?: string;
@@ -25,7 +25,7 @@ export interface SignIn {
 export interface AccountState {
   user?: User;
   backup?: BackupMeta | null;
-  /** How many devices are signed in. */
+  /** The number of signed-in devices. */
   sessions?: number;
   recent?: SignIn[];
 }
@@ -34,7 +34,7 @@ let shown: SignIn[] = [];
 let shownFor: string | undefined;
 let checkedAt = -Infinity;
 let checking = false;
-/** What the storage refused still counts for this run. */
+/** Ids that couldn't be stored. They count until the app is closed. */
 let unwritten: unknown[] | null = null;
 
 function answered(): unknown[] {
@@ -51,6 +51,7 @@ function show(signIns: readonly SignIn[]): void {
   if (JSON.stringify(shown) !== before) QZ.emit('notice');
 }
 
+/** Fetches the account's state and stores the changed user. */
 export async function me(): Promise<AccountState> {
   const answer = await authed<AccountState>('GET', '/me');
   setUser(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
@@ -58,10 +59,12 @@ export async function me(): Promise<AccountState> {
   return answer;
 }
 
+/** Returns sign-ins on other devices about which the user must still be asked. */
 export function newSignIns(): SignIn[] {
   return signedIn() ? shown : [];
 }
 
+/** Fetches new sign-ins, at most every five minutes unless `force` is set. */
 export async function checkSignIns(force = false): Promise<SignIn[]> {
   if (signedIn() && !checking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
     checking = true;
@@ -72,6 +75,7 @@ export async function checkSignIns(force = false): Promise<SignIn[]> {
   return newSignIns();
 }
 
+/** Stores that the user has answered the question about a sign-in. */
 export function signInSeen(id: string): void {
   const done = answered();
   if (!done.includes(id)) {

@@ -1,4 +1,4 @@
-/** Into an account by its password: signing up, signing in, and a new password for a forgotten one. */
+/** Signs up and in by email and password, and resets a forgotten password. */
 import { config } from '../client/server-addresses';
 import { request, isServerUnreachable as isUnanswered } from '../client/requests';
 import type { ServerError } from '../server-error';
@@ -18,35 +18,38 @@ import { deviceKey, install, type AccountSession, parseSession, SLOW_REQUEST } f
 type Identity = { email: string } | { login: string };
 type Given = string | null | undefined;
 
-/** What the server wants before it opens a session. The caller asks again with all that it gave before, and that. */
+/**
+ * What the server needs before it starts a session. The caller repeats the request with the former data and the new
+ * one.
+ */
 export interface SignInStep {
   codeRequired?: boolean;
-  /** Where the code went, partly masked. */
+  /** The email address to which the code was sent, partly hidden. */
   email?: string;
-  /** Only when no new letter went out: seconds until one may. */
+  /** Seconds until another code can be sent. Only set if no new one was sent now. */
   retryAfter?: number;
   totpRequired?: boolean;
-  /** The account waits for its deletion. */
+  /** Whether the account is about to be deleted. */
   deleting?: boolean;
   deleteAt?: string;
-  /** Only the old password opens the account's copy: a new one loses it. */
+  /** Whether a new password would lose the account's copy, because only the old one can decrypt it. */
   e2eLoss?: boolean;
-  /** The person hasn't confirmed on the provider's page yet. */
+  /** Whether the user still has to confirm the sign-in on the provider's page. */
   pending?: boolean;
-  /** The provider has confirmed this address, but only the password opens the copy. */
+  /** Whether the password is needed to decrypt the copy, although the provider has confirmed the email address. */
   passwordRequired?: boolean;
   mail?: string;
   token?: undefined;
 }
 
-/** A session is installed by the time that it is answered. */
+/** If this is a session, it has already been stored on this device. */
 export type SignInOutcome = AccountSession | SignInStep;
 
 export function isSession(outcome: SignInOutcome): outcome is AccountSession {
   return outcome.token !== undefined;
 }
 
-/** The step that an answer asks for, of those that may come here. */
+/** Returns the next step if the response asks for one of the given kinds, otherwise null. */
 export function parseSignInStep(answer: unknown, ...kinds: (keyof SignInStep)[]): SignInStep | null {
   const said = answer as SignInStep | null;
   return kinds.some((kind) => said?.[kind]) ? { ...said, token: undefined } : null;
@@ -56,22 +59,28 @@ function identityOf(name: string): Identity {
   return name.indexOf('@') > 0 ? { email: name } : { login: name };
 }
 
-/** The keys of a password, by the salt and rounds that the server keeps for the account. */
+/**
+ * Derives the keys from a password with the salt and the number of iterations that the server stores for the account.
+ */
 export async function deriveAccountKeys(identity: Identity, password: string): Promise<PasswordKeys> {
   const told = await request<{ salt: string; iter: number } | null>('POST', '/auth/prelogin', identity);
   return keys(password, told?.salt ?? '', told?.iter ?? 0);
 }
 
-/** A new password, as the server is told of it. */
+/** Returns the fields that describe a new password in a request. */
 export function toNewPasswordBody({ authKey, salt, iter, keyPw }: PasswordRecord): object {
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
+/** Lets the server send a code by email. */
 export function mailCode(email: string, purpose: 'register' | 'change' | 'reset'): Promise<unknown> {
   return request('POST', '/auth/mail/code', { email: email.trim(), purpose }, SLOW_REQUEST);
 }
 
-/** A sign-up without an answer. Sent again with the same keys, it is known to the server and answered as the first. */
+/**
+ * A sign-up that got no response. If it is repeated with the same keys, the server recognises it and responds as to the
+ * first request.
+ */
 let unanswered: { proof: string; made: PasswordRecord & { dataKey: string } } | null = null;
 
 async function newAccountKeys(proof: string, password: string): Promise<PasswordRecord & { dataKey: string }> {
@@ -80,7 +89,7 @@ async function newAccountKeys(proof: string, password: string): Promise<Password
   return { ...(await createPasswordRecord(password, dataKey)), dataKey };
 }
 
-/** `proof` shows that the address is the person's own. */
+/** Creates an account. `proof` contains the code that proves that the email address belongs to the user. */
 export async function createAccount(
   path: string,
   proof: object,
@@ -103,6 +112,7 @@ export function register(email: string, password: string, code: string): Promise
   return createAccount('/auth/register', { email: email.trim(), code }, password, email);
 }
 
+/** Signs in, or returns what the server needs next. */
 export async function login(
   name: string,
   password: string,
@@ -118,7 +128,7 @@ export async function login(
     deviceKey: deviceKey(name),
     code: code || undefined,
     totp: totp || undefined,
-    // An account of the oldest kind has no wrapped key: its password key is its data key.
+    // Accounts of the oldest kind have no encrypted data key: the key derived from the password is their data key.
     legacyKeyPw: await wrap(data, data),
     restore: restore || undefined,
     ...identity,
@@ -130,7 +140,10 @@ export async function login(
   return install(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), name);
 }
 
-/** Without the data key the account's copy is lost, and that needs the person's word: `dropCopy`. */
+/**
+ * Sets a new password. If the server doesn't have the data key, the account's copy will be lost, which needs the user's
+ * consent: `dropCopy`.
+ */
 export async function resetPassword(
   email: string,
   code: string,

@@ -1,4 +1,7 @@
-/** The support's bot, and the project's public contacts. A name or a link of another form is never shown or opened. */
+/**
+ * Requests about the support's Telegram bot and the project's contacts. Names and links in an unexpected form are never
+ * shown or opened.
+ */
 import { T } from '../../foundation/i18n';
 import { authed, request } from '../client/requests';
 import { createError } from '../server-error';
@@ -21,12 +24,13 @@ export function isTelegramHandle(name: unknown): name is string {
   return typeof name === 'string' && TG_BOT.test(name);
 }
 
+/** Fetches whether the account is linked to the support's Telegram bot. */
 export async function telegram(): Promise<TelegramState> {
   const told = (await authed<TelegramState | null>('GET', '/account/telegram')) ?? {};
   return told.available && !isTelegramHandle(told.bot) ? { available: false, linked: Boolean(told.linked) } : told;
 }
 
-/** A link that works once, for `ttl` seconds. */
+/** Returns a link to the bot that works once within `ttl` seconds. */
 export async function telegramLink(password: string): Promise<{ url: string; ttl?: number }> {
   const answer = await confirmed<{ url: string } | null>('/account/telegram/link', password);
   if (answer && TG_LINK.test(answer.url)) return answer;
@@ -37,10 +41,12 @@ export function telegramUnlink(): Promise<unknown> {
   return authed('POST', '/account/telegram/unlink', {});
 }
 
+/** Fetches the link to the support's Telegram bot. */
 export function supportTelegram(): Promise<{ bot?: unknown; url?: unknown } | null> {
   return request('GET', '/support/telegram');
 }
 
+/** Fetches the project's official email address. */
 export function official(): Promise<{ mail?: unknown } | null> {
   return request('GET', '/official');
 }

@@ -1,4 +1,4 @@
-/** What follows a sign-in of any kind, and any other change of the account. */
+/** What happens after a sign-in or another change of the account. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -8,9 +8,9 @@ import type { AccountSession } from '../session/install';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface AfterSignInOptions {
-  /** Follows the sign-in, once the account's copy has come or gone, or has failed to. */
+  /** Called after the sign-in, when the first synchronisation has ended or failed. */
   done?(session: AccountSession): void;
-  /** The sheet from which this one was opened: it closes with it. */
+  /** The sheet from which the sign-in was opened. It is closed after the sign-in. */
   parent?: Sheet;
 }
 
@@ -35,7 +35,10 @@ function greet({ user, restored }: AccountSession, kind: keyof typeof HEADS, nam
   if (restored) setTimeout(() => toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_MS), LONG_MS + 200);
 }
 
-/** Settles the cloud copy and tells what happened. `name` is said of an account without a nick and an address. */
+/**
+ * Synchronises the diary after a sign-in and shows the result. `name` is used for accounts without a name and an email
+ * address.
+ */
 export async function finishSignIn(
   session: AccountSession,
   kind: keyof typeof HEADS,

@@ -1,4 +1,4 @@
-/** Another address and another password for the signed-in account. */
+/** Sheets that change the account's email address and password. */
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -71,7 +71,7 @@ function changeProblem(current: string, next: string, again: string): string {
 }
 
 export function changePasswordSheet(): Sheet {
-  /** The server has asked for the authenticator's code. */
+  /** Whether the server has asked for the authenticator's code. */
   let second = false;
   return new FormSheet({
     title: T('Сменить пароль'),

@@ -2,7 +2,10 @@ import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { user } from '../client/account-record';
 
-/** Whoever signs in here next neither reads nor sends what is being written in a sheet: it closes, and waits for its writer. */
+/**
+ * Closes a sheet when another user signs in, so that they can't read or send the unfinished text. Its draft stays
+ * stored for the author.
+ */
 export function closeOnUserChange(sheet: Sheet): void {
   const writer = user()?.id;
   const unlisten = QZ.on('server:account', () => {

@@ -3,7 +3,10 @@ import { getRequestErrorCode, type ServerError } from '../server-error';
 import { mailCode } from '../session/sign-in';
 import type { FormSheet } from './form-sheet';
 
-/** Asks for a letter with a code to the form's address; `sent` turns the form to the step in which it is typed. */
+/**
+ * Lets the server send a code to the email address in the form. `onSent` then changes the form to the step in which the
+ * code is entered.
+ */
 export function requestEmailCode(
   form: FormSheet,
   purpose: Parameters<typeof mailCode>[1],
@@ -19,7 +22,7 @@ export function requestEmailCode(
       await mailCode(form.value('mail'), purpose);
     } catch (error) {
       const { retryAfter, body } = error as ServerError;
-      // Whoever comes back from reading the letter types its code, and needs no other.
+      // A code was sent recently. The user can enter that one and needs no other.
       if (recordOrEmpty(body)['sent']) turn(retryAfter);
       else if (getRequestErrorCode(error) === 'too_soon') form.countDown(retryAfter);
       throw error;

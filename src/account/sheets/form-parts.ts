@@ -1,4 +1,7 @@
-/** What the account's sheets are made of. A field is known by its `data-f`; what is typed never enters the markup. */
+/**
+ * Markup for the fields and texts of the account's sheets. A field is identified by its `data-f` attribute. Typed text
+ * is never part of the markup.
+ */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -17,7 +20,7 @@ export function hintParagraph(text: string): Markup {
   return html`<p class="hint">${text}</p>`;
 }
 
-/** Something good to know. */
+/** Additional information with an icon. */
 export function infoNote(sign: string, text: MarkupPart): Markup {
   return html`<p class="au-aside">${icon(sign)}<span>${text}</span></p>`;
 }
@@ -58,11 +61,11 @@ export function emailField(label: string, autofill = 'email'): Markup {
 }
 
 interface PasswordLook {
-  /** It is being chosen, not recalled. */
+  /** Whether the user chooses a new password instead of entering the current one. */
   fresh?: boolean;
-  /** In clear text. */
+  /** Whether the password is visible. */
   shown?: boolean;
-  /** With the button that shows and hides it. */
+  /** Whether the field has a button that shows and hides the password. */
   eye?: boolean;
 }
 
@@ -76,7 +79,7 @@ export function passwordField(name: string, label: string, { fresh, shown, eye }
   );
 }
 
-/** A new password, as `pw`, and its repetition, as `pw2`. */
+/** The fields for a new password (`pw`) and its repetition (`pw2`). */
 export function newPasswordFields(label: string, again: string, shown: boolean): Markup[] {
   return [
     passwordField('pw', label, { fresh: true, shown, eye: true }),
@@ -84,7 +87,7 @@ export function newPasswordFields(label: string, again: string, shown: boolean):
   ];
 }
 
-/** `digits`: nothing else can be typed, and no more than so many. */
+/** A field that accepts only digits, at most as many as given. */
 export function digitsField(name: string, label: string, digits: 6 | 8): Markup {
   return field(
     label,
@@ -104,7 +107,10 @@ export function emailDeliveryHint(): Markup {
   );
 }
 
-/** `phrase` is the lead, with {m} for the address. The first button is the countdown's: see `resendTimer`. */
+/**
+ * The field for a code sent by email. `phrase` is the text above it, with {m} for the address. The countdown
+ * (`startResendCountdown`) uses the first button.
+ */
 export function codeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
   return html`${[
     leadParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
@@ -114,7 +120,9 @@ export function codeField(address: string, phrase = 'Код отправлен �
   ]}`;
 }
 
-/** The code is read from `#au-totp`. It may be a recovery code, which has letters. */
+/**
+ * The field for an authenticator code or a recovery code, which contains letters. Its value is read from `#au-totp`.
+ */
 export function totpField(value = '', note?: string): Markup {
   const title = T('Код аутентификатора');
   return html`<div class="au-stack">${heading(title)}

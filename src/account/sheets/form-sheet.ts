@@ -1,4 +1,7 @@
-/** A sheet with one main button that asks the server: what is typed outlives its steps, and a failure is one line in it. */
+/**
+ * A sheet with a form and one main button that sends a request. Typed values stay when the form changes to its next
+ * step, and errors are shown in the sheet.
+ */
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
@@ -11,27 +14,32 @@ import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export interface FormOptions {
   title: string;
-  /** A danger button isn't pressed by Enter, unless `enter` says so. */
+  /** A "danger" button can't be pressed with Enter unless `enter` is set. */
   button?: { danger?: boolean; enter?: boolean; icon?: string };
   label(form: FormSheet): string;
   body(form: FormSheet): MarkupPart;
-  /** What is no part of the request: it stands under the error line. */
+  /** Content below the error message that doesn't belong to the form. */
   below?(): MarkupPart;
   press(form: FormSheet): unknown;
   blocked?(): boolean;
-  /** By the value of `data-au`. */
+  /** Handlers for other buttons, by the value of their `data-au` attribute. */
   clicks?: Readonly<Record<string, (form: FormSheet, pressed: HTMLElement) => unknown>>;
-  /** The fields that press the button once their last digit is typed. */
+  /** Fields that submit the form when their last digit is typed. */
   submitting?: readonly string[];
-  /** Own words for a failure. */
+  /** Returns a special text for an error, or nothing for the usual text. */
   explain?(error: unknown): string | false;
   onClose?(): void;
 }
 
-/** The sheet has slid in far enough for a keyboard by then. */
+/**
+ * The delay of the first focus in milliseconds. If the keyboard opened earlier, it would disturb the sheet's animation.
+ */
 const FOCUS_MS = 80;
 
-/** Eight digits are shown as two groups. Answers whether the code is whole. */
+/**
+ * Removes other characters from a field for digits and shows eight digits in two groups. Returns whether the code is
+ * complete.
+ */
 function keepDigits(field: HTMLInputElement): boolean {
   const most = Number(field.dataset['digits']);
   if (!most) return /^\d{6}$/.test(field.value);
@@ -43,9 +51,9 @@ function keepDigits(field: HTMLInputElement): boolean {
 
 export class FormSheet {
   readonly sheet: Sheet;
-  /** A request is under way: nothing in the sheet answers meanwhile. */
+  /** Whether a request is running. The form ignores input meanwhile. */
   busy = false;
-  /** Passwords stand in clear text. */
+  /** Whether passwords are visible. */
   shown = false;
   private error = '';
   private readonly values = new Map<string, string>();
@@ -68,7 +76,7 @@ export class FormSheet {
       if (!(target instanceof HTMLInputElement)) return;
       if (keepDigits(target) && options.submitting?.includes(target.dataset['f'] ?? '')) this.press();
     });
-    // The field keeps the focus: a mistake is mended without reaching for it again.
+    // The field keeps the focus, so that the user can correct a mistake at once.
     body.addEventListener('keydown', (event) => {
       if (!enter || event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
       event.preventDefault();
@@ -78,7 +86,7 @@ export class FormSheet {
     setTimeout(() => this.focus(), FOCUS_MS);
   }
 
-  /** What stands in a field, or stood there last. */
+  /** Returns the value of a field, or its last value if the current step doesn't have the field. */
   value(name: string): string {
     return this.field(name)?.value ?? this.values.get(name) ?? '';
   }
@@ -108,14 +116,14 @@ export class FormSheet {
     $('.btn', sheet.foot)?.toggleAttribute('disabled', !this.ready());
   }
 
-  /** Draws the step that has begun, with the focus in its first field or the one named. */
+  /** Draws the next step and focuses the named field, by default the first one. */
   next(name?: string): void {
     this.error = '';
     this.draw();
     this.focus(name);
   }
 
-  /** Shows an objection, and answers whether there is one. */
+  /** Shows an error message or removes it. Returns whether there is one. */
   showProblem(problem: string): boolean {
     this.error = problem;
     this.draw();
@@ -123,7 +131,7 @@ export class FormSheet {
     return problem !== '';
   }
 
-  /** Busy while the work goes on; its failure becomes the error line. Closing the sheet doesn't call it off. */
+  /** Runs a request, disables the form meanwhile and shows its error. Closing the sheet doesn't cancel the request. */
   async run(work: () => Promise<unknown>): Promise<void> {
     this.busy = true;
     this.showProblem('');
@@ -156,7 +164,7 @@ export class FormSheet {
     return this.fields().find((field) => field.dataset['f'] === name);
   }
 
-  /** Never out of a field in which the person types already, nor out of a sheet that lies over this one. */
+  /** Focuses a field, unless the user already types in another one or another sheet is open above this one. */
   private focus(name?: string): void {
     const now = document.activeElement;
     const elsewhere = now !== document.body && !this.sheet.el.contains(now);

@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
 import { leadParagraph } from './form-parts';
 
-/** Told before anything is typed: no letter and no password would help. */
+/** Explains that accounts need https. Shown before the user enters anything. */
 export function openHttpsRequiredSheet(): Sheet {
   const text = T(
     'По адресу без https браузер не даёт шифрования, а аккаунту оно нужно. Откройте приложение по https или продолжайте без аккаунта: дневник хранится на этом устройстве.',

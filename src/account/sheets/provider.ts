@@ -1,4 +1,7 @@
-/** Signing in through a provider: its page opens in the browser, and this sheet waits for the code that it gives. */
+/**
+ * The sheet for a sign-in through an OAuth provider. The provider's page opens in the browser, and the sheet waits for
+ * its code.
+ */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
@@ -29,7 +32,7 @@ import { resetSheet } from './reset';
 import { emptyPasswordProblem, newPasswordProblem, totpProblem } from './validation';
 
 interface ProviderOptions extends Pick<AfterSignInOptions, 'done'> {
-  /** Came in a link while no sheet waited: the sign-in under way is finished with it. */
+  /** A code that came in a link while this sheet was closed. It completes the running sign-in. */
   resumeCode?: string;
 }
 
@@ -37,10 +40,10 @@ interface Visit extends AfterSignInOptions {
   /** The provider's name. */
   p: string;
   step: 'wait' | 'totp' | 'unlock' | 'new';
-  /** Of the provider's page. */
+  /** The address of the provider's page. */
   url: string | null;
   mail: string;
-  /** The person wants back an account that waits for its deletion. */
+  /** Whether the user wants to restore an account that is about to be deleted. */
   restore: boolean;
 }
 
@@ -113,7 +116,7 @@ async function finish(visit: Visit, form: FormSheet): Promise<void> {
     } else if (outcome.pending) form.showProblem(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
     else turn(visit, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
   } catch (error) {
-    // Typing the password took longer than the authenticator's code is good for.
+    // The authenticator's code has expired while the user was typing the password.
     if (visit.step === 'unlock' && getRequestErrorCode(error)?.startsWith('totp_'))
       turn(visit, form, 'totp', visit.mail);
     if (getRequestErrorCode(error) !== 'no_account') throw error;

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { $ } from '../../foundation/ui/elements';
 
-/** Counts down on the button that asks for another letter. Answers what stops it. */
+/** Counts down on the button that requests another code. Returns a function that stops the countdown. */
 export function resendTimer(root: HTMLElement, seconds?: number): () => void {
   const end = performance.now() + (seconds || 60) * 1000;
   const tick = (): void => {

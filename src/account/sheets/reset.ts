@@ -1,4 +1,4 @@
-/** A new password for a forgotten one, by a code from a letter. It signs the person in. */
+/** The sheet that resets a forgotten password by an email code and signs the user in. */
 import { T } from '../../foundation/i18n';
 import type { MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -20,13 +20,13 @@ import { codeProblem, mailProblem, newPasswordProblem } from './validation';
 interface Reset extends AfterSignInOptions {
   sent?: boolean;
   needTotp?: boolean;
-  /** The person has been warned that the account's copy will be lost: the next press agrees. */
+  /** Whether the user was warned that the account's copy will be lost. Pressing the button again confirms this. */
   dropCopy?: boolean;
-  /** The warning has only just come. */
+  /** Whether the warning has just appeared. The button is disabled meanwhile. */
   unread?: boolean;
 }
 
-/** The second half of a double press must not agree to lose the copy. */
+/** Prevents that the second click of a double click confirms the loss of the copy. */
 const READING_MS = 1500;
 
 function body({ sent, needTotp, dropCopy }: Reset, form: FormSheet): MarkupPart {
@@ -95,7 +95,7 @@ export function resetSheet({ email = '', ...sequel }: AfterSignInOptions & { ema
     },
     clicks: {
       resend: ask,
-      // What was learnt of one account, and agreed for it, doesn't hold for another.
+      // These answers belong to the previous email address.
       other(form) {
         Object.assign(reset, { sent: false, needTotp: false, dropCopy: false });
         form.fill('code', '');

@@ -1,11 +1,11 @@
-/** An account that waits for its deletion comes back only when its person wants it. */
+/** Asks whether to restore an account that is about to be deleted. */
 import { T } from '../../foundation/i18n';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import type { SignInStep } from '../session/sign-in';
 
-/** The person's own day: west of London the server's may begin when the account has already gone. */
+/** Formats the day of the final deletion in the user's time zone. */
 export function formatDeletionDate(deleteAt = ''): string {
   return deleteAt && fmtDate(isoAt(Date.parse(deleteAt)));
 }

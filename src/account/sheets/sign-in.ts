@@ -1,4 +1,4 @@
-/** The way into an account: signing in and signing up. */
+/** The sheet for signing in and signing up. */
 import { openPage } from '../../app/pages/open-page';
 import { T } from '../../foundation/i18n';
 import { hasWebCrypto } from '../../foundation/network/web-crypto';
@@ -35,18 +35,18 @@ import { seg } from '../../foundation/ui/choices';
 
 export interface AuthOptions extends Pick<AfterSignInOptions, 'done'> {
   mode?: 'login' | 'register';
-  /** Why an account is needed. */
+  /** A text that explains why an account is needed. */
   reason?: string;
 }
 
 interface Entry extends AuthOptions {
   step: 'form' | 'code' | 'totp';
-  /** Where the server says that the code went. */
+  /** The address to which the code was sent, as the server returns it. */
   to: string;
-  /** The server can send letters. */
+  /** Whether the server can send emails. */
   mailOn: boolean;
   oauth: OAuthProviders | null;
-  /** The person wants back an account that waits for its deletion. */
+  /** Whether the user wants to restore an account that is about to be deleted. */
   restore: boolean;
 }
 
@@ -138,7 +138,7 @@ async function signUp(entry: Entry, form: FormSheet): Promise<void> {
   await finishSignIn(session, 'register', mailOf(form), entry, form.sheet);
 }
 
-/** The first request, and the one for another letter. */
+/** Sends the first request, or another one for a new code. */
 function begin(entry: Entry, form: FormSheet): Promise<void> {
   form.fill('code', '');
   if (entry.mode === 'login') return form.run(() => signIn(entry, form));
@@ -159,7 +159,9 @@ async function press(entry: Entry, form: FormSheet): Promise<void> {
   }
 }
 
-/** Whoever has something to keep most likely has no account yet, unless this device knows one. */
+/**
+ * Opens the sheet to sign in or sign up. If this device has a diary but no former account, signing up is shown first.
+ */
 export function authSheet(options: AuthOptions = {}): Sheet {
   if (!hasWebCrypto()) return openHttpsRequiredSheet();
   const isKnown = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
@@ -205,11 +207,12 @@ export function signInSheet(done?: AuthOptions['done']): Sheet {
   return authSheet({ done });
 }
 
+/** Opens the account page of the settings. */
 export function accountManage(): void {
   openPage('set-account', { dir: 1 });
 }
 
-/** For whatever needs an account: the way in, or the account's page for one who is in. */
+/** Opens the account page if a user is signed in, otherwise the sheet to sign in. */
 export function accountSheet(options?: AuthOptions): Sheet | undefined {
   return user() ? void accountManage() : authSheet(options);
 }

@@ -1,9 +1,12 @@
-/** What an address and a new password must be like. Each rule answers its first objection, or the empty text. */
+/**
+ * Checks email addresses, passwords and codes. Each function returns the first problem as a text for the user, or an
+ * empty text.
+ */
 import { T } from '../../foundation/i18n';
 
 const PART = String.raw`[^\s@<>"',;:()[\]\\]`;
 const MAIL = new RegExp(`^${PART}{1,64}@${PART}+\\.${PART}{2,}$`);
-// As written: passwords that people choose.
+// Frequent passwords, not texts to translate.
 const WEAK = new Set([
   '12345678',
   '123456789',
@@ -33,7 +36,7 @@ export function passwordProblem(password: string, login = ''): string {
   return login.length >= 4 && lower.includes(login.toLowerCase()) ? T('Пароль не должен повторять адрес почты') : '';
 }
 
-/** A new password and its repetition, for the account of that address. */
+/** Checks a new password and its repetition. The password must not contain the name in the email address. */
 export function newPasswordProblem(password: string, again: string, mail = ''): string {
   return passwordProblem(password, mail.split('@')[0]) || (password === again ? '' : T('Пароли не совпадают'));
 }
@@ -53,7 +56,7 @@ export function codeProblem(code: string): string {
   return /^\d{6}$/.test(code) ? '' : T('Введите 6 цифр из письма');
 }
 
-/** The authenticator's six digits, or a recovery code. */
+/** Checks an authenticator code of six digits or a recovery code. */
 export function totpProblem(code: string): string {
   const fits = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
   return fits ? '' : T('Введите 6 цифр аутентификатора или резервный код');

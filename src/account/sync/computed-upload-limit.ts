@@ -1,6 +1,7 @@
 /**
- * What the app only computes, as closed days, goes up at once, but not without end: a page of another version that is still open elsewhere
- * may take it back each time, and the two would send each other the whole diary every other second. What a person does never waits.
+ * Limits the uploads of data that the app computes automatically, such as closed days. Two devices with different
+ * versions of the app could otherwise undo each other's results and upload the whole diary every few seconds. The
+ * user's own changes aren't limited.
  */
 import { MINUTE } from '../../foundation/time/durations';
 
@@ -10,10 +11,10 @@ const WITHIN = 10 * MINUTE;
 export class ComputedUploadLimit {
   private uploads: number[] = [];
 
-  /** How long the next upload has to wait; one that needn't is counted. */
+  /** Returns how many milliseconds the next upload must wait. If it needn't, it is counted and 0 is returned. */
   waits(now: number): number {
     const passed = now - (this.uploads.at(-MOST) ?? -Infinity);
-    // A clock may be put back.
+    // The device's clock may have been set back.
     if (passed >= 0 && passed < WITHIN) return WITHIN - passed;
     this.uploads = [...this.uploads, now].slice(-MOST);
     return 0;

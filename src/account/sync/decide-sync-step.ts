@@ -1,45 +1,62 @@
-/** What a pass does, from the state, the account's revision, the fingerprints and the marks alone. */
+/**
+ * Decides what a sync pass does. The decision depends only on the stored state, the account's revision, the
+ * fingerprints and the upload marks.
+ */
 import { hasAllUploads } from './version-vector';
 import type { RevisionInfo, SyncState } from './sync-state';
 
 export interface LocalDiaryState {
   hash: string;
-  /** Only the app has changed it since the agreement. */
+  /** Whether the user has changed nothing since the last synchronisation. */
   asLeft(): boolean;
-  /** No days and no operations. */
+  /** Whether there are no days and no operations. */
   empty(): boolean;
-  /** Nothing but choices and settings. */
+  /** Whether there is nothing but settings (see `hasDiaryContent`). */
   bare(): boolean;
 }
 
 interface AccountCopy extends RevisionInfo {
   hash: string;
-  /** The uploads that it grew out of. */
+  /** The marks of the uploads that this copy includes. */
   marks: string[] | null;
-  /** Both sides differ in nothing but what the app writes by itself. */
+  /** Whether the user's data are the same on both sides, so that only automatic changes differ. */
   alike(): boolean;
   bare(): boolean;
 }
 
-/** Older servers gave a number again after they were put back to an older day. */
+/**
+ * Whether the account's revision is the one synchronised last. The time is compared too, because older servers reused
+ * revision numbers after a restored backup.
+ */
 function isAgreed({ rev = 0, at, hash }: SyncState, account: RevisionInfo): boolean {
   return Boolean(hash) && account.rev === rev && (at == null || account.at === null || account.at === at);
 }
 
-/** Merged or published by itself, an emptied diary would delete the history on every device. */
+/**
+ * Whether the user has emptied a diary that had entries. It is never uploaded or merged automatically, because this
+ * would delete the entries on every device.
+ */
 function isEmptied(state: SyncState, diary: LocalDiaryState): boolean {
   return Boolean(state.skipped) || (diary.empty() && state.hasHistory !== false);
 }
 
 /**
- * Whether the next sign-in merges both sides, by the state that the last session has left. Else the person is asked which of
- * them to keep. Whatever tells the person beforehand asks here.
+ * Whether the next sign-in merges both sides, by the state that the last session has left. Otherwise the user is asked
+ * which of them to keep. Whatever shows this beforehand calls this function.
  */
 export function mergesAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
   return rev !== undefined && !legacy && !conflict && !unrelated;
 }
 
-/** Once the account has said where it stands. */
+/**
+ * Decides by the account's latest revision, before its copy is downloaded.
+ * "rest": both sides are the same.
+ * "upload": only this device has changed.
+ * "publish": the server has lost the copies, so this device uploads its own.
+ * "download": the account's copy is needed for the decision.
+ * "conflict": the user must choose.
+ * "ask again": the user hasn't resolved the conflict yet.
+ */
 export function decideBeforeDownload(
   state: SyncState,
   account: RevisionInfo,
@@ -51,14 +68,21 @@ export function decideBeforeDownload(
     return diary.hash === state.hash ? 'rest' : 'upload';
   }
   if (!state.rev) return state.dirty || !diary.empty() ? 'upload' : 'rest';
-  // The server was put back to a day before the first copy: what there was is on the devices alone.
+  // The server was restored from a backup that is older than the first copy. Only the devices have the data now.
   return state.conflict || state.unrelated || !state.hash || isEmptied(state, diary) ? 'conflict' : 'publish';
 }
 
 /**
- * Once the account's copy is here. 'adopt' keeps the diary where the account has none, and 'yield' the account's where
- * this one is as it was. 'publish' and 'join' follow a server that was put back to an older day: its copy is one that this
- * device has gone on from, or others have gone on from it without what was agreed here.
+ * Decides once the account's copy is downloaded.
+ * "agree": both sides are the same.
+ * "take": the account's copy replaces the diary.
+ * "merge": the changes of both sides are merged.
+ * "publish": the server was restored from an older backup, and this device has all of its data and more.
+ * "join": the copy doesn't include all earlier uploads, so it is merged without treating missing entries as deleted.
+ * "unite": both sides are merged although they have no common copy.
+ * "adopt": the account's copy has no diary, so this device's stays.
+ * "yield": the user has changed nothing here, so the account's copy wins.
+ * "conflict": the user must choose.
  */
 export function decideWithCopy(
   state: SyncState,

@@ -12,7 +12,7 @@ const MESSAGES = {
   not_written: () => T('Не удалось сохранить портфель'),
 };
 
-/** A failure that this device found by itself. `body` names the account's revision, as in the server's refusals. */
+/** An error found by this device. `body` contains the account's revision, as in the server's errors. */
 export class CloudError extends Error {
   constructor(
     readonly code: keyof typeof MESSAGES,
@@ -22,6 +22,7 @@ export class CloudError extends Error {
   }
 }
 
+/** Returns the code, the status and the other fields of an error, whatever its type is. */
 export function errorDetails(error: unknown): Partial<ServerError> {
   return recordOrEmpty(error);
 }

@@ -1,4 +1,4 @@
-/** An account and its devices without a browser or a server. Time is Vitest's. */
+/** A simulated account and devices for tests, without a browser or a server. Vitest controls the time. */
 import { vi } from 'vitest';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
@@ -20,13 +20,13 @@ export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsyn
 
 export class Account {
   revisions: (RevisionInfo & { data: string })[] = [];
-  /** Tries to upload, taken or not. */
+  /** The number of attempted uploads, including refused ones. */
   uploads = 0;
-  /** A code, or the status alone with which a proxy answers in the server's place. */
+  /** Refuses uploads with an error code, or with a status as a proxy sends it. */
   refusal: ErrorCode | number | null = null;
-  /** What somebody on the way answers in its place. */
+  /** A response that something between the device and the server sends instead of the server's. */
   intruder: { says: unknown } | null = null;
-  /** No number is given twice, whatever the server has forgotten. */
+  /** The last revision number. No number is used twice, even if the server has lost revisions. */
   private last = 0;
 
   get latest(): RevisionInfo | undefined {
@@ -37,7 +37,7 @@ export class Account {
     return JSON.parse(this.revisions.at(-1)?.data ?? '') as BackupData;
   }
 
-  /** The server forgets the latest copies, as if an older day's file had been put in place. */
+  /** Removes the latest revisions, as if the server were restored from an older backup. */
   putBack(copies: number): void {
     this.revisions = this.revisions.slice(0, -copies);
   }
@@ -61,15 +61,18 @@ export class Account {
 }
 
 export class TestDevice {
-  /** The open portfolio first. */
+  /** The open portfolio comes first. */
   docs: Diary[] = [doc('main')];
   sync!: Synchroniser;
   shelf = new Map<string, string>();
   unreadable: string[] = [];
   token = 'token';
-  /** Its app takes what it saw last for a share's close. */
+  /**
+   * Whether the device has an older version of the app, which stores the last known price of a share as its closing
+   * price.
+   */
   isOld = false;
-  /** How often the person was to choose. */
+  /** How often the user was asked to resolve a conflict. */
   asked = 0;
   world = {
     online: true,
@@ -80,14 +83,16 @@ export class TestDevice {
     diskFull: false,
     shelfFull: false,
     listLost: false,
-    /** How long a copy takes to come down, ms. */
+    /** The duration of a download in milliseconds. */
     slow: 0,
   };
-  /** Portfolios that are damaged in a copy: the device keeps its own, if it has one. */
+  /** Ids of portfolios that are damaged in a copy. The device keeps its own version, if it has one. */
   damaged: string[] = [];
-  /** Run once: in the middle of the next download or sealing, or right before or after a copy is written. */
+  /**
+   * Functions that run once: during the next download or encryption, or right before or after the diary is replaced.
+   */
   during: Partial<Record<'pull' | 'seal' | 'placing' | 'placed', () => void>> = {};
-  /** The app is ended instead of the write after these. An upload counts as one. */
+  /** The app is closed instead of the write after this many. An upload counts as a write. */
   writesLeft = Infinity;
   private disk = { docs: JSON.stringify(this.docs), record: '{}' };
   private run = 0;
@@ -105,7 +110,7 @@ export class TestDevice {
     this.sync = new Synchroniser(this.ports(++this.run, JSON.parse(this.disk.record) as object));
   }
 
-  /** All that wasn't written is gone, and nothing of the run before goes on. The app begins with a pass. */
+  /** Restarts the app. Everything that wasn't written is lost, and a sync pass starts. */
   restart(): void {
     this.begin();
     void this.sync.check();
@@ -130,7 +135,7 @@ export class TestDevice {
     this.edit((open) => (open.ops = open.ops.filter((one) => one.id !== id)));
   }
 
-  /** One pass, and all the time that it needs. */
+  /** Runs one sync pass and waits until it has ended. */
   async check(): Promise<void> {
     void this.sync.check();
     await pass(5 * ONE_WAY);
@@ -251,14 +256,16 @@ export class TestDevice {
   }
 }
 
-/** Lets the time pass that a piece of work needs. */
+/** Moves the time forward until the work has ended. */
 export async function waitUntilFinished<Value>(work: Promise<Value>): Promise<Value> {
   work.catch(() => {});
   await pass(5 * ONE_WAY);
   return work;
 }
 
-/** Devices that agree on two portfolios, with the operations "a" and "b" in the first and "z" in the second. */
+/**
+ * Creates three synchronised devices with two portfolios: the first has the operations "a" and "b", the second has "z".
+ */
 export async function createSyncedDevices(
   more: Partial<Diary> = {},
 ): Promise<[Account, TestDevice, TestDevice, TestDevice]> {

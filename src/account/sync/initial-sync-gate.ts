@@ -1,17 +1,20 @@
 /**
- * A device that was away holds an old diary, and what the app would do to it by itself a person may have made needless
- * elsewhere. So that waits until the account's copy was looked at, whatever came of it, and never for long.
+ * Delays automatic changes of the diary until the first synchronisation has ended, but only for some seconds. After a
+ * longer absence the device's diary is old, and another device may already have made these changes.
  */
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import type { SyncPorts } from './ports';
 
 const LONGEST = 5 * SECOND;
-/** The price loop asks every few seconds, or once a minute behind other windows: when nobody has for longer, the device slept. */
+/**
+ * `isOpen` is called every few seconds, or once a minute while the page is hidden. After a longer pause the device must
+ * have been asleep.
+ */
 const ASLEEP = 1.4 * MINUTE;
 
 export class InitialSyncGate {
   private turn = { since: 0, begun: false, over: false };
-  /** Null before the first question of this run. */
+  /** The session at the last check; null before the first one. */
   private session: string | null = null;
   private askedAt = 0;
 
@@ -24,19 +27,22 @@ export class InitialSyncGate {
     this.turn = { since: this.ports.clock.now(), begun, over: false };
   }
 
-  /** The app was away, or the device had no connection. */
+  /**
+   * Called when the app becomes active again or the device is online again: automatic changes wait for a new
+   * synchronisation.
+   */
   again(): void {
     this.begin(false);
   }
 
-  /** A sign-in has looked by itself. */
+  /** Called after a sign-in, which has already synchronised the diary. */
   end(): void {
     this.session = this.ports.account.identity();
     this.begin(true);
     this.turn.over = true;
   }
 
-  /** Whether the app may act by itself. The first who asks has the look begin. */
+  /** Whether the app may change the diary automatically. The first call starts the synchronisation. */
   isOver(): boolean {
     const { account, clock } = this.ports;
     const [session, now] = [account.identity(), clock.now()];

@@ -1,13 +1,13 @@
 /**
- * This device's diary as the account is to see it. A listed portfolio whose file can't be read wasn't deleted:
- * the account's own version stands in for it.
+ * This device's diary as it is compared with the account and uploaded. If a portfolio's file can't be read, the
+ * account's version of the portfolio is used, so that it doesn't count as deleted.
  */
 import { type BackupObject, type BackupData, listPortfolioRecords, type Portfolio } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import { fingerprintUserData } from '../merge/user-data';
 import type { DiaryPort } from './ports';
 
-/** The diary at one moment: `hash` follows every change, `hand` only the person's entries. */
+/** Fingerprints of the diary: `hash` changes with every change, `hand` only with the user's entries. */
 export interface DiaryFingerprints {
   hash: string;
   hand: string;
@@ -20,7 +20,7 @@ export function fingerprintDiary(copy: BackupData): DiaryFingerprints {
 export class LocalDiary {
   private known: string | null = null;
   private standIns: Portfolio[] = [];
-  /** The fingerprint of the copy that they were taken from. */
+  /** The fingerprint of the copy from which the replacements were taken. */
   standInsOf: string | null | undefined;
 
   constructor(private readonly diary: DiaryPort) {}
@@ -56,7 +56,7 @@ export class LocalDiary {
     this.known = null;
   }
 
-  /** As of the last change that was reported. */
+  /** The fingerprint as of the last reported change. */
   hash(): string {
     return this.known ?? this.freshHash();
   }
@@ -71,7 +71,7 @@ export class LocalDiary {
     return prints;
   }
 
-  /** Who has written since then. */
+  /** Returns who has changed the diary since the fingerprints were made. "person" is the user. */
   writerSince(before: DiaryFingerprints): 'nobody' | 'app' | 'person' {
     if (this.freshHash() === before.hash) return 'nobody';
     return fingerprintUserData(this.view()) === before.hand ? 'app' : 'person';

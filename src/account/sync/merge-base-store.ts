@@ -1,6 +1,7 @@
 /**
- * The copy that both sides last agreed on, and those on their way of which each may become it. All are sealed with the
- * account's data key: they outlive a sign-out, and only the same account goes on from them.
+ * Stores the merge base, which is the last copy that both the account and this device had, and uploaded copies that may
+ * become it. All are encrypted with the account's data key. They stay after a sign-out, but only the same account can
+ * use them.
  */
 import { arrayOrEmpty } from '../../foundation/type-guards';
 import type { BackupData } from '../merge/backup-data';
@@ -17,12 +18,18 @@ interface Kept {
   rev: number;
   hash: string;
   data: string;
-  /** In place of `data`: older versions kept it in the clear. It serves until the next pass that finds nothing to do. */
+  /**
+   * Older versions stored the copy unencrypted here instead of in `data`. It is replaced by the next sync pass that
+   * finds no changes.
+   */
   obj?: BackupData;
 }
 
 export class MergeBaseStore {
-  /** The revision and fingerprint known to be on the shelf: a pass every few seconds must not read megabytes. */
+  /**
+   * The revision and fingerprint of the stored merge base. It lets the frequent sync passes check for the base without
+   * reading several megabytes.
+   */
   private there = '';
 
   constructor(private readonly ports: SyncPorts) {}
@@ -41,7 +48,7 @@ export class MergeBaseStore {
     return (await this.ports.server.open(kept.data).catch(() => null)) as BackupData | null;
   }
 
-  /** Of any revision when none is named. */
+  /** Returns the merge base, if it has the given revision or none is given. */
   async read(rev?: number): Promise<BackupData | null> {
     const kept = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
     return rev === undefined || kept?.rev === rev ? this.opened(kept) : null;
@@ -65,19 +72,20 @@ export class MergeBaseStore {
   }
 
   /**
-   * An older one is there: the app was ended after it had noted an agreement, and before it had written the copy. Where there
-   * is none the browser may have lost the diary, too, and where there is a later one it has lost the note.
+   * Whether the stored merge base is older than the last synchronisation, because the app was closed before the new one
+   * was written. A missing or newer merge base means that the browser has lost data.
    */
   async isBehind(): Promise<boolean> {
     const kept = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
     return kept !== null && kept.rev < (this.ports.account.state().rev ?? 0);
   }
 
-  /** A failure costs no data: without a base, two changed sides are a conflict. */
+  /** Stores the merge base. If this fails, no data are lost, but changes on both sides become a conflict. */
   async keep({ rev, hash, data }: Kept): Promise<void> {
     const stamp = this.stamp({ rev, hash });
     const [base, sent] = this.names();
-    // Until the base is written, what was sent may be all that is left of it.
+    // The base is written before the uploaded copies are deleted, because they may be the only source of the base until
+    // then.
     const [saved] = await Promise.all([
       this.ports.shelf.saveBig(base, { rev, hash, data }),
       this.ports.shelf.clearBig(sent),
@@ -89,7 +97,10 @@ export class MergeBaseStore {
     return arrayOrEmpty(await this.ports.shelf.loadBig(this.names()[1])) as SentCopy[];
   }
 
-  /** Beside those of the uploads that are still without an answer. Where all don't fit, the latest is kept. */
+  /**
+   * Stores an uploaded copy beside those of other uploads without a response. If there isn't enough space for all, only
+   * this one is stored.
+   */
   async keepSent(sent: SentCopy, unanswered: readonly string[]): Promise<void> {
     const isOpen = ({ hash }: SentCopy): boolean => hash !== sent.hash && unanswered.includes(hash);
     const others = unanswered.length > 0 ? (await this.allSent()).filter(isOpen) : [];

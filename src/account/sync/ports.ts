@@ -1,19 +1,19 @@
-/** All that the synchroniser knows of the world. The app gives it the real things; a test gives it three devices. */
+/** The interfaces through which the synchroniser uses the app, so that tests can simulate several devices. */
 import type { BackupObject, BackupData } from '../merge/backup-data';
 import type { RevisionInfo, SyncState } from './sync-state';
 
 export interface AccountPort {
-  /** User, session and data key in one text; empty while there is no cloud copy. */
+  /** A text made of the user, the session and the data key. Empty if the diary isn't synchronised. */
   identity(): string;
   userId(): string;
-  /** Of several tabs only one works on the copy. */
+  /** Whether this tab is the leader. Only the leader tab synchronises the diary. */
   leads(): boolean;
   state(): SyncState;
   save(): void;
 }
 
 export interface ServerPort {
-  /** What the account holds now. */
+  /** Returns the account's latest revision. */
   latest(): Promise<Partial<RevisionInfo> | null | undefined>;
   push(data: string, baseRev: number): Promise<Omit<RevisionInfo, 'size'>>;
   pull(rev?: number): Promise<Partial<RevisionInfo> & { data: string }>;
@@ -23,15 +23,17 @@ export interface ServerPort {
 }
 
 export interface DiaryPort {
-  /** The documents themselves: to be read at once and never kept. */
+  /** Returns the live documents, which change with the diary. Don't keep them. */
   view(): BackupData;
-  /** A detached copy. */
+  /** Returns a copy that later changes don't affect. */
   copy(): BackupObject;
-  /** The ids of all portfolios, readable or not; null when their list isn't on the disk. */
+  /** The ids of all portfolios, including unreadable ones. Null if the list of portfolios isn't stored. */
   listed(): string[] | null;
-  /** Whether the diary as it is at the call would outlive a kill. */
+  /** Whether the current diary is completely stored, so that it wouldn't be lost if the app were closed. */
   written(): Promise<boolean>;
-  /** Begins at once, and completes when the copy is on the disk. Fails when it isn't. */
+  /**
+   * Starts replacing the diary at once. The promise completes when the new diary is stored and fails if it can't be.
+   */
   replace(copy: BackupData, how: { live: boolean; guard: () => boolean }): Promise<unknown>;
 }
 
@@ -46,18 +48,18 @@ export type CancelTimer = () => void;
 export interface ClockPort {
   now(): number;
   after(ms: number, run: () => void): CancelTimer;
-  /** When the page has nothing else to do, or has been busy for too long. */
+  /** Calls `run` when the page is idle, or after some seconds at the latest. */
   whenIdle(run: () => void): CancelTimer;
 }
 
 export interface PagePort {
-  /** The person is in the middle of nothing: the diary may be replaced. */
+  /** Whether the diary can be replaced without disturbing the user, who isn't typing, dragging or using a sheet. */
   calm(): boolean;
-  /** Nobody sees the diary, or can be asked. */
+  /** Whether the app is locked, so the user can't see the diary or answer questions. */
   locked(): boolean;
-  /** The state has changed. */
+  /** Called when the state of the synchronisation has changed. */
   tell(): void;
-  /** A conflict waits for the person. */
+  /** Asks the user to resolve a conflict. */
   offerChoice(): void;
 }
 
@@ -68,6 +70,9 @@ export interface SyncPorts {
   shelf: StoragePort;
   clock: ClockPort;
   page: PagePort;
-  /** Ms from a change to its pass, and from a failure to the next try. */
+  /**
+   * The delays in milliseconds from a change to its sync pass (`pass`), and from a failure to the next attempt
+   * (`retry`).
+   */
   delays(): { pass: number; retry: number };
 }

@@ -1,4 +1,6 @@
-/** Sealed copies of both sides, kept on the device before either is replaced. */
+/**
+ * Encrypted copies of both sides, which are stored on this device before the diary or the account's copy is replaced.
+ */
 import { uid } from '../../foundation/helpers';
 import { arrayOrEmpty } from '../../foundation/type-guards';
 import { type BackupObject, type BackupData, type DiaryCounts, counts } from '../merge/backup-data';
@@ -18,7 +20,10 @@ export interface RecoveryCopyInfo {
 
 interface Item extends RecoveryCopyInfo {
   data: string;
-  /** Of the person's last choice: it stays until the next one, however many copies come by themselves. */
+  /**
+   * Whether the copy belongs to the user's last choice in a conflict. It is kept until the next choice, however many
+   * automatic copies follow.
+   */
   chosen?: boolean;
 }
 
@@ -54,14 +59,14 @@ export async function saveRecoveryCopies(
   }
 }
 
-/** The account's revision that a replacement was made of. Null when it isn't kept any more. */
+/** Returns a revision of the account from the recovery copies, or null if it isn't stored there. */
 export async function findRevisionInRecovery(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   const item = (await stored(ports)).find((one) => one.source === 'remote' && one.rev === rev);
   const obj = item && ((await ports.server.open(item.data).catch(() => null)) as BackupData | null);
   return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
 }
 
-/** The newest first. */
+/** Lists the recovery copies, newest first. */
 export async function recoveryList(ports: SyncPorts): Promise<RecoveryCopyInfo[]> {
   return (await stored(ports)).map(({ id, at, source, rev, counts: held }) => ({ id, at, source, rev, counts: held }));
 }

@@ -1,4 +1,4 @@
-/** The account's copy, or a merged one, takes the place of this device's diary. */
+/** Replaces this device's diary with the account's copy or a merged one. */
 import type { BackupData } from '../merge/backup-data';
 import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { CloudError } from './errors';
@@ -8,7 +8,10 @@ import type { SyncJob } from './sync-session';
 import type { PendingReplace } from './sync-state';
 import { downloadIfKept } from './transfer';
 
-/** Whether the app has written by itself since the person chose. After an entry of theirs they choose anew. */
+/**
+ * Fails if the user has changed the diary since the choice, so that they must choose again. Automatic changes don't
+ * matter.
+ */
 function chosenBefore(job: SyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
   if (job.session.local.writerSince(before) !== 'person') return;
   markConflict(job.session, remote);
@@ -16,12 +19,14 @@ function chosenBefore(job: SyncJob, before: DiaryFingerprints, remote: CloudRevi
 }
 
 /**
- * Until the agreement that follows, nobody can tell which copy the diary grew out of. Merged over the older one after a
- * kill, what came with this copy would pass for this device's own edits, and undo later ones.
+ * Replaces the diary. Until the new revision is recorded, the state notes that a replacement is running. Otherwise, if
+ * the app were closed in between, the next merge would use the old merge base and treat the new copy's data as edits of
+ * this device.
  */
 async function putInPlace(job: SyncJob, copy: BackupData, by?: Pick<PendingReplace, 'rev' | 'copy'>): Promise<void> {
   const { session, state } = job;
-  // Noted even after a sign-out in the middle: entries may come before the next sign-in goes on from here.
+  // The result is stored even after a sign-out, because the user may add entries before the next sign-in continues from
+  // here.
   const noteOutcome = (): void => {
     const { placing } = state;
     if (placing?.copy?.hash === session.local.freshHash()) placing.copy = null;
@@ -42,12 +47,18 @@ async function putInPlace(job: SyncJob, copy: BackupData, by?: Pick<PendingRepla
   }
 }
 
-/** Whether the diary grew out of this one and not the other. The app writes into it before the first pass. */
+/**
+ * Whether the diary has developed from `candidate` and not from `other`. After a restart the app changes the diary
+ * before the first sync pass, so the user's entries are compared too.
+ */
 function isOf(now: DiaryFingerprints, one: DiaryFingerprints, other: DiaryFingerprints): boolean {
   return now.hash === one.hash || (now.hand === one.hand && now.hand !== other.hand);
 }
 
-/** After a kill in the middle of a replacement. What the person chose is asked for again instead. */
+/**
+ * Completes a replacement that was interrupted because the app was closed. A replacement chosen by the user isn't
+ * completed; the user is asked again.
+ */
 export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
   const { session } = job;
   const { placing } = job.state;
@@ -60,7 +71,7 @@ export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
     session.update({ placing: { ...placing, copy: null } });
   }
   await ensureDiarySaved(job);
-  // By now the account may be many revisions further.
+  // The account may have much newer revisions by now.
   const revision =
     (await job.wait(findRevisionInRecovery(session.ports, rev))) ??
     (await job.wait(downloadIfKept(session.ports, rev)));
@@ -68,12 +79,15 @@ export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
   else session.update({ placing: null });
 }
 
-/** The diary that a copy was decided on, and whether it holds entries that the copy is merged with. */
+/** The diary on which the decision was based. `own` tells whether it has entries that must be merged into the copy. */
 export interface DiaryBeforeReplace extends DiaryFingerprints {
   own: boolean;
 }
 
-/** For a pass. Nothing waits between the last look and the change. A locked device follows, but merges nothing unseen. */
+/**
+ * Replaces the diary during a sync pass. While the app is locked, the account's copy may be taken, but nothing is
+ * merged. Nothing asynchronous happens between the last check and the replacement, so no change is lost.
+ */
 export async function replaceInBackground(
   job: SyncJob,
   copy: BackupData,
@@ -90,7 +104,7 @@ export async function replaceInBackground(
   return 'done';
 }
 
-/** The person chose it. */
+/** Replaces the diary because the user has chosen the copy. */
 export async function replaceByUserChoice(
   job: SyncJob,
   remote: CloudRevision,

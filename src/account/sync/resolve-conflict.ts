@@ -1,4 +1,4 @@
-/** What the person decides: the account's copy takes this device's place, or the other way round. */
+/** Carries out the user's choice: the account's copy replaces this device's diary, or the other way round. */
 import { same } from '../merge/canonical-json';
 import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
 import { addLastReportedRates } from '../merge/last-reported-rates';
@@ -16,18 +16,21 @@ import { download, type UploadResult, uploadIfNeeded } from './transfer';
 const dataOf = (side: BackupData) =>
   new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserData(entry)]));
 
-/** A portfolio that is damaged in the copy isn't put in place: the device lacks it, or still has its own version. */
+/**
+ * Whether a portfolio of the copy wasn't restored because it is damaged there. The device then lacks it or still has
+ * its old version.
+ */
 function stayedOut(copy: BackupData, former: BackupData, now: BackupData): boolean {
   const [had, has] = [dataOf(former), dataOf(now)];
   return [...dataOf(copy)].some(([id, data]) => same(has.get(id), had.get(id)) && !same(has.get(id), data));
 }
 
 export interface RestoreOptions {
-  /** A kept revision, the latest when missing. */
+  /** The revision to restore; the latest by default. */
   rev?: number | undefined;
-  /** The one that the person was shown. */
+  /** The revision that the user has seen. */
   expected?: number | undefined;
-  /** What this device has beside a diary stays. */
+  /** Whether this device keeps its alerts, favourites and demo account. */
   joins?: boolean;
 }
 
@@ -44,7 +47,8 @@ export async function restore(job: SyncJob, { rev, expected, joins }: RestoreOpt
   const copy = addLastReportedRates(remote.obj, () => former);
   await replaceByUserChoice(job, remote, before, joins ? addNonDiaryData(copy, former) : copy);
 
-  // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
+  // After restoring an older revision, or a copy with a damaged portfolio, the other devices keep their data until the
+  // user chooses again.
   const partly = stayedOut(remote.obj, former, session.ports.diary.copy());
   const conflict = { rev: Math.max(agreed.rev, remote.rev), at: agreed.at ?? remote.at, size: 0 };
   const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
@@ -52,7 +56,7 @@ export async function restore(job: SyncJob, { rev, expected, joins }: RestoreOpt
   return remote;
 }
 
-/** Null for one that doesn't open: it is of no use to anybody, and must not stand in the way. */
+/** Returns null for a copy that can't be decrypted, because it is useless and may be replaced. */
 async function copyToReplace(job: SyncJob, rev: number): Promise<CloudRevision | null> {
   try {
     return rev === 0 ? null : await job.wait(download(job.session.ports, rev));
@@ -62,7 +66,10 @@ async function copyToReplace(job: SyncJob, rev: number): Promise<CloudRevision |
   }
 }
 
-/** Only while the account still stands at the revision that the person was shown. */
+/**
+ * Uploads this device's diary in place of the account's copy, if the account still has the revision that the user has
+ * seen.
+ */
 export async function keepLocal(job: SyncJob, expected?: number): Promise<UploadResult | undefined> {
   const { local } = job.session;
   const { conflict, newer, rev } = job.state;

@@ -1,4 +1,4 @@
-/** What follows a job that failed. */
+/** Decides what follows when a sync job has failed. */
 import type { ErrorCode } from '../../foundation/network/error-codes';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -9,26 +9,29 @@ import { type SyncJob, MAX_SYNC_BACKOFF } from './sync-session';
 const MOST_MERGES = 3;
 const MERGE_IN = 150;
 const TOO_SOON = 3100;
-/** These are over in a moment. */
+/** Errors that usually end within seconds. */
 const PASSING = new Set<unknown>(['busy', 'maintenance', 'not_written'] satisfies ErrorCode[]);
-/** The first by which a gateway says that the server didn't answer. */
+/** With this status or a higher one a gateway reports that the server didn't respond. */
 const NO_ANSWER = 502;
-/** A sign-out or a choice follows elsewhere. */
+/** These errors are handled elsewhere, by a sign-out or by the user's choice. */
 const SILENT = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
-/** After a refused upload: whether a pass may look at what the account holds instead. Counts that try. */
+/** Whether a refused upload may be followed by a merge. Counts the attempts. */
 export function canRetryWithMerge({ session }: SyncJob): boolean {
   return session.merges++ < MOST_MERGES;
 }
 
-/** When a server that has just taken several uploads takes the next one, ms; null of any other failure. */
+/** Returns the delay in milliseconds after which the server accepts the next upload, or null for other errors. */
 export function getUploadRetryDelay(error: unknown): number | null {
   const { code, retryAfter, body } = errorDetails(error);
   if (code !== 'too_soon') return null;
   return Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOrEmpty(body)['retryAfter']) || 0));
 }
 
-/** Of any other failure nobody knows whether the same try would end otherwise, and each moves the whole diary. */
+/**
+ * Whether the job can be repeated soon. Other errors would probably happen again, and each attempt uploads or downloads
+ * the whole diary.
+ */
 function mayTryAtOnce({ hasSent }: SyncJob, { code, status }: ReturnType<typeof errorDetails>): boolean {
   if (!code && (status ?? NO_ANSWER) >= NO_ANSWER) return true;
   const isMereQuestion = status !== undefined && !hasSent;

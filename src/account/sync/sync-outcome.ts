@@ -1,4 +1,7 @@
-/** The two ends of a job: both sides hold the same revision, or the person must choose. */
+/**
+ * The two possible results of a synchronisation: both sides have the same revision, or the user must resolve a
+ * conflict.
+ */
 import { hashCanonicalJson } from '../merge/canonical-json';
 import { counts, type BackupData } from '../merge/backup-data';
 import { extractNonDiaryData } from '../merge/merge';
@@ -8,21 +11,24 @@ import { mergeVersionVectors, readVersionVector } from './version-vector';
 import type { SyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
 
-/** A revision of the account's copy, opened. */
+/** A revision of the account's copy, decrypted. */
 export interface CloudRevision extends RevisionInfo {
-  /** `uploads` holds, for each device, the mark of its last upload that this copy grew out of. */
+  /** `uploads` contains the mark of each device's last upload that this copy includes. */
   obj: BackupData & { uploads?: unknown };
   hash: string;
-  /** Sealed. */
+  /** The encrypted copy. */
   data: string;
 }
 
-/** Before an agreement: what the file lacked after a restart would count as deleted, and leave the account too. */
+/**
+ * Fails if the diary isn't completely stored. Otherwise, after a restart, missing data would count as deleted and be
+ * deleted in the account too.
+ */
 export async function ensureDiarySaved(job: SyncJob): Promise<void> {
   if (!(await job.wait(job.session.ports.diary.written()))) throw new CloudError('not_written');
 }
 
-/** The diary's file must hold all of the revision, or what the person made of it since. */
+/** Records that this device has all data of a revision. The diary's file must already contain them. */
 export async function recordSyncedRevision(
   job: SyncJob,
   { rev, at, size, obj, hash, data }: CloudRevision,
@@ -43,10 +49,10 @@ export async function recordSyncedRevision(
     beside: hashCanonicalJson(extractNonDiaryData(obj)),
     dirty,
     savedAt: session.ports.clock.now(),
-    // Whoever takes back a first entry has lost nothing.
+    // A diary with only one entry doesn't count, so the user can undo the first entry.
     hasHistory: days + ops > 1,
     portfolios,
-    // The diary holds what it held before, too.
+    // The diary includes its earlier data too.
     marks: mergeVersionVectors(job.state.marks ?? [], readVersionVector(obj) ?? []),
     sent: [],
     legacy: false,
@@ -64,6 +70,7 @@ export async function recordSyncedRevision(
   await job.wait(session.base.keep({ rev, hash, data }));
 }
 
+/** Records a conflict that the user must resolve. */
 export function markConflict(session: SyncSession, account: unknown): void {
   const conflict = parseRevisionInfo(account);
   const dirty = session.local.freshHash() !== session.state.hash;

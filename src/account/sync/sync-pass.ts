@@ -1,4 +1,4 @@
-/** One round of the copy: what waits here goes up, what is new there comes down, and what changed on both is merged. */
+/** A sync pass: uploads changes of this device, downloads changes of others, and merges if both sides have changed. */
 import { type BackupData, hasDiaryContent, isEmpty } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import { markDaysForRecheck } from '../merge/days-to-recheck';
@@ -15,7 +15,7 @@ import type { SyncJob } from './sync-session';
 import { parseRevisionInfo } from './sync-state';
 import { download, fillUnreadableFromBase, downloadIfKept, detectLostPortfolioList, uploadIfNeeded } from './transfer';
 
-/** Something was written into the diary meanwhile, so what was decided is out of date. */
+/** The diary has changed meanwhile, so the decision is outdated and the pass starts again. */
 type Outcome = 'again' | void;
 
 const MOST_ROUNDS = 3;
@@ -30,7 +30,7 @@ function diaryOf({ session, state }: SyncJob, hash: string): LocalDiaryState {
   };
 }
 
-/** Both sides hold the same. A base copy that couldn't be written is made of the diary itself. */
+/** Both sides are the same. If the merge base couldn't be stored earlier, it is made from the diary. */
 async function rest(job: SyncJob): Promise<void> {
   const { session } = job;
   const { rev } = job.state;
@@ -43,7 +43,9 @@ async function rest(job: SyncJob): Promise<void> {
   await job.wait(session.base.keep({ rev, hash, data }));
 }
 
-/** The diary becomes `copy`, which holds all of the account's revision; what it holds beyond that goes up. */
+/**
+ * Replaces the diary with `copy`, which includes all data of the account's revision. If it has more, it is uploaded.
+ */
 async function become(
   job: SyncJob,
   copy: BackupData,
@@ -66,12 +68,15 @@ async function become(
   if (hash !== remote.hash) await uploadIfNeeded(job, { byItself: true });
 }
 
-/** This device holds all that the account does, and more. */
+/** Uploads the diary, which includes all data of the account and more. */
 async function publish(job: SyncJob, over: number): Promise<void> {
   await uploadIfNeeded(job, { force: true, resolve: true, baseRev: over });
 }
 
-/** The copy that both sides last agreed on. If the app was ended before it was kept, it is still where it came from. */
+/**
+ * Returns the last copy that both sides had. If the app was closed before it was stored, it is taken from where it came
+ * from.
+ */
 async function agreedCopy({ session, state: { rev, hash } }: SyncJob): Promise<BackupData | null> {
   const { base, ports } = session;
   const agreed = await base.agreed();
@@ -111,7 +116,7 @@ async function follow(job: SyncJob): Promise<Outcome> {
   if (step === 'yield') return become(job, addNonDiaryData(told, local), remote, before);
   const base = isClean || step === 'unite' ? local : agreed;
   if (!base) return markConflict(session, remote);
-  // What a copy lacks that didn't grow out of the base was never deleted.
+  // `remoteData` has no common history with the merge base, so entries that it lacks don't count as deleted.
   const theirs = step === 'merge' ? told : merge(null, base, told);
   return become(job, merge(base, local, theirs), remote, before);
 }
@@ -146,7 +151,7 @@ async function round(job: SyncJob, settle: () => void): Promise<Outcome> {
   }
 }
 
-/** `settle` looks at a change that is still waiting for its quiet moment. */
+/** Runs a sync pass. `checkPendingChange` checks a reported change that still waits for its delay. */
 export async function runSyncPass(job: SyncJob, settle: () => void): Promise<void> {
   for (let rounds = 0; rounds < MOST_ROUNDS; rounds++) if ((await round(job, settle)) !== 'again') return;
   job.session.schedule(job.session.ports.delays().retry);

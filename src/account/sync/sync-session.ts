@@ -1,4 +1,4 @@
-/** What the synchroniser holds while the app runs: its queue of jobs, its one timer, and the two sides. */
+/** The synchroniser's state while the app runs: the queue of jobs, the timer of the next sync pass, and both sides. */
 import { MINUTE } from '../../foundation/time/durations';
 import { MergeBaseStore } from './merge-base-store';
 import { CloudError } from './errors';
@@ -9,10 +9,10 @@ import type { SyncState } from './sync-state';
 
 export const MAX_SYNC_BACKOFF = 5 * MINUTE;
 
-/** One piece of work. It belongs to the account, the leading tab and the diary that it began with. */
+/** One piece of work in the queue. It becomes invalid if the account, the leader tab or the diary changes. */
 export class SyncJob {
   private readonly owner: string;
-  /** The whole diary has gone out. */
+  /** Whether this job has uploaded the diary. */
   hasSent = false;
 
   constructor(readonly session: SyncSession) {
@@ -27,7 +27,9 @@ export class SyncJob {
     return this.owner !== '' && this.owner === this.session.owner();
   }
 
-  /** Every wait goes through here: a job that lost its owner meanwhile ends without effect. */
+  /**
+   * Waits for a promise and fails if the job has become invalid meanwhile. Every `await` of a job uses this function.
+   */
   async wait<Value>(work: Promise<Value>): Promise<Value> {
     const [outcome] = await Promise.allSettled([work]);
     if (!this.isActive()) throw new CloudError('cancelled');
@@ -40,13 +42,13 @@ export class SyncSession {
   readonly local: LocalDiary;
   readonly base: MergeBaseStore;
   readonly uploadLimit = new ComputedUploadLimit();
-  /** Waiting or running. */
+  /** The number of waiting and running jobs. */
   jobs = 0;
-  /** While a copy is put in place, its writes are no changes. */
+  /** The number of running replacements of the diary. Writes during a replacement don't count as changes. */
   applying = 0;
-  /** Refused uploads since the last agreement. */
+  /** The number of merges after refused uploads since the last successful synchronisation. */
   merges = 0;
-  /** Failures in a row that another try is unlikely to mend, and until when no pass begins by itself. */
+  /** The number of repeated failures, and the time until which no automatic pass starts. */
   rest = { failures: 0, until: 0 };
   private era = 0;
   private last: Promise<unknown> = Promise.resolve();
@@ -64,7 +66,7 @@ export class SyncSession {
     return this.ports.account.state();
   }
 
-  /** Empty while this tab has no work on the copy. */
+  /** Identifies the account and diary to which jobs belong. Empty if this tab doesn't synchronise. */
   owner(): string {
     const identity = this.ports.account.identity();
     return identity && this.ports.account.leads() ? `${identity} ${this.era}` : '';
@@ -75,7 +77,7 @@ export class SyncSession {
     this.local.changed();
   }
 
-  /** Saves and tells only what is new: most passes find all as it was. */
+  /** Changes the state. It is stored and reported only if something differs, because most passes change nothing. */
   update(changes: SyncState): void {
     const { state } = this;
     const before = JSON.stringify(state);
@@ -84,7 +86,7 @@ export class SyncSession {
     this.ports.page.tell();
   }
 
-  /** Jobs run one at a time, in the order in which they were asked for. */
+  /** Runs jobs one at a time, in the order of the calls. */
   queue<Value>(work: (job: SyncJob) => Promise<Value>): Promise<Value | undefined> {
     const job = new SyncJob(this);
     if (++this.jobs === 1) this.ports.page.tell();
@@ -97,13 +99,13 @@ export class SyncSession {
     return done;
   }
 
-  /** How long no pass may begin by itself, ms. A clock that was put back makes it no longer. */
+  /** The rest of the back-off in milliseconds. Setting the device's clock back doesn't make it longer. */
   backoffLeft(): number {
     const left = this.rest.until - this.ports.clock.now();
     return left > MAX_SYNC_BACKOFF ? 0 : Math.max(0, left);
   }
 
-  /** There is one scheduled pass: this one takes its place. */
+  /** Schedules the next pass and replaces a pass scheduled before. */
   schedule(ms = this.ports.delays().pass): void {
     this.unschedule();
     this.cancelPass = this.ports.clock.after(Math.max(ms, this.backoffLeft()), this.pass);

@@ -1,73 +1,83 @@
-/** What a device remembers of the account's copy. It is saved with the account record. */
+/** What this device stores about the account's copy. It is part of the account record. */
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import type { DiaryFingerprints } from './local-diary';
 
-/** Names one revision of the account's copy; revision 0 is none. */
+/** Describes a revision of the account's copy. Revision 0 means that there is no copy. */
 export interface RevisionInfo {
   rev: number;
   at: number | null;
   size: number;
 }
 
-/** An upload whose answer hasn't come: the account may hold it or not. */
+/** An upload that got no response, so the account may have accepted it or not. */
 export interface UnansweredUpload {
-  /** The revision that it was to follow. */
+  /** The revision on which the upload was based. */
   over: number;
   hash: string;
   mark: string;
 }
 
-/** A copy on its way into the diary's place. After a kill the device holds one or the other. */
+/**
+ * A replacement of the diary that is running. If the app is closed, the device has either the old or the new diary
+ * afterwards.
+ */
 export interface PendingReplace {
-  /** The account's revision that the copy holds all of. */
+  /** The account's revision, whose data the new diary includes. */
   rev: number;
-  /** The diary before, and what was true of it. */
+  /** The fingerprints of the old diary, and the state before the replacement. */
   over: DiaryFingerprints;
   before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
-  /** The copy; null once the diary was found to be that copy, whatever is written into it since. */
+  /** The fingerprints of the new diary; null once the diary has been replaced, whatever changes afterwards. */
   copy: DiaryFingerprints | null;
 }
 
 export interface SyncState extends Partial<RevisionInfo> {
   protocol?: number;
-  /** The fingerprint of the agreed copy. */
+  /** The fingerprint of the last copy that both sides had. */
   hash?: string | null;
-  /** The same of what persons put into it. */
+  /** The fingerprint of the user's entries in that copy. */
   hand?: string | null;
-  /** The same of what it holds beside a diary: alerts, favourites and a demo account. */
+  /** The same fingerprint of the account's non-diary data: alerts, favourites and the demo account. */
   beside?: string;
-  /** From an older protocol: the next difference is the person's to decide. */
+  /** Whether the state comes from an older version of the app. The next difference is then a conflict. */
   legacy?: boolean;
-  /** When the last agreement was, by this device's clock. */
+  /** When the last synchronisation succeeded, by this device's clock. */
   savedAt?: number;
   error?: string | null;
   errorCode?: string | null;
-  /** The account's copy, when only the person can decide. */
+  /** The account's revision in a conflict that the user must resolve. */
   conflict?: RevisionInfo | null;
-  /** The account's copy, while it waits to be put in place. */
+  /** A newer revision of the account that will replace the diary when the user isn't busy. */
   newer?: RevisionInfo | null;
   skipped?: 'empty' | null;
-  /** The agreed copy holds more days and operations than one. */
+  /** Whether the last common copy has more than one day or operation. */
   hasHistory?: boolean;
-  /** How many portfolios it holds. */
+  /** The number of portfolios in that copy. */
   portfolios?: number;
   dirty?: boolean;
   dirtyAt?: number;
   initialized?: boolean;
-  /** The diary didn't grow out of the agreed copy: what it lacks wasn't deleted, so nothing moves until the person chooses. */
+  /**
+   * Whether the diary has no common history with the merge base. Missing entries then don't count as deleted, and
+   * nothing is merged automatically until the user chooses.
+   */
   unrelated?: boolean;
-  /** At the sign-in neither side held any diary: whatever one of them lacks has come since, and was never deleted. */
+  /**
+   * Whether neither side had a diary at the sign-in. All entries are new then, so missing ones don't count as deleted.
+   */
   fromNothing?: boolean;
   placing?: PendingReplace | null;
   sent?: UnansweredUpload[];
-  /** This device's name in the marks of uploads, and the marks of all that the diary grew out of (`lineage.ts`). */
+  /**
+   * This device's id in upload marks, and the marks of all uploads that the diary includes (see `version-vector.ts`).
+   */
   tag?: string;
   marks?: string[];
 }
 
 const PROTOCOL = 2;
 
-/** The state inside an account record, brought up to date in place. */
+/** Returns the sync state of an account record, after converting it from an older version if necessary. */
 export function stateOf(record: { sync?: unknown }): SyncState {
   if (!isRecord(record.sync)) record.sync = {};
   const state = record.sync as SyncState;

@@ -1,4 +1,4 @@
-/** Keeps one device and the account's copy in step. All that it touches is given to it. */
+/** Keeps this device's diary and the account's copy synchronised. It uses the app only through the given ports. */
 import { SECOND } from '../../foundation/time/durations';
 import { hasDiaryContent } from '../merge/backup-data';
 import { keepLocal, restore } from './resolve-conflict';
@@ -12,10 +12,10 @@ import { type SyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
 import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfer';
 
-/** The quiet time after the last change before the diary is looked at. */
+/** The delay in milliseconds after the last change before the diary is checked. */
 export const SETTLE = 1200;
 const HINT = 80;
-/** How long a sign-out waits for a server that has just taken several uploads. */
+/** How long a sign-out waits at most if the server limits the rate of uploads. */
 const LONGEST_TURN = 20 * SECOND;
 
 export interface SyncStatus {
@@ -35,7 +35,7 @@ export interface SyncStatus {
 
 export type SignInResult = 'restored' | 'ask' | 'uploaded' | 'none';
 
-/** Of a diary that never agreed on anything with this account. */
+/** The state of a diary that was never synchronised with this account. */
 const UNKNOWN: SyncState = {
   rev: 0,
   hash: null,
@@ -56,10 +56,10 @@ export class Synchroniser {
   readonly session: SyncSession;
   readonly firstLook: InitialSyncGate;
   private pending: Promise<void> | null = null;
-  /** Set while a change waits to be looked at. */
+  /** Cancels the check of a reported change. Null if none is waiting. */
   private cancelLook: CancelTimer | null = null;
 
-  /** `check` is how a scheduled pass is asked for. */
+  /** `check` starts a scheduled pass. */
   constructor(
     private readonly ports: SyncPorts,
     check: () => unknown = () => this.check(),
@@ -80,7 +80,7 @@ export class Synchroniser {
     return { ...parseRevisionInfo(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
   }
 
-  /** The diary's data may have changed. */
+  /** Called when the diary may have changed. */
   changed(): void {
     const { clock } = this.ports;
     this.session.local.changed();
@@ -102,7 +102,10 @@ export class Synchroniser {
     session.schedule();
   }
 
-  /** The diary that begins now didn't grow out of the agreed copy: its first difference from the account is a conflict. */
+  /**
+   * Called when a new diary is started. It has no common history with the merge base, so the first difference from the
+   * account is a conflict.
+   */
   begunAnew(): void {
     const { session } = this;
     if (!this.ports.account.identity()) return;
@@ -118,7 +121,9 @@ export class Synchroniser {
     });
   }
 
-  /** The account has announced a revision. It may mend what the passes rest from. */
+  /**
+   * Called when the server announces a revision. It ends the back-off, because the cause of the failures may be gone.
+   */
   heard(rev: number): void {
     if (rev <= (this.session.state.rev ?? 0)) return;
     this.session.rest.until = 0;
@@ -133,7 +138,7 @@ export class Synchroniser {
     return runSyncPass(job, () => this.settle());
   }
 
-  /** A job whose failure is noted in the state and passed on. */
+  /** Runs a job. If it fails, the error is recorded in the state and thrown. */
   private attempt<Value>(work: (job: SyncJob) => Promise<Value>): Promise<Value | undefined> {
     return this.session.queue((job) =>
       work(job).catch((error: unknown) => {
@@ -143,7 +148,7 @@ export class Synchroniser {
     );
   }
 
-  /** One pass; callers share one that is under way. Never fails. */
+  /** Runs one sync pass or waits for the running one. Never fails. */
   check(): Promise<void> {
     if (!this.working()) return Promise.resolve();
     return (this.pending ??= this.attempt((job) => this.pass(job))
@@ -151,7 +156,7 @@ export class Synchroniser {
       .finally(() => (this.pending = null)));
   }
 
-  /** A pass that was under way before may know of nothing since. */
+  /** Runs a new pass, because a running one may have missed the latest changes. */
   private async checkAfresh(): Promise<void> {
     await this.pending;
     await this.check();
@@ -160,8 +165,8 @@ export class Synchroniser {
   private async sendOrMerge(job: SyncJob, options: UploadOptions): Promise<UploadResult | undefined> {
     const plain = !options.resolve && !options.force;
     try {
-      // What became of an unanswered upload or a replacement cut short is found out before another upload goes, and so
-      // is what the account holds when the diary didn't grow out of it, or has still to take over a newer copy.
+      // An unanswered upload or an interrupted replacement must be resolved before the next upload. The account's copy
+      // must be checked first if it is newer or has no common history with the diary.
       const { sent, placing, unrelated, newer, conflict } = job.state;
       const isBehind = sent?.length || placing || unrelated || (newer && !conflict);
       if (!plain || !isBehind) return await uploadIfNeeded(job, options);
@@ -180,15 +185,17 @@ export class Synchroniser {
     return options.throw ? done : done.catch(() => undefined);
   }
 
-  /** Whether the diary holds what the account doesn't, as of the last change that was reported. */
+  /** Whether the diary has changes that the account lacks, as of the last reported change. */
   isAhead(): boolean {
     const { state, local } = this.session;
     if (state.dirty) return true;
-    // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
+    // An empty device must not create the account's first copy, because another device would then have a conflict.
     return local.hash() !== state.hash && (Boolean(state.rev) || hasDiaryContent(local.view()));
   }
 
-  /** Uploads that now, and whatever wasn't reported: the app leaves the screen, or the person signs out. */
+  /**
+   * Uploads all changes at once, including unreported ones. Called when the app becomes inactive or the user signs out.
+   */
   async flush(): Promise<UploadResult | undefined> {
     const { session } = this;
     if (!this.working()) return undefined;
@@ -198,7 +205,7 @@ export class Synchroniser {
     return this.sendPatiently(this.ports.clock.now() + LONGEST_TURN);
   }
 
-  /** After a sign-out no later pass would send it. */
+  /** Repeats the upload if the server limits its rate, because no later pass would run after a sign-out. */
   private async sendPatiently(until: number): Promise<UploadResult | undefined> {
     const { clock } = this.ports;
     try {
@@ -211,15 +218,20 @@ export class Synchroniser {
     }
   }
 
+  /** Replaces the diary with a revision of the account. */
   restore(rev?: number, expected?: number): Promise<CloudRevision | undefined> {
     return this.attempt((job) => restore(job, { rev, expected }));
   }
 
+  /** Replaces the account's copy with this device's diary. */
   keepLocal(expected?: number): Promise<UploadResult | undefined> {
     return this.attempt((job) => keepLocal(job, expected));
   }
 
-  /** `backup` is the account's copy as the sign-in named it. */
+  /**
+   * Runs the first synchronisation after a sign-in. `backup` is the account's latest revision as the sign-in returned
+   * it.
+   */
   afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
     return this.settleSignIn(backup).finally(() => this.firstLook.end());
   }
@@ -227,14 +239,15 @@ export class Synchroniser {
   private async settleSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
     const { session } = this;
     const account = parseRevisionInfo(backup);
-    // The same account again, with the same key: the two sides still have what they agreed on.
+    // The same account has signed in again with the same data key, so the merge base can still be used.
     const goesOn = session.state.hash && (await session.base.agreed());
-    // With another key nothing of that can be opened, but the diary still tells whether a copy grew out of it.
+    // With another data key the merge base can't be decrypted, but the fingerprints and marks still show whether a copy
+    // includes this diary.
     const { hash = null, hand = null, marks = [] } = session.state;
     if (!goesOn) session.update({ ...UNKNOWN, hash, hand, marks, initialized: true });
     const hasData = hasDiaryContent(session.local.view());
     if (goesOn || (hasData && account.rev > 0)) {
-      // Without an agreement, what both sides hold alike is no question.
+      // Without a common history there is a conflict only if the data differ.
       if (!goesOn) session.update({ dirty: true, unrelated: true });
       await this.check();
       return session.state.conflict ? 'ask' : 'none';

@@ -1,4 +1,4 @@
-/** The sealed copy on its way to the account and back. */
+/** Encrypts and uploads the diary, and downloads and decrypts the account's copy. */
 import { uid } from '../../foundation/helpers';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { createInvalidResponseError } from '../server-error';
@@ -13,17 +13,17 @@ import type { SyncJob } from './sync-session';
 import { type RevisionInfo, parseRevisionInfo } from './sync-state';
 
 export interface UploadOptions {
-  /** Even an empty or an unchanged diary. */
+  /** Uploads even an empty or unchanged diary. */
   force?: boolean;
-  /** Although the account's copy is marked as newer. */
+  /** Uploads even if the account has a newer copy or there is a conflict. */
   resolve?: boolean;
-  /** The revision that it is to follow; the agreed one when missing. */
+  /** The revision that the upload replaces; the last synchronised one by default. */
   baseRev?: number;
-  /** The marks of a copy that the person lets go: no device is to bring it back. */
+  /** The upload marks of a copy that the user has rejected. Other devices then know that it was replaced on purpose. */
   replaces?: readonly string[];
-  /** Fail instead of completing with nothing. */
+  /** Whether to throw an error instead of returning nothing. */
   throw?: boolean;
-  /** A pass found the change: nobody waits for the upload. */
+  /** Whether the upload was started by an automatic pass, not by the user. */
   byItself?: boolean;
 }
 
@@ -36,7 +36,10 @@ function isCopy(value: unknown): value is BackupData {
   return isRecord(db) && Array.isArray(db['days']) && Array.isArray(db['assets']);
 }
 
-/** A copy that doesn't open fails with its revision as the error's body: the person may still publish over it. */
+/**
+ * Downloads and decrypts a revision. If it can't be decrypted, the error's `body` has its revision, so that the user
+ * can still replace it.
+ */
 export async function download({ account, server }: SyncPorts, rev?: number): Promise<CloudRevision> {
   const identity = account.identity();
   const answer = await server.pull(rev);
@@ -50,10 +53,10 @@ export async function download({ account, server }: SyncPorts, rev?: number): Pr
   return { ...meta, obj, hash: fingerprint(obj), data: answer.data };
 }
 
-/** The server keeps only its last few revisions. */
+/** The server keeps only the latest revisions and responds with these codes for others. */
 const NOT_KEPT = new Set<unknown>(['conflict', 'not_found']);
 
-/** Null for one that the server no longer keeps. */
+/** Downloads a revision, or returns null if the server no longer has it. */
 export async function downloadIfKept(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   try {
     return await download(ports, rev);
@@ -63,7 +66,7 @@ export async function downloadIfKept(ports: SyncPorts, rev: number): Promise<Clo
   }
 }
 
-/** Before the diary is compared or sent: portfolios whose files can't be read are taken from the agreed copy. */
+/** Takes portfolios whose files can't be read from the last common copy, before the diary is compared or uploaded. */
 export async function fillUnreadableFromBase(job: SyncJob): Promise<void> {
   const { local, base, ports } = job.session;
   const { rev, hash } = job.state;
@@ -71,7 +74,7 @@ export async function fillUnreadableFromBase(job: SyncJob): Promise<void> {
   local.fillUnreadablePortfolios((await job.wait(base.agreed())) ?? (await job.wait(download(ports))).obj, hash);
 }
 
-/** A lost list of portfolios is no deletion of them. */
+/** If the list of portfolios was lost, missing portfolios must not count as deleted. */
 export function detectLostPortfolioList({ session, state }: SyncJob): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listed() === null) session.update({ unrelated: true });
 }
@@ -93,20 +96,23 @@ async function send(
   session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
   job.hasSent = true;
   const { rev, at } = parseRevisionInfo(await job.wait(server.push(data, over)));
-  // Taken for an agreement, it would have the account's older copy replace what was to go up.
+  // Accepting such a response would make the account's older copy replace the new data.
   if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw createInvalidResponseError();
   await recordSyncedRevision(job, { rev, at, size: data.length, obj, hash, data });
   return { rev, at };
 }
 
-/** Whether the diary differs from the agreed copy in nothing but what the app computes. Without that copy nobody can tell. */
+/**
+ * Whether the diary differs from the last common copy only in data that the app computes. False if that copy isn't
+ * stored.
+ */
 async function isOnlyComputed(job: SyncJob, copy: BackupData): Promise<boolean> {
   if (fingerprintUserData(copy) !== job.state.hand) return false;
   const agreed = await job.wait(job.session.base.agreed());
   return agreed !== null && fingerprint(copy, extractUserData) === fingerprint(agreed, extractUserData);
 }
 
-/** Completes with nothing when no upload was needed, or none may be made. */
+/** Uploads the diary if it has changed. Returns nothing if no upload was needed or allowed. */
 export async function uploadIfNeeded(job: SyncJob, options: UploadOptions = {}): Promise<UploadResult | undefined> {
   const { session } = job;
   const { force, resolve } = options;
@@ -123,7 +129,7 @@ export async function uploadIfNeeded(job: SyncJob, options: UploadOptions = {}):
 
   if (hash === state.hash) session.update({ dirty: false, skipped: null });
   else if (state.unrelated) markConflict(session, state);
-  // An emptied diary never takes the place of a history, and neither does what is written into it afterwards.
+  // An emptied diary never replaces one with entries automatically. Entries added afterwards cause a conflict.
   else if (isEmpty(copy) && state.hasHistory !== false) session.update({ dirty: false, skipped: 'empty' });
   else if (state.skipped) markConflict(session, state);
   else {

@@ -1,6 +1,6 @@
 /**
- * Which of two copies grew out of the other. Each names the last upload of every device that is in it, by a mark
- * "device.moment": the moments of one device only grow.
+ * Tells which of two copies includes the other. Each copy lists the last upload of every device that it includes, as a
+ * mark "device.moment". The moments of one device only increase.
  */
 import { uid } from '../../foundation/helpers';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
@@ -8,33 +8,37 @@ import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 type Marks = readonly string[];
 
 const MOST_DEVICES = 32;
-/** The characters of a moment; what follows tells two devices apart that were copied from one. */
+/**
+ * The number of characters of a moment. The characters behind it distinguish two devices of which one is a copy of the
+ * other.
+ */
 const MOMENT = Date.now().toString(36).length;
 
 const deviceOf = (mark: string): string => mark.slice(0, mark.indexOf('.'));
 const momentOf = (mark: string): string => mark.slice(mark.indexOf('.') + 1, mark.indexOf('.') + 1 + MOMENT);
 
-/** Null of a copy that was made before there were marks. */
+/** Returns null for a copy from versions without marks. */
 export function readVersionVector(copy: object): string[] | null {
   const marks = isRecord(copy) && copy['uploads'];
   return Array.isArray(marks) ? marks.map((mark) => stringOrEmpty(mark)) : null;
 }
 
+/** Creates the mark of this device's next upload. */
 export function createUploadMark(device: string, earlier: Marks, now: number): string {
   const used = earlier.filter((mark) => deviceOf(mark) === device).map((mark) => parseInt(momentOf(mark), 36) + 1);
   return `${device}.${Math.max(now, ...used).toString(36)}${uid().slice(MOMENT)}`;
 }
 
-/** Whether all that was uploaded into `earlier` is in the copy. */
+/** Whether the copy includes all uploads in `earlierMarks`. */
 export function hasAllUploads(copy: Marks | null, earlier: Marks): boolean {
   if (!copy) return true;
   const moments = new Map(copy.map((mark) => [deviceOf(mark), momentOf(mark)]));
-  // Of very many devices those that have been silent for longest aren't named any more.
+  // With very many devices, those with the oldest uploads are left out of the list.
   const unnamed = copy.length >= MOST_DEVICES ? '~' : '';
   return earlier.every((mark) => (moments.get(deviceOf(mark)) ?? unnamed) >= momentOf(mark));
 }
 
-/** Of something that was made of two copies. */
+/** Merges the marks of two copies into those of a copy that includes both. */
 export function mergeVersionVectors(one: Marks, other: Marks): string[] {
   const latest = new Map<string, string>();
   for (const mark of [...one, ...other]) {

@@ -53,7 +53,7 @@ export type UserFacingErrorCode =
   | 'totp_wrong'
   | 'unauthorized'
   | 'wrong_code'
-  // // This version of the server doesn't return these codes, but another version may.
+  // This version of the server doesn't return these codes, but another version may.
   | 'backup_required'
   | 'domain_not_allowed'
   | 'mail_not_configured'

@@ -17,11 +17,11 @@ interface Answer {
 const COUNTED = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
 /** URL patterns by priority, the most important first. */
 const NEEDS = [
-  // // One response has the prices of all coins, or of all shares.
+  // One response has the prices of all coins, or of all shares.
   /\/avg\/quotes\?|%2Fscan$/,
-  // // Data that has to be current.
+  // Data that has to be current.
   /&fresh=1$/,
-  // // Data that a user waits for; only requests of the candle archive accept an older response (`age=`).
+  // Data that a user waits for; only requests of the candle archive accept an older response (`age=`).
   /^(?!.*[?&]age=)/,
 ];
 /** The cooldown when the server doesn't give one. */
@@ -75,7 +75,7 @@ export async function sendThroughQueue(
     const askedAt = Date.now();
     const answer = await ask();
     const said = answer.status === 429 ? parseJson(answer.text) : null;
-    // // A proxy in front of the server has a rate limit of its own, and its responses have no code.
+    // A proxy in front of the server has a rate limit of its own, and its responses have no code.
     const isBusy = valueAtPath(said, 'code') === 'busy';
     const refusing = answer.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
     if (!refusing) {

@@ -135,7 +135,7 @@ export function recordDirectSuccess(host: string, ms: number): void {
   reached(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
-  // // Requests to the app server itself don't count as direct requests to a data source.
+  // Requests to the app server itself don't count as direct requests to a data source.
   if (onTheList(`https://${host}/`)) route.last = 'direct';
   took('direct', ms, host);
 }

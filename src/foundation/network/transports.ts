@@ -165,7 +165,7 @@ export async function requestThroughRelay(out: OutgoingRequest, ms: number): Pro
     try {
       const last = i === addresses.length - 1;
       const answer = await viaRelay(out, last ? ms : Math.min(ms, ADDRESS_MS), address);
-      // // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
+      // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
       if (route.relayFails > 0) void QZ.server?.ping(true);
       recordRelaySuccess(host, performance.now() - began);
       QZ.server?.baseOk(address);

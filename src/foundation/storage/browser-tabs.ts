@@ -29,6 +29,6 @@ export function watchOtherTabs(changed: (name: string) => void): void {
     const name = getRecordNameOfKey(key ?? '');
     if (name !== null && !isDiaryFile(name)) changed(name);
   });
-  // // A page restored from the back-forward cache has missed the changes of other tabs, so it reloads.
+  // A page restored from the back-forward cache has missed the changes of other tabs, so it reloads.
   addEventListener('pageshow', ({ persisted }) => persisted && reload.now());
 }

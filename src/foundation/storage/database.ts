@@ -26,7 +26,7 @@ export async function openDatabase(name: string, outdated?: () => unknown): Prom
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
     if (newVersion !== null && outdated) outdated();
-    // // Otherwise another tab wants to delete the database, and shouldn't be blocked by this tab.
+    // Otherwise another tab wants to delete the database, and shouldn't be blocked by this tab.
     else database.close();
   });
   return database;
@@ -109,7 +109,7 @@ export function writeInOneTransaction(
   return new Promise((done, fail) => {
     const table = getObjectStore(database, 'readwrite', { durability: 'strict' });
     const { transaction } = table;
-    // // A transaction fires neither "complete" nor "abort" when the browser closes the database under it.
+    // A transaction fires neither "complete" nor "abort" when the browser closes the database under it.
     const closed = (): void => fail(new Error('The database was closed'));
     database.addEventListener('close', closed);
     transaction.addEventListener('complete', () => done());
@@ -125,7 +125,7 @@ export function writeInOneTransaction(
           letters += text?.length ?? 0;
           if (letters > most) return request.addEventListener('success', () => put(i + 1));
         }
-        // // Short texts are committed at once, because a closing page wouldn't receive the "success" events anymore.
+        // Short texts are committed at once, because a closing page wouldn't receive the "success" events anymore.
         commitOnceThere(table, longIn(changes));
       } catch (error) {
         fail(error);

@@ -194,7 +194,7 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
   ): Promise<void> {
     const condition = follows && { name: NUMBER, holds: (last: unknown) => follows(Number(last ?? 0)) };
     const diary = changes.find(([name]) => name === DIARY_FILE);
-    // // During a switch of portfolios the local copy mustn't be newer than the other files. Before the files have been
+    // During a switch of portfolios the local copy mustn't be newer than the other files. Before the files have been
     // moved, the copy's key holds the diary itself.
     const ahead = moved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
     const old = moved ? [] : [OLD.texts, OLD.change].map((name): RecordChange => [name, null]);

@@ -85,7 +85,7 @@ export function deleteFromLocalStorage(key: string): void {
   try {
     localStorage.removeItem(key);
   } catch {
-    // // If local storage can't be accessed, nothing was stored there either.
+    // If local storage can't be accessed, nothing was stored there either.
   }
 }
 

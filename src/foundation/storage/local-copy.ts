@@ -17,7 +17,7 @@ export function getLocalCopyWriteNumber(): number {
 export function saveLocalCopy(text: string | null, number: number): void {
   if (text === null || text.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, text))
     deleteFromLocalStorage(DIARY_KEY);
-  // // The number always has the same length, so that it fits even when the storage is full.
+  // The number always has the same length, so that it fits even when the storage is full.
   writeLocalStorage(NUMBER_KEY, number.toFixed(6).padStart(16, '0'));
 }
 

@@ -29,6 +29,6 @@ export function removeLocalItem(key: string): void {
   try {
     globalThis.localStorage?.removeItem(key);
   } catch {
-    // // If local storage can't be accessed, nothing was stored there.
+    // If local storage can't be accessed, nothing was stored there.
   }
 }

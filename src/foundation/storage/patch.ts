@@ -172,7 +172,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
       list.filter((record) => !gone.has(keyOf(record))),
     );
   }
-  // // A few new records are searched for one by one; for many an index is faster.
+  // A few new records are searched for one by one; for many an index is faster.
   const there = add.length > FEW ? new Set(list.map(keyOf)) : null;
   for (const { record, after } of add) {
     const before = after == null ? -1 : find(after);
@@ -183,7 +183,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
     else list.push(record);
   }
   if (!order) return;
-  // // A record that isn't in the new order stays behind its predecessor.
+  // A record that isn't in the new order stays behind its predecessor.
   const places = new Map<unknown, number>(order.map((key, i) => [key, i]));
   let place = -1;
   const ranked = list.map((record) => ({ record, place: (place = places.get(keyOf(record)) ?? place) }));
@@ -204,7 +204,7 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
     for (const [key, change] of patch.entries) {
       const there = own(record, key);
       if (change === null) delete record[key];
-      // // An entry that was deleted elsewhere isn't restored in part.
+      // An entry that was deleted elsewhere isn't restored in part.
       else if ('to' in change || there !== undefined) put(record, key, applyPatch(there, change));
     }
     return record;

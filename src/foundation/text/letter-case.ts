@@ -38,7 +38,7 @@ export function normalizeForSearch(text: string): string {
     text
       .toLowerCase()
       .normalize('NFD')
-      // // Unicode splits "й" into "и" and an accent, but every Cyrillic keyboard has "й", so it stays a letter of its
+      // Unicode splits "й" into "и" and an accent, but every Cyrillic keyboard has "й", so it stays a letter of its
       // own.
       .replace(/и\u0306/g, (letter) => letter.normalize('NFC'))
       .replace(/[\p{Mark}'’‘`´ʻʼ]+/gu, '')

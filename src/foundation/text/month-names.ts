@@ -123,7 +123,7 @@ export function hasIntlDateSupport(code: string): boolean {
     const month = format.format(Date.UTC(2023, 10, 15));
     answer = format.resolvedOptions().locale.split('-')[0] === code && !/^M?\d+$/.test(month);
   } catch {
-    // // The browser doesn't know the language.
+    // The browser doesn't know the language.
   }
   dated.set(code, answer);
   return answer;

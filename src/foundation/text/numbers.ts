@@ -57,7 +57,7 @@ export function getSmallNumberDecimals(size: number): number {
 
 /** The number of decimals for a price of this size. */
 export function priceDec(price: number): number {
-  // // A price of 1 that was converted to another currency and back may be slightly less than 1.
+  // A price of 1 that was converted to another currency and back may be slightly less than 1.
   const size = Math.abs(price);
   return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : getSmallNumberDecimals(size);
 }

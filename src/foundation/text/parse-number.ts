@@ -33,7 +33,7 @@ function groupsBy(mark: string): boolean {
 export function normalizeNumberText(typed: string): string {
   const text = joined(typed);
   const [first = ',', ...more] = text.match(/[.,]/g) ?? [];
-  // // With several marks, only the last one can begin the fraction, and only if it differs from the others.
+  // With several marks, only the last one can begin the fraction, and only if it differs from the others.
   const groups = more.length > 0 || (GROUPED.test(text) && groupsBy(first));
   const group = groups === (first === ',') ? ',' : '.';
   const [whole = '', ...fraction] = text.split(group === ',' ? '.' : ',');

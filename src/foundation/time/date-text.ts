@@ -67,7 +67,7 @@ export function fmtDate(day: string | null | undefined, style: DateStyle = 'long
     try {
       return byPlatform(day, style);
     } catch {
-      // // The names from our own tables are used instead.
+      // The names from our own tables are used instead.
     }
   }
   return byNames(day, style);

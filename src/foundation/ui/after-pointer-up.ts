@@ -44,7 +44,7 @@ follow('pointerdown', () => {
   releaseIn(LONGEST_MS);
 });
 follow('pointerup', (event) => {
-  // // After a mouse release the click event follows immediately, and its changes have to be rendered at once.
+  // After a mouse release the click event follows immediately, and its changes have to be rendered at once.
   if ((event as PointerEvent).pointerType === 'mouse') pressed = false;
   releaseIn(pressed ? CLICK_MS : 0);
 });

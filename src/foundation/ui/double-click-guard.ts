@@ -132,13 +132,13 @@ function followUp(): void {
  */
 function expectItsDeed(press: Press): void {
   unfollowed = press;
-  // // On a busy page the next key press may be handled before this timer.
+  // On a busy page the next key press may be handled before this timer.
   setTimeout(followUp);
 }
 
 function onPointer(event: MouseEvent): void {
   const { target, clientX: x, clientY: y, timeStamp, type } = event;
-  // // Clicks without a pointer come from the keyboard, a screen reader or the app itself.
+  // Clicks without a pointer come from the keyboard, a screen reader or the app itself.
   if (!(target instanceof Element) || (type === 'click' && event.detail === 0)) return;
   const hit = last?.hit;
   if (
@@ -147,12 +147,12 @@ function onPointer(event: MouseEvent): void {
     timeStamp - Math.max(hit.began, changedAt()) < HURRY_MS &&
     Math.hypot(x - hit.x, y - hit.y) < NEAR_PX &&
     isAgain(last, event) &&
-    // // Other controls that were there before can be clicked at once.
+    // Other controls that were there before can be clicked at once.
     !isStill(hit.on, target) &&
     !isStill(hit.on, document.elementFromPoint(hit.x, hit.y))
   ) {
     drop(event);
-    // // A third click right after an ignored one is compared with the second.
+    // A third click right after an ignored one is compared with the second.
     last.at = timeStamp;
   } else if (type === 'click') {
     last = { at: timeStamp, front: front(), hit: { began: timeStamp, x, y, on: thingAt(target) } };

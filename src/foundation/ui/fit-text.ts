@@ -56,7 +56,7 @@ export function fitList(items: readonly FitTextItem[]): void {
   let tight = fresh.map(measure).filter((item) => item !== null);
   for (const item of tight) write(item, proportional(item));
 
-  // // The width isn't exactly proportional to the font size, so the result is checked up to two times.
+  // The width isn't exactly proportional to the font size, so the result is checked up to two times.
   for (let look = 0; look < 2 && tight.length > 0; look++) {
     tight = tight.filter((item) => item.size > item.min);
     for (const item of tight) item.needed = item.el.scrollWidth;

@@ -65,7 +65,7 @@ export function preserveFocus(place: string): () => void {
   const at = before && before !== document.body ? stops().findIndex((stop) => stop === before) : -1;
   return () => {
     if (!before || at < 0) return;
-    // // An element that was moved into the new markup loses the focus, and gets it back here.
+    // An element that was moved into the new markup loses the focus, and gets it back here.
     if (before.isConnected && document.activeElement !== document.body) return;
     const now = before.isConnected && before instanceof HTMLElement ? before : stops()[at];
     if (now?.tagName !== before.tagName) return;

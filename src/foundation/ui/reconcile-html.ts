@@ -67,7 +67,7 @@ function untranslate(shape: Node, live: Element): void {
   const foreign = [...live.children].filter(({ nodeName }) => nodeName === TRANSLATED);
   if (foreign.length === 0) return;
   const own = [...shape.childNodes].map((one) => shown.get(one));
-  // // The page's code may have removed some of the elements itself.
+  // The page's code may have removed some of the elements itself.
   const stay = own.filter((one) => one && (one.nodeType === Node.TEXT_NODE || live.contains(one))) as ChildNode[];
   for (const one of foreign) one.remove();
   let next: ChildNode | null = null;
@@ -110,7 +110,7 @@ function renewChildren(before: Node, after: Node, live: Element): void {
   const old = [...before.childNodes];
   const next = [...after.childNodes];
   next.forEach((child, i) => {
-    // // Rows that change their order are moved instead of created again.
+    // Rows that change their order are moved instead of created again.
     const now = placeNow(old, i, child);
     const [moved] = now > i ? old.splice(now, 1) : [];
     if (moved) {

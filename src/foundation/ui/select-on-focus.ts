@@ -11,7 +11,7 @@ export function selectOnFocus(root: HTMLElement): void {
     fresh = fieldOf(event);
     fresh?.select();
   });
-  // // Without this, releasing the mouse would replace the selection by a caret.
+  // Without this, releasing the mouse would replace the selection by a caret.
   root.addEventListener('mouseup', (event) => {
     if (!fresh || fieldOf(event) !== fresh) return;
     event.preventDefault();

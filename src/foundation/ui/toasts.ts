@@ -45,7 +45,7 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void, 
     setTimeout(() => element.remove(), 320);
   };
   const begin = (): unknown => setTimeout(end, ms);
-  // // The splash screen covers toasts, so their time begins when it fades.
+  // The splash screen covers toasts, so their time begins when it fades.
   if ($('#splash:not(.hide)')) on('splash:end', begin);
   else begin();
   return element;

@@ -36,7 +36,7 @@ async function search(key: string, text: string, matches: (found: SymbolSearchRe
     QZ.emit('logos:quotes');
     if (key.startsWith('c:')) QZ.emit('logos');
   } catch {
-    // // The failure isn't cached, so the next request for this logo searches again.
+    // The failure isn't cached, so the next request for this logo searches again.
   } finally {
     busy.delete(key);
   }

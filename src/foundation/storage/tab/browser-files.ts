@@ -41,7 +41,7 @@ export class BrowserFiles implements FilesPort {
   private readonly numbers = new WriteNumbers();
   private readonly messenger = new TabMessenger({
     take: (news) => {
-      // // A tab sends a change after writing it, except for its last message before it closes.
+      // A tab sends a change after writing it, except for its last message before it closes.
       const written = new Map(news.lastWords ? [] : news.changes);
       this.unwritten = this.unwritten.filter((name) => !written.has(name));
       this.take(news);
@@ -99,7 +99,7 @@ export class BrowserFiles implements FilesPort {
     this.messenger.open(tabs);
     tabs.onPageHide(() => {
       this.closing = true;
-      // // Notes that another closing page has left to this one are passed on, too.
+      // Notes that another closing page has left to this one are passed on, too.
       this.addUnwritten((name) => isChangeNote(name) && this.files.has(name));
       this.keepLastNotes();
       if (!this.isEverythingWritten())
@@ -180,7 +180,7 @@ export class BrowserFiles implements FilesPort {
     await this.disk.opening;
     this.waiting.drop((change) => !isAddedNote(change));
     this.waiting.forgetDisk();
-    // // If the disk can't be read at the moment, this tab must still be able to write later.
+    // If the disk can't be read at the moment, this tab must still be able to write later.
     await this.catchUpWithDisk();
   }
 
@@ -216,17 +216,17 @@ export class BrowserFiles implements FilesPort {
       this.unwritten = [];
       const isNext = this.numbers.isNext(number);
       this.numbers.heard(number);
-      // // Without locks two tabs may write at the same time. Then the version on the disk is the valid one for both.
+      // Without locks two tabs may write at the same time. Then the version on the disk is the valid one for both.
       if (!this.lead.hasLocks() && (!isNext || this.waiting.hasFiles)) return void this.followOvertaker();
     }
-    // // The changes belong together, so all are stored before a listener sees any of them.
+    // The changes belong together, so all are stored before a listener sees any of them.
     const isNews = ([name, text]: RecordChange): boolean =>
       (text === null || !this.gone.has(name)) && (!old || isChangeNote(name));
     const news = changes.filter(isNews);
     for (const [name, text] of news) this.hold(name, text);
     for (const [name, text] of news) this.listener.onFileChanged(name, text);
     if (!lastWords) return;
-    // // The tab that sent its last changes is gone, so the leader writes them.
+    // The tab that sent its last changes is gone, so the leader writes them.
     this.unwritten.push(...news.filter(isAddedNote).map(([name]) => name));
     void this.plan();
   }
@@ -277,20 +277,20 @@ export class BrowserFiles implements FilesPort {
   }
 
   private async writeWaiting(mayReopen: boolean): Promise<boolean> {
-    // // Otherwise everything that a long write contains would be written a second time.
+    // Otherwise everything that a long write contains would be written a second time.
     if (this.transactions.long) await this.transactions.long;
     if (this.disk.reopening) await this.disk.reopening;
     this.planned = null;
     if (this.following) return this.following;
     const leads = this.lead.isLeader();
     if (leads) this.addUnwritten();
-    // // A file with a newer pending change doesn't need its checkpoint anymore.
+    // A file with a newer pending change doesn't need its checkpoint anymore.
     const takeIns = this.takeIns.begin((name, text) => leads && !this.waiting.has(name) && this.read(name) === text);
     const waiting = this.waiting.next(leads);
     const changes = [...waiting, ...takeIns.flatMap(changesOf)];
     if (changes.length === 0) return true;
 
-    // // Without locks a tab that is no longer the leader may still have files to write. They must not replace the new
+    // Without locks a tab that is no longer the leader may still have files to write. They must not replace the new
     // leader's files.
     const mayWriteFiles = leads || !this.lead.hasLocks();
     const number =
@@ -306,7 +306,7 @@ export class BrowserFiles implements FilesPort {
     if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
     for (const takeIn of takeIns) this.tookIn(takeIn);
     this.messenger.tell(changes, number);
-    // // A refused note is obsolete once a file contains it.
+    // A refused note is obsolete once a file contains it.
     const gone = new Set(changes.flatMap(([name, text]) => (isChangeNote(name) && text === null ? name : [])));
     this.waiting.drop((change) => waiting.includes(change) || gone.has(change[0]));
     if (this.isEverythingWritten()) this.unwanted.clear();
@@ -315,7 +315,7 @@ export class BrowserFiles implements FilesPort {
 
   private tookIn({ name, text, notes, done }: Checkpoint): void {
     for (const note of notes) this.hold(...note);
-    // // A file that was changed again in the meantime contains the notes, too.
+    // A file that was changed again in the meantime contains the notes, too.
     if (this.waiting.has(name)) return;
     this.hold(name, text);
     done?.();

@@ -141,7 +141,7 @@ export class ChangeNotes {
   applyNote(key: string, text: string | null, doc: DiaryDocument): boolean {
     const patch = this.made.has(key) ? null : this.take(key, text, doc);
     if (!patch) return false;
-    // // A note that arrives late must not undo the changes of newer notes.
+    // A note that arrives late must not undo the changes of newer notes.
     const later = this.keys().filter((other) => other > key && this.made.has(other));
     const patches = later.flatMap((other) => this.partFor(doc, this.ports.files.read(other)) ?? []);
     this.knownOf(doc).applyRemotePatch(doc, patch, patches);
@@ -223,7 +223,7 @@ export class ChangeNotes {
     const pf = idOf(doc);
     const switched = before.pf !== pf;
     const difference = before.createPatchTo(doc);
-    // // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
+    // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
     const patch = switched ? this.appWide(difference) : difference;
     if (switched) this.known = new SharedSnapshot(doc, this.ports.diary());
     if (patch) {

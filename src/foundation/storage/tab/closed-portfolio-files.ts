@@ -65,7 +65,7 @@ export class ClosedPortfolioFiles {
   /** Returns false in a tab that isn't the leader, because only the leader writes files. */
   write(name: string, text: string): boolean {
     const { diary, files, host, lead, unread } = this.needs;
-    // // While the main file can't be read, the open diary may not be the user's real one.
+    // While the main file can't be read, the open diary may not be the user's real one.
     if (!lead.isLeader() || !unread.canOverwrite()) return false;
     if (name !== PORTFOLIO_LIST_FILE) this.replaceNotes(name);
     const written = files.write(name, text);
@@ -80,7 +80,7 @@ export class ClosedPortfolioFiles {
     const open = diary().get();
     const pf = getPortfolioIdOfFile(name);
     if (!open || !notes.has(pf)) return;
-    // // A damaged file is being replaced by a backup, which may lack the changes in the notes.
+    // A damaged file is being replaced by a backup, which may lack the changes in the notes.
     const text = files.read(name);
     if (!(pf === idOf(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
     for (const [key, shared] of notes.getNotesCleanup(pf, open)) {
@@ -104,7 +104,7 @@ export class ClosedPortfolioFiles {
       const name = getPortfolioFileName(pf);
       const text = files.read(name);
       const file = this.noted(name, text);
-      // // A damaged file may be replaced by a backup later, so its notes must be kept.
+      // A damaged file may be replaced by a backup later, so its notes must be kept.
       if (text === null || file)
         shelf.scheduleCheckpoint({ name, text: file && JSON.stringify(file), notes: notes.getNotesCleanup(pf, open) });
     }

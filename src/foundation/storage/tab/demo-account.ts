@@ -33,7 +33,7 @@ export class LatestDemoAccount {
     const settings = settingsOf(patch);
     const at = settings.findIndex(([name]) => name === ACCOUNT);
     if (at < 0) return;
-    // // Notes are ordered by their time, which isn't reliable for a while after the clock was set back.
+    // Notes are ordered by their time, which isn't reliable for a while after the clock was set back.
     if (this.newest && key < this.newest.key && !isOlderThan(this.newest.at, MINUTE)) settings.splice(at, 1);
     else this.newest = { key, at: Date.now() };
   }

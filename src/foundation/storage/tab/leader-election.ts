@@ -94,12 +94,12 @@ export class LeaderElection {
   private async makeWay(wish: string): Promise<void> {
     if (!this.leading && !this.release) return this.wishes.heard(wish);
     const ready = !this.leading || (await this.turns.prepareHandover());
-    // // Without locks the other tab is the leader already.
+    // Without locks the other tab is the leader already.
     if (!ready && this.hasLocks()) return;
     this.leading = false;
     if (!ready) {
       await this.suspendLeadershipDuring(() => this.turns.stepDown());
-      // // The user may have returned to this tab in the meantime.
+      // The user may have returned to this tab in the meantime.
       if (this.leading) this.take();
     }
     this.wishes.follow(wish);
@@ -111,7 +111,7 @@ export class LeaderElection {
     if (this.leading || performance.now() - this.askedAt < ASK_MS) return;
     this.askedAt = performance.now();
     this.call(this.wishes.make());
-    // // Without locks the tab that was used last is the leader.
+    // Without locks the tab that was used last is the leader.
     if (this.release || !this.hasLocks()) this.take();
   }
 
@@ -129,7 +129,7 @@ export class LeaderElection {
     await new Promise<void>((known) => {
       this.known = known;
       const locks = this.tabs.locks();
-      // // Browsers that block storage also block locks.
+      // Browsers that block storage also block locks.
       if (locks) this.queue(locks).catch((error: unknown) => console.warn('lead', error));
       this.ask();
       setTimeout(known, PATIENCE_MS);

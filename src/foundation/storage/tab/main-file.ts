@@ -55,7 +55,7 @@ export class MainFile {
 
   /** Remembers which portfolio the file holds, and its text. */
   setKnownContent(pf: string, text: string): void {
-    // // In a native host no other tab can change the file, so its text isn't needed.
+    // In a native host no other tab can change the file, so its text isn't needed.
     this.known = { pf, text: this.needs.host() ? '' : text };
   }
 

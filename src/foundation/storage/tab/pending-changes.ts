@@ -46,7 +46,7 @@ export class PendingChanges {
   add(change: RecordChange, before?: string | null): void {
     const [name] = change;
     if (before !== undefined && !this.has(name)) this.onDisk.set(name, before);
-    // // The other tabs need every note, but only the last text of a file.
+    // The other tabs need every note, but only the last text of a file.
     if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
     this.changes.push(change);
   }

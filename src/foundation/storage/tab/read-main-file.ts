@@ -38,7 +38,7 @@ export async function readMainFileWithRetry(
 ): Promise<MainFileContent | null> {
   for (let tries = 1; !isOpen(); tries++) {
     const early = tries < AT_FIRST.tries;
-    // // This test comes first, because reading may start to work at any moment.
+    // This test comes first, because reading may start to work at any moment.
     const fails = !early && testHostReading(host) === 'fails';
     const read = readMainFile(host);
     const lacksList = read.doc !== null && idOf(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasList();

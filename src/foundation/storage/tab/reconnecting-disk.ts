@@ -51,7 +51,7 @@ export class ReconnectingDisk {
     await this.reopenIfClosed();
     await this.reader.read().catch((error: unknown) => {
       console.warn('database', error);
-      // // The disk may have been closed during the read.
+      // The disk may have been closed during the read.
       return this.reopenIfClosed();
     });
   }

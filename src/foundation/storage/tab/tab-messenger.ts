@@ -63,7 +63,7 @@ export class TabMessenger {
   tell(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
     const untold = changes.filter((change) => !this.told.has(change));
     for (const change of untold) this.told.add(change);
-    // // Every note is needed, but only the last text of a file.
+    // Every note is needed, but only the last text of a file.
     const last = new Map(untold);
     const news = untold.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
     const long = this.reader.readOne() ? news.filter(isLong) : [];
@@ -91,12 +91,12 @@ export class TabMessenger {
       const news = this.heard.shift();
       if (!news) return;
       if (this.isStrange(news)) {
-        // // The changes of all messages that have arrived by now are on the disk, except those of closing pages.
+        // The changes of all messages that have arrived by now are on the disk, except those of closing pages.
         this.heard = this.heard.filter(({ lastWords }) => lastWords);
         void this.holdMessagesDuring(() => this.reader.catchUp());
       } else if (news.lastWords && hasFiles(news)) void this.holdMessagesDuring(() => this.takeLast(news));
       else if (news.names?.length) void this.holdMessagesDuring(() => this.takeLong(news));
-      // // A closing page that has sent only notes and market data has written no files.
+      // A closing page that has sent only notes and market data has written no files.
       else this.reader.take(news.lastWords ? { ...news, number: null } : news);
     }
   }
@@ -128,7 +128,7 @@ export class TabMessenger {
       const texts = await Promise.all(
         names.map(async (name): Promise<RecordChange> => [name, (await this.reader.readOne()?.(name)) ?? null]),
       );
-      // // A file that has been deleted by now is announced in a message of its own.
+      // A file that has been deleted by now is announced in a message of its own.
       this.reader.take({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });
     } catch {
       await this.reader.catchUp();

@@ -39,7 +39,7 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   becomeLeader(): boolean {
     const { diary, lead, portfolios, saves, shelf } = this.needs;
     const doc = diary().get();
-    // // While the disk is being read again, this tab's data is outdated. This function is called again afterwards.
+    // While the disk is being read again, this tab's data is outdated. This function is called again afterwards.
     if (!doc || !lead.isLeader()) return true;
     shelf.writeLeftoverChanges();
     this.found = shelf.read(DIARY_FILE);
@@ -64,7 +64,7 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   private followMain(doc: DiaryDocument): DiaryDocument | null {
     const { main, shelf } = this.needs;
     const text = shelf.read(DIARY_FILE);
-    // // The file may be long, so it is parsed only if another tab has changed it.
+    // The file may be long, so it is parsed only if another tab has changed it.
     const news = main.isCurrentFileOf(idOf(doc)) ? null : parseJson<DiaryDocument>(text);
     if (news && idOf(news) !== idOf(doc)) return news;
     this.follow(doc, news);
@@ -119,12 +119,12 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
 
   private heardMain(text: string | null, doc: DiaryDocument): void {
     const { lead, notes, page, saves } = this.needs;
-    // // Another tab has deleted all data.
+    // Another tab has deleted all data.
     if (text === null) return page.reload();
     if (!lead.isLeader()) return;
     const theirs = parseJson<DiaryDocument>(text);
     if (theirs && idOf(theirs) !== idOf(doc)) return void this.takePlace(doc, theirs);
-    // // Without locks the other tab may still be the leader for a while; what its file lacks is in the notes.
+    // Without locks the other tab may still be the leader for a while; what its file lacks is in the notes.
     const news = lead.hasLocks() ? notes.mergeLateFile(this.found, text, doc) : notes.mergeFile(theirs, doc, true);
     if (news) this.changed(doc);
     this.found = text;
@@ -150,9 +150,9 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   private follow(doc: DiaryDocument, news: DiaryDocument | null): void {
     const { diary, main, notes } = this.needs;
     const heard = notes.applyAllNotes(doc);
-    // // The last change of a killed tab may be in the file only.
+    // The last change of a killed tab may be in the file only.
     if (notes.mergeFile(news, doc, true) || heard) this.changed(doc);
-    // // Days are closed with the last prices that any tab of this device has seen.
+    // Days are closed with the last prices that any tab of this device has seen.
     if (news) diary().mergeMarketData(doc, diary().market(news), news.updatedAt);
     main.applyMarketRecord(doc);
   }

@@ -78,7 +78,7 @@ export class TabStorage {
   load(): DiaryDocument | null {
     const doc = this.main.load(this.first?.doc ? this.first : undefined);
     this.first = null;
-    // // Merges the notes of closed portfolios into their files.
+    // Merges the notes of closed portfolios into their files.
     if (doc && this.notes.others(doc).length > 0) this.saves.save(0, true);
     if (doc && this.notes.getNotesCoveredByFile(doc).length > 0) this.saves.mergeNotesWhenIdle(true);
     return doc;

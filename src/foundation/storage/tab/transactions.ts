@@ -55,7 +55,7 @@ export class Transactions {
 
   /** Writes all pending changes, the notes first. */
   async writeAll(changes: RecordChange[], number: number | null): Promise<boolean | null> {
-    // // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
+    // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
     // it, so that they are safe.
     const notes = getUndeletedNotes(changes);
     if (notes.length > 0 && notes.length < changes.length) void this.write(notes, null);

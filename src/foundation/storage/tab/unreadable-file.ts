@@ -89,7 +89,7 @@ export class UnreadableFile {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);
     if (isJsonObject(text)) {
-      // // By this record the next start knows that a diary exists.
+      // By this record the next start knows that a diary exists.
       if (host.read(MARKET_FILE) === null) host.write(MARKET_FILE, '{}');
       this.needs.page.reload();
       return;

@@ -121,7 +121,7 @@ export class SimulatedWindow {
   close(): void {
     this.act.left?.();
     this.hide();
-    // // Messages that were already sent still arrive.
+    // Messages that were already sent still arrive.
     void Promise.resolve().then(() => this.kill());
   }
 

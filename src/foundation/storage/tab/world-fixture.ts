@@ -33,7 +33,7 @@ export class SimulatedPage {
   wake(): void {
     const late = this.late ?? [];
     this.late = null;
-    // // Each event runs in a task of its own.
+    // Each event runs in a task of its own.
     for (const what of late) setTimeout(() => this.happens(what));
   }
 

@@ -137,7 +137,7 @@ export function openItemMenu(anchor: HTMLElement, given: ItemMenuOptions): HTMLE
     box: given.box,
     onKey: (event, close) => {
       if (!given.keepFocus) return walk(event, list());
-      // // Enter closes the menu and must not click the main button of the sheet below.
+      // Enter closes the menu and must not click the main button of the sheet below.
       if (event.key === 'Enter') event.preventDefault();
       close();
     },

@@ -100,7 +100,7 @@ export function installTimePicker(): void {
     (event) => {
       if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
       closeTimePop();
-      // // Enter closes the picker and must not click the main button of the sheet below.
+      // Enter closes the picker and must not click the main button of the sheet below.
       if (event.key !== 'Tab') event.preventDefault();
       if (event.key === 'Escape') event.stopPropagation();
     },

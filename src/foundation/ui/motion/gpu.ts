@@ -5,7 +5,7 @@ interface Told {
 }
 
 function drawsInSoftware(): boolean {
-  // // The start of the app waits for this context, so it is as small as possible.
+  // The start of the app waits for this context, so it is as small as possible.
   const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 });
   const least = { failIfMajorPerformanceCaveat: true, antialias: false, depth: false };
   const gl = (canvas.getContext('webgl', least) ??

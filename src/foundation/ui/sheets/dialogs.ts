@@ -66,7 +66,7 @@ export function askText(title: string, label: string, value = ''): Promise<strin
       onOpen: () => field()?.focus(),
       onClose: () => answer(null),
     });
-    // // Searched within this dialog, because another prompt may be open below it.
+    // Searched within this dialog, because another prompt may be open below it.
     const field = (): HTMLInputElement | null => dialog.body.querySelector('input');
   });
 }

@@ -13,14 +13,14 @@ export function draggable(sheet: HTMLElement): void {
     const wide = (window.innerWidth || 1200) / 2 - 60;
     const height = window.innerHeight || 800;
     const low = height / 2 - 40;
-    // // The header with its close button must stay within reach.
+    // The header with its close button must stay within reach.
     const high = Math.min(low, (height - sheet.offsetHeight) / 2 - getTopInset());
     at.x = clamp(x, -wide, wide);
     at.y = clamp(y, -high, low);
     sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   };
 
-  // // The sheet may become larger after it was moved.
+  // The sheet may become larger after it was moved.
   new ResizeObserver(() => {
     if (at.x !== 0 || at.y !== 0) place(at.x, at.y);
   }).observe(sheet);
@@ -31,7 +31,7 @@ export function draggable(sheet: HTMLElement): void {
     try {
       head.setPointerCapture(down.pointerId);
     } catch {
-      // // Moving also works without pointer capture, as long as the pointer stays over the header.
+      // Moving also works without pointer capture, as long as the pointer stays over the header.
     }
     const from = { x: at.x - down.clientX, y: at.y - down.clientY };
     const move = (event: PointerEvent): void => {

@@ -49,7 +49,7 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
   const main = primaryOf(sheet);
   if (!main) return;
   event.preventDefault();
-  // // The field has to fire its change event first, as it would before a mouse click.
+  // The field has to fire its change event first, as it would before a mouse click.
   if (target instanceof HTMLInputElement) target.blur();
   main.click();
 }

@@ -162,7 +162,7 @@ export function openSheet(options: SheetOptions): Sheet {
       removeFromSheetStack(handle);
       closePopoverAnchoredIn(element);
       closeTimePop();
-      // // The sheet can't be used anymore, but its backdrop covers the page until it has faded out.
+      // The sheet can't be used anymore, but its backdrop covers the page until it has faded out.
       element.inert = true;
       for (const leaving of [element, veil]) {
         leaving.classList.remove('show');
@@ -188,7 +188,7 @@ export function openSheet(options: SheetOptions): Sheet {
   foot.classList.toggle('stack', options.stack === true);
   if (!options.buttons?.length) foot.remove();
 
-  // // Calls `close` through the object, because the sheet's owner may have replaced it.
+  // Calls `close` through the object, because the sheet's owner may have replaced it.
   veil.addEventListener('click', () => handle.close());
   closeButton.addEventListener('click', () => handle.close());
   draggable(element);
