@@ -1,4 +1,4 @@
-/** The chart in its host element: it joins the numbers, the painting and the input, and decides when a frame is due. */
+/** A chart on a canvas. It connects the data with painting and with mouse and touch input, and schedules the frames. */
 import { T } from '../foundation/i18n';
 import type { Markup } from '../foundation/text/markup';
 import { setText } from '../foundation/ui/elements';
@@ -14,8 +14,9 @@ import { inkOf } from './paint/monochrome';
 import { ChartPainter } from './paint/painter';
 import './chart.css';
 
+/** The shortest time between two paints for live prices, in milliseconds. */
 const LIVE_MS = 120;
-/** Of a chart that isn't laid out yet. */
+/** The width in pixels that is assumed while the element has no layout yet. */
 const USUAL_WIDTH = 360;
 
 export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> implements Chart<P> {
@@ -23,14 +24,17 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
   readonly legend: HTMLElement;
   onFrame: (() => void) | null = null;
   frameHooks: (() => void)[] = [];
-  /** A frame is requested and not yet painted. */
+  /** Whether a frame is requested and not painted yet. */
   dirty = false;
 
   private readonly elements: ChartElements;
   private readonly painter: ChartPainter;
   private readonly life = new AbortController();
   private readonly resizes: ResizeObserver;
-  /** Read again only after a resize: reading it costs a layout of the page. */
+  /**
+   * The element's size, which is read again only after a resize, because reading it makes the browser compute the
+   * page's layout.
+   */
   private size: readonly [w: number, h: number] | null = null;
   private loading = false;
   private request = 0;
@@ -96,7 +100,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     this.showLoading();
   }
 
-  /** That there are no data is said only when none are on their way. */
+  /** Shows the spinner while data load, or the text that there are no data. */
   protected showLoading(): void {
     const waiting = this.loading || this.loadingOlder;
     const empty = this.points().length === 0;
@@ -156,6 +160,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
   }
 }
 
+/** Creates a chart in an element. */
 export function create(el: HTMLElement, options?: ChartOptions & { kind?: 'price' }): Chart;
 export function create(el: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value>;
 export function create(el: HTMLElement, options?: ChartOptions<ChartPoint>): Chart<ChartPoint> {

@@ -1,4 +1,7 @@
-/** The face of the indicators and drawing tools of price charts. The work is in `kit/`, `indicators/` and `drawings/`. */
+/**
+ * The module `chartkit` on `QZ`: indicators and drawing tools of price charts. It only collects what `kit/`,
+ * `indicators/` and `drawings/` implement.
+ */
 import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { selectOnFocus } from '../foundation/ui/select-on-focus';
@@ -53,13 +56,11 @@ export const chartkit = {
   frameStart,
   flag,
   setFlag,
-  // drawings
   ...drawingMembers,
   levelAlertSheet,
   get clipboard() {
     return drawingClipboard.drawing;
   },
-  // indicators
   STUDIES,
   GATES,
   studies,
@@ -82,7 +83,6 @@ export const chartkit = {
   studiesSheet,
   studySettingsSheet,
   ...formulas,
-  // helpers
   compact,
   roundPrice,
   hexA,

@@ -1,4 +1,4 @@
-/** The chart engine's face. The work is in the files beside it. */
+/** The module `charts` on `QZ`: it collects what the files of this folder implement. */
 import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { CanvasChart, create } from './chart';

@@ -1,6 +1,5 @@
 /**
- * The drawings of one chart, as its kit sees them: the kit makes one layer and hands it the hooks of painting, the
- * pointer and the keys. The work is in the rooms beside this file.
+ * The drawings of one chart: the chart's kit creates one layer and forwards painting, pointer events and keys to it.
  */
 import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -48,15 +47,18 @@ export class DrawingLayer extends DrawingBoard {
     super.notifyToolChange();
   }
 
-  /** Last in the kit's `drawPrice`. */
+  /** Paints the drawings over everything else on the price plot. */
   paint(ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
-    // The whole diary may have been replaced, by a backup or by the cloud's copy.
+    // A backup or the cloud copy may have replaced the diary, and the selected drawing is gone.
     if (this.sel && !this.selected()) this.show();
     paintDrawings(this, ctx, layout);
     this.floatingBar.place();
   }
 
-  /** All tags of the scale: the indicators' last values come first and keep their places. */
+  /**
+   * Paints the coloured labels on the price scale: first those of the indicators, then those of drawings where there is
+   * room. Returns the vertical centres of the labels.
+   */
   drawAxis(
     ctx: CanvasRenderingContext2D,
     layout: ChartLayout,
@@ -72,10 +74,10 @@ export class DrawingLayer extends DrawingBoard {
   onCancel = (point: Point): void => release(this, point, true);
   onPinch = (point: Point): void => cancelPress(this, point);
   onHover = (point: Point | null): string | null => hover(this, point);
-  /** False when no drawing is there: an indicator may take it. */
+  /** Returns false if no drawing is there; the double click then opens an indicator's settings. */
   onDbl = (point: Point): boolean => handleDoubleClick(this, point);
   onContext = (point: Point): boolean => handleRightClick(this, point);
-  /** For the active kit's layer, with any key of the page. */
+  /** Handles a key that was pressed anywhere on the page while this chart is the active one. */
   onKey = (event: KeyboardEvent): boolean => onKey(this, event);
 
   add = (sketch: Sketch): Drawing => add(this, sketch);
@@ -96,7 +98,7 @@ export class DrawingLayer extends DrawingBoard {
   levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
     levelAlertSheet(this, fmt, options);
 
-  /** For the host to place. Only the one made last is kept up to date. */
+  /** Creates the toolbar, which the caller adds to the page. Only the toolbar that was created last is updated. */
   toolbar(options: DrawingToolbarOptions = {}): HTMLElement {
     this.bar = new DrawingToolbar(this, options);
     return this.bar.element;

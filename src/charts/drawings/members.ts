@@ -1,4 +1,4 @@
-/** What the module `chartkit` offers of the drawings, beside the layer that each kit has. */
+/** What the module `chartkit` offers for drawings, apart from the drawing layer of each chart. */
 import { HOTTOOLS } from './gestures/keys';
 import { ICONS, renderToolIcon } from './sheets/icons';
 import { drawings, findDrawing, setDrawings } from './store/store';
@@ -9,7 +9,7 @@ import { DEF, lineAt, TOOL_IDS } from './tools/tools';
 export const drawingMembers = {
   DEF,
   TOOLS: [...TOOL_IDS.map((id) => [id, DEF[id].name] as const), ['erase', 'Ластик'] as const],
-  /** The levels first. */
+  /** The tools whose drawings can have an alert, those with a single point first. */
   ALERTABLE: TOOL_IDS.filter((id) => DEF[id].lasts).toSorted(
     (a, b) => Number(DEF[a].pts !== 1) - Number(DEF[b].pts !== 1),
   ),

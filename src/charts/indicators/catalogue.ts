@@ -1,7 +1,10 @@
-/** The indicators that a price chart offers. */
+/** The definitions of all indicators ("studies") of price charts. */
 import { PARAMS, type ParamKey, type ParamValues, type ParameterRule } from './parameters';
 
-/** A line or bands over the prices, a pane of its own, bubbles or dots on the candles, a heat map under them. */
+/**
+ * How an indicator is drawn: as a line or bands over the prices, in a pane of its own, as bubbles or dots on the
+ * candles, or as a heat map under them.
+ */
 export type StudyKind = 'line' | 'band' | 'pane' | 'bubbles' | 'dots' | 'heat';
 
 export const STUDY_GROUPS = [
@@ -13,17 +16,17 @@ export const STUDY_GROUPS = [
 
 export interface StudyDefinition {
   id: string;
-  /** The same in every language. */
+  /** The name, which is the same in every language. */
   name: string;
-  /** Begins the name that follows the parameters. */
+  /** The first part of a name that continues with the parameters, such as "SMA" in "SMA 20". */
   family?: string;
   group: (typeof STUDY_GROUPS)[number][0];
   kind: StudyKind;
-  /** The parameters that it has, in the order of its form. */
+  /** The indicator's parameters with their default values, in the order of the settings form. */
   defaults: Partial<ParamValues>;
-  /** The look's variable that gives its main colour. */
+  /** The CSS variable of the theme that holds the main colour. */
   token: `--${string}`;
-  /** Drawn only on the instruments of this source. */
+  /** The data source to whose instruments the indicator is limited. */
   only?: string;
 }
 
@@ -183,7 +186,7 @@ export function study(id: unknown): StudyDefinition | undefined {
   return BY_ID.get(id);
 }
 
-/** An indicator's own parameters, each with its rule. */
+/** Returns the parameters that an indicator has, each with its rule. */
 export function getParameterRules({ defaults }: StudyDefinition): [key: ParamKey, rule: ParameterRule][] {
   return (Object.keys(defaults) as ParamKey[]).map((key) => [key, PARAMS[key]]);
 }

@@ -1,4 +1,4 @@
-/** From an indicator's id and parameters to its values. */
+/** Creates an indicator's values from its id, its parameters and the candles. */
 import type { Candle } from '../model/types';
 import { bollinger, ema, sma, smaOf, sourceOf } from './maths/averages';
 import { liqHeat } from './maths/heat-levels';
@@ -58,7 +58,10 @@ function heatMap(candles: readonly Candle[]): TrackedValues {
   return { value, update: () => (value.heat = liqHeat(candles, params)) };
 }
 
-/** Empty until its first update. Null for an indicator that isn't made from the candles. */
+/**
+ * Returns the values, which are empty until the first update. Returns null for indicators that aren't computed from
+ * candles.
+ */
 export function compute(id: string, candles: readonly Candle[]): TrackedValues | null {
   if (id === 'liqheat') return heatMap(candles);
   const table = new ColumnCalculator();

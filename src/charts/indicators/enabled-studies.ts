@@ -1,4 +1,4 @@
-/** Which indicators are switched on, hidden and favourite. One choice holds for every chart. */
+/** Which indicators are enabled, hidden or favourites, for all charts. Some can be closed by the server's owner. */
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
 import { getChartSettings, flag } from '../model/settings';
@@ -14,7 +14,7 @@ function read(key: ListKey): string[] {
   return known(getChartSettings()[key]);
 }
 
-/** Takes the indicator out of the list, or puts it at its end. */
+/** Adds an indicator to the end of a stored list, or removes it. */
 function enlist(key: ListKey, id: string, listed: boolean): void {
   if (!study(id)) return;
   const others = read(key).filter((other) => other !== id);
@@ -22,16 +22,17 @@ function enlist(key: ListKey, id: string, listed: boolean): void {
   save();
 }
 
-/** In the order in which they were switched on, which is that of their panes. */
+/** Returns the enabled indicators in the order in which they were enabled, which is also the order of their panes. */
 export function studies(): string[] {
   return read('chartStudies');
 }
 
+/** Returns the indicators that are enabled but hidden. */
 export function hiddenStudies(): string[] {
   return read('chartStudyHidden');
 }
 
-/** One that is switched off forgets that it was hidden. */
+/** Stores which indicators are enabled. A disabled indicator is no longer marked as hidden. */
 export function setStudies(ids: readonly string[]): void {
   const on = known(ids);
   const hidden = hiddenStudies().filter((id) => on.includes(id));
@@ -56,29 +57,33 @@ export function toggleStudyFavorite(id: string): void {
   enlist('chartStudyFav', id, !studyFavorites().includes(id));
 }
 
-/** The indicators that the owner of the server may close, with the names of their features. */
+/** The indicators that the owner of the server can close, each with the name of its feature. */
 export const GATES: Readonly<Record<string, string>> = {
   bigtrades: 'ind-bigtrades',
   liqheat: 'ind-liqheat',
   liqmap: 'ind-liqmap',
 };
 
+/** Returns whether the server's owner allows an indicator, or null if it can't be closed. */
 export function studyGate(id: string): { visible: boolean; hidden?: boolean } | null {
   const feature = study(id) && GATES[id];
   return (feature && QZ.cond?.feature(feature)) || null;
 }
 
-/** A closed indicator stays switched on, and comes back when it is opened. */
+/**
+ * Whether the server's owner allows an indicator. A closed one stays enabled and is visible again once it is allowed.
+ */
 export function studyAllowed(id: string): boolean {
   return studyGate(id)?.visible ?? true;
 }
 
+/** Whether an indicator can be shown for an instrument. */
 export function studyFits(id: string, key: string): boolean {
   const only = study(id)?.only;
   return !only || key.startsWith(`${only}:`);
 }
 
-/** What a chart of this instrument draws. */
+/** Returns the indicators that are visible on charts of this instrument. */
 export function getDrawnStudies(key: string): string[] {
   if (flag('hideStudies')) return [];
   const hidden = hiddenStudies();

@@ -1,4 +1,4 @@
-/** Big trades and liquidations of a chart's instrument: asking for them, and putting them on its candles. */
+/** Loads large trades and liquidations for a chart and assigns them to its candles. */
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
@@ -38,8 +38,9 @@ function keep(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void 
 }
 
 /**
- * Called by every paint, so only a chart on screen asks. A new candle waits for the next turn and keeps what is
- * shown; older history is asked for at once; another instrument or other options forget what was loaded.
+ * Loads the events that the visible indicators need. This runs with every paint, so only charts on the screen load
+ * events. Older history is loaded at once; new events wait for the refresh interval. If the instrument or the options
+ * change, the old events are removed.
  */
 export function loadStudyEvents(host: StudyHost, points: readonly Candle[], drawn: readonly string[]): void {
   const [first, last] = [points[0], points.at(-1)];
@@ -66,7 +67,7 @@ export function loadStudyEvents(host: StudyHost, points: readonly Candle[], draw
     .then(take, () => take(failure(options)));
 }
 
-/** A live price touches the last candle's events only. */
+/** Creates the value of an event indicator. Its update recomputes only the last candle and new ones. */
 export function trackStudyEvents(host: StudyHost, id: EventId, points: readonly Candle[]): TrackedValues {
   const { min } = studyParams(id);
   const events = host.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];

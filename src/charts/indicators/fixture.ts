@@ -1,4 +1,4 @@
-/** For tests: a market that wanders, and a chart that has no canvas. */
+/** For tests: random candles and a chart without a canvas. */
 import { vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
@@ -7,7 +7,7 @@ import type { SettingsRecord } from '../model/settings';
 import type { Candle, Chart } from '../model/types';
 import type { StudyHost } from './types';
 
-/** Hourly from a midnight UTC; the same at every call. */
+/** Creates hourly candles with random prices, the same at every call. */
 export function createWanderingCandles(count: number): Candle[] {
   let seed = 7;
   const chance = (): number => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
@@ -20,7 +20,7 @@ export function createWanderingCandles(count: number): Candle[] {
   });
 }
 
-/** Opens a new diary with these settings; `saves` counts its writes. */
+/** Opens a new diary with these settings; `saves` is the spy that counts its saves. */
 export function openDiary(given: SettingsRecord = {}) {
   const diary = engine.newDb();
   Object.assign(diary.settings, given);

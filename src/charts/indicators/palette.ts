@@ -1,11 +1,14 @@
-/** An indicator's colours: those of the look on screen, unless the person chose others. */
+/** The colours of an indicator: those of the theme, unless the user has chosen others. */
 import { clamp } from '../../foundation/helpers';
 import { readSettingsRecord } from '../model/settings';
 import { theme } from '../paint/colours';
 import { study } from './catalogue';
 import { cachePerFrame } from './frame-cache';
 
-/** The main line; rises and purchases; falls and sales; a second line; what lies beyond the upper and the lower level. */
+/**
+ * The main line; rises and purchases; falls and sales; a second line; the areas above the upper and below the lower
+ * level.
+ */
 export const STUDY_COLORS = ['color', 'upColor', 'downColor', 'signalColor', 'hiColor', 'loColor'] as const;
 export type ColourRole = (typeof STUDY_COLORS)[number];
 export type Palette = Record<ColourRole, string>;
@@ -22,7 +25,7 @@ const STUDY_THEME_FALLBACK: Readonly<Record<string, string>> = {
 
 const RGB = /^rgba?\(\s*(-?[\d.]+)[\s,]+(-?[\d.]+)[\s,]+(-?[\d.]+)\s*(?:[,/][^)]*)?\)$/i;
 
-/** "#RRGGBB", as a colour picker wants it; null for what is no colour. */
+/** Returns the colour as "#RRGGBB", the form that a colour input needs, or null if the value is no colour. */
 export function studyHex(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim().toUpperCase() : '';
   if (/^#[0-9A-F]{6}$/.test(text)) return text;
@@ -33,7 +36,10 @@ export function studyHex(value: unknown): string | null {
   return `#${digits.join('').toUpperCase()}`;
 }
 
-/** Asking the page for its style is slow. The chart's colours are another object exactly when the look has changed. */
+/**
+ * The colours that were read from the page's style, which is slow. `theme` returns a new object exactly when the theme
+ * changes.
+ */
 const variablesByLook = new WeakMap<object, Map<string, string | null>>();
 
 function variable(name: string): string | null {
@@ -63,6 +69,7 @@ function themePalette(id: string): Palette {
   };
 }
 
+/** Returns the colours of an indicator. With `isThemeOnly` the user's own colours are ignored. */
 export function studyPalette(id: string, themeOnly = false): Palette {
   const palette = themePalette(id);
   if (themeOnly) return palette;

@@ -1,4 +1,7 @@
-/** How much of a chart its indicator panes take, how they share it and which values each shows. Kept by instrument. */
+/**
+ * The heights of the indicator panes and the ranges of values that the user has set. They are stored for each
+ * instrument.
+ */
 import { save } from '../../app/save';
 import { clamp } from '../../foundation/helpers';
 import { isPositive, isRecord } from '../../foundation/type-guards';
@@ -9,7 +12,7 @@ import { studyKind } from './study-params';
 import { getDrawnStudies } from './enabled-studies';
 import type { VerticalBand, StudyHost } from './types';
 
-/** `ratio`, `weights` and `ranges`; each is checked where it is read. */
+/** The stored fields are `ratio`, `weights` and `ranges`. They may be invalid, so each is checked when it is read. */
 export type PaneLayout = Readonly<SettingsRecord>;
 
 export interface PaneGeometry extends VerticalBand {
@@ -18,16 +21,17 @@ export interface PaneGeometry extends VerticalBand {
 
 type Heights = Pick<ChartLayout, 'padT' | 'plotH' | 'paneH'>;
 
-/** How things stood when a border was taken hold of. */
+/** The layout at the moment when the user began to drag a border. */
 export interface PaneResizeStart {
   stored: PaneLayout;
   rows: PaneGeometry[];
   layout: Heights;
 }
 
-/** Lower panes are not painted. */
+/** Panes that are lower than this aren't painted. */
 export const MIN_PANE_HEIGHT = 32;
 
+/** Returns the visible indicators that have a pane of their own. */
 export function panes(key: string): string[] {
   return getDrawnStudies(key).filter((id) => studyKind(id) === 'pane');
 }
@@ -42,6 +46,7 @@ export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, sav
   chart.draw();
 }
 
+/** Returns the total height of the panes in pixels. */
 export function paneHeight(key: string, h: number, padT = 30, padB = 25): number {
   const count = panes(key).length;
   if (count === 0) return 0;
@@ -53,7 +58,7 @@ export function paneHeight(key: string, h: number, padT = 30, padB = 25): number
   return Math.round(clamp(available * share, least, available - forPrices));
 }
 
-/** What every pane gets whatever its weight. */
+/** Returns the part of a pane's height that doesn't depend on its weight. */
 function floorOf(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }
@@ -103,7 +108,7 @@ function movedBorder(
   return { ...stored, weights: { ...readSettingsRecord('weights', stored), ...weights } };
 }
 
-/** Moves the border above pane `index` down by `delta` pixels from where it stood in `base`. */
+/** Moves the border above pane `index` by `delta` pixels, counted from where it was in `start`. */
 export function resizePanes(
   host: StudyHost,
   index: number,
@@ -118,7 +123,7 @@ export function resizePanes(
   return layout;
 }
 
-/** The range that the person gave a pane. */
+/** Returns the range of values that the user has set for a pane. */
 export function getManualPaneRange(key: string, id: string): ValueRange | null {
   const range = readSettingsRecord('ranges', paneLayout(key))[id];
   if (!isRecord(range)) return null;
@@ -132,7 +137,7 @@ function setRange(host: StudyHost, id: string, range: ValueRange | null, saved: 
   setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, saved);
 }
 
-/** A move downwards widens the range of the pane at this height. */
+/** Scales the values of the pane at this height; a positive `delta` shows a wider range. */
 export function scalePaneY(host: StudyHost, y: number, delta: number, saved: boolean): void {
   const id = paneAt(host, y)?.id ?? '';
   const scale = host.paneScales.get(id);
@@ -141,7 +146,7 @@ export function scalePaneY(host: StudyHost, y: number, delta: number, saved: boo
   const span = Math.max(1e-10, scale.hi - scale.lo) * Math.exp(clamp(delta * 0.006, -1.5, 1.5));
   if (!(span > Math.max(1, Math.abs(mid)) * 1e-12) || span > 1e29 || Math.abs(mid) > 1e29) return;
   const range = { lo: mid - span / 2, hi: mid + span / 2 };
-  // The next move may come before the next frame.
+  // The next pointer event may come before the next frame.
   Object.assign(scale, range);
   setRange(host, id, range, saved);
 }
@@ -151,7 +156,7 @@ export function resetPaneScale(host: StudyHost, y: number): void {
   if (pane) setRange(host, pane.id, null, true);
 }
 
-/** The value at a height of the canvas, when a pane is painted there. */
+/** Returns the value at a height of the canvas, or null if no pane is painted there. */
 export function paneCross({ paneScales }: StudyHost, y: number): { id: string; v: number; text: string } | null {
   for (const [id, { lo, hi, top, height }] of paneScales) {
     if (!(height > 0 && hi > lo) || y < top || y > top + height) continue;

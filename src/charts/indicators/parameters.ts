@@ -1,13 +1,16 @@
-/** Every parameter that an indicator can have, and which values each accepts. */
+/** All parameters of indicators, with the values that each accepts. */
 
 export interface NumberRule {
   kind: 'number';
   label: string;
   min: number;
   max: number;
-  /** A step of 1 asks for a whole number. */
+  /** With a step of 1 only whole numbers are valid. */
   step: number;
-  /** Its thousands are typed with marks between them, which a browser's own number field takes for a fraction. */
+  /**
+   * Whether the value is a large amount, which users type with thousands separators. A browser's number field can't
+   * read those.
+   */
   sum?: true;
 }
 
@@ -86,7 +89,7 @@ export const PARAMS = {
   scope: choice('Биржи', { all: 'Все биржи', venue: 'Биржа графика' }),
 };
 
-/** Every indicator has it beside its own parameters. */
+/** All indicators have a line width in addition to their own parameters. */
 export const LINE_WIDTH_RULE = number('Толщина', 1, 4, 0.1);
 export const DEFAULT_LINE_WIDTH = 1.6;
 
@@ -100,20 +103,20 @@ function validNumber({ min, max, step }: NumberRule, value: unknown): number | u
   return read >= min && read <= max && (step !== 1 || Number.isInteger(read)) ? read : undefined;
 }
 
-/** The value as the rule accepts it, or nothing. */
+/** Returns the value if the rule accepts it, and undefined otherwise. */
 export function valid(rule: ParameterRule, value: unknown): number | boolean | string | undefined {
   if (rule.kind === 'number') return validNumber(rule, value);
   if (rule.kind === 'switch') return typeof value === 'boolean' ? value : undefined;
   return rule.options.find(([option]) => option === value)?.[0];
 }
 
-/** Of these pairs the first must be below the second. */
+/** The first value of each pair must be less than the second. */
 const ORDERED = [
   ['fast', 'slow'],
   ['lower', 'upper'],
 ] as const;
 
-/** The pair of parameters that stands in the wrong order; empty when none does. */
+/** Returns the pair of parameters that is in the wrong order, or an empty list. */
 export function findDisorderedPair(values: Readonly<Record<string, unknown>>): readonly ParamKey[] {
   return ORDERED.find(([first, second]) => Number(values[first]) >= Number(values[second])) ?? [];
 }

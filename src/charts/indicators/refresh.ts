@@ -1,17 +1,18 @@
-/** Every chart shows the same indicators: when they change, all follow. */
+/** All charts show the same indicators. This notifies them when the indicators change. */
 import { QZ } from '../../foundation/qz';
 
 const followers = new Set<() => void>();
 
-/** Until the answered function is called. */
+/** Registers a listener and returns a function that removes it. */
 export function onStudiesRefresh(refresh: () => void): () => void {
   followers.add(refresh);
   return () => followers.delete(refresh);
 }
 
+/** Updates the indicators on all charts. */
 export function refreshStudies(): void {
   for (const refresh of followers) refresh();
 }
 
-// The owner of the server may have opened or closed one.
+// The owner of the server may have allowed or closed an indicator.
 QZ.on('cond', refreshStudies);

@@ -1,4 +1,4 @@
-/** Which indicator is under the pointer. */
+/** Finds the indicator under the pointer. */
 import type { Point } from '../model/types';
 import { bottomShare } from './paint/overlays';
 import { paneAt } from './pane-layout';
@@ -6,6 +6,7 @@ import { studyKind } from './study-params';
 import type { StudyHost, StudyValue } from './types';
 import { values } from './values';
 
+/** The largest distance to a line in pixels. */
 const REACH = 7;
 
 function pricesAt(value: StudyValue, index: number): (number | null | undefined)[] {

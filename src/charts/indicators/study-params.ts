@@ -1,4 +1,4 @@
-/** How each indicator is set. Only what the person changed is stored: its patch. */
+/** The parameters of indicators. Only values that differ from the defaults are stored. */
 import { save } from '../../app/save';
 import { isRecord } from '../../foundation/type-guards';
 import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/settings';
@@ -7,7 +7,7 @@ import { clearFrameCache, cachePerFrame } from './frame-cache';
 import { type Palette, STUDY_COLORS, studyHex, studyPalette } from './palette';
 import { DEFAULT_LINE_WIDTH, findDisorderedPair, type ParamValues, valid, LINE_WIDTH_RULE } from './parameters';
 
-/** Of the parameters an indicator has only those of its defaults. */
+/** The type lists the parameters of all indicators, but an indicator has only those in its `defaults`. */
 export type StudyParams = Readonly<ParamValues & Palette & { width: number }>;
 
 export function getStoredStudyPatch(id: string): Readonly<SettingsRecord> {
@@ -27,7 +27,7 @@ function readParams(id: string): SettingsRecord {
   return params;
 }
 
-/** Empty for an unknown indicator. */
+/** Returns the current parameters; for an unknown indicator, an empty object. */
 export function studyParams(id: string): StudyParams {
   return cachePerFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
 }
@@ -35,7 +35,10 @@ export function studyParams(id: string): StudyParams {
 const QUIET_MS = 600;
 let quietSave: ReturnType<typeof setTimeout> | undefined;
 
-/** Puts the patch in place of the stored one. A `quiet` change is one of many: the diary is saved after the last. */
+/**
+ * Replaces the stored parameters. With `shouldSaveLater` the diary is saved only after the last of several quick
+ * changes.
+ */
 export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, quiet = false): void {
   const patches = ensureSettingsRecord('chartStudyParams');
   if (Object.keys(patch).length > 0) patches[id] = patch;
@@ -46,7 +49,10 @@ export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, q
   else save();
 }
 
-/** Lays a change over the stored patch. An empty change clears it; a colour of null follows the look again. */
+/**
+ * Changes some parameters of an indicator. An empty change resets all of them, and a colour of null resets that colour
+ * to the theme's.
+ */
 export function setStudyParams(id: string, change: unknown, quiet = false): void {
   const entry = study(id);
   if (!entry || !isRecord(change)) return;
@@ -67,21 +73,23 @@ export function setStudyParams(id: string, change: unknown, quiet = false): void
   replaceStudyPatch(id, patch, quiet);
 }
 
+/** Resets all colours of an indicator to those of the theme. */
 export function resetStudyPalette(id: string): void {
   setStudyParams(id, Object.fromEntries(STUDY_COLORS.map((role) => [role, null])));
 }
 
-/** Where it is drawn; the volume stands under the candles unless it was sent to a pane. */
+/** Returns how an indicator is drawn. The volume is "under" the candles unless the user has moved it to a pane. */
 export function studyKind(id: string): StudyKind | 'under' | undefined {
   return id === 'volume' && studyParams(id).overlay ? 'under' : study(id)?.kind;
 }
 
-/** So many candles lie between the first one and its first value. */
+/** Returns how many candles an indicator needs before its first value. */
 export function getWarmUpLength(id: string): number {
   const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = studyParams(id);
   return Math.max(period, slow) + signal + smooth + (ma ? maPeriod : 0);
 }
 
+/** Returns an indicator's name with its current parameters, such as "RSI 14". */
 export function studyName(id: string): string {
   const entry = study(id);
   if (!entry) return '';

@@ -1,4 +1,4 @@
-/** What the indicators of one chart remember. How they are set lies in the settings, for all charts alike. */
+/** The values of indicators, and the state that they have on one chart. */
 import type { TradeBubbles, LiquidationDots } from '../../market/events/events-by-candle';
 import type { EventSeries } from '../../market/events/events';
 import type { Candle, Chart, ChartLayout, ValueRange } from '../model/types';
@@ -8,7 +8,7 @@ import type { Macd, Stochastic } from './maths/oscillators';
 import type { ValueColumn } from './maths/column-calculator';
 import type { VolumeColumns } from './maths/volumes';
 
-/** An indicator's values. `main` is the series that stands for it in its chip, its head and its tag on the scale. */
+/** The values of an indicator. `main` is the series whose value is shown next to its name and on the scale. */
 export type StudyValue =
   | { form: 'line'; main: ValueColumn }
   | ({ form: 'band'; main: ValueColumn } & BollingerBands)
@@ -22,53 +22,54 @@ export type StudyValue =
 
 export type StudyValueOf<Form extends StudyValue['form']> = Extract<StudyValue, { form: Form }>;
 
-/** Values that follow one list of candles. */
+/** Values that can be updated when the last candle changes or new ones are added. */
 export interface TrackedValues {
   value: StudyValue;
-  /** The last candle has changed, or new ones follow it. */
+  /** Recomputes the last candle and adds new ones. */
   update(): void;
 }
 
 export interface ValueCache {
   pts: readonly Candle[];
-  /** What the values were made for, and how the list ended when they were last brought up to date. */
+  /** `sig` describes the inputs of the values; `end` describes the last candle at the last update. */
   sig: string;
   end: string;
   length: number;
   tracked: TrackedValues[];
-  /** By id, in the order of drawing. */
+  /** The values by indicator id, in the order of painting. */
   v: Map<string, StudyValue>;
 }
 
 export type EventId = 'bigtrades' | 'liqmap';
 
 export interface EventRequest {
-  /** The instrument and the options. */
+  /** The instrument and the options of the request, as text. */
   sig: string;
   from: number;
   at: number;
   pending: boolean;
 }
 
-/** A stretch of the canvas's height. */
+/** A horizontal band of the canvas. */
 export interface VerticalBand {
   top: number;
   height: number;
 }
 
+/** The state that the indicators keep on one chart. The chart's kit implements it. */
 export interface StudyHost {
   readonly chart: Chart;
-  /** The instrument. */
+  /** The key of the instrument. */
   readonly key: string;
   cache: ValueCache | null;
   eventData: Partial<Record<EventId, EventSeries>>;
   eventVersion: number;
   eventRequest: EventRequest | null;
-  /** The scale with which each pane was painted last. */
+  /** The scale of each pane in the last frame, by indicator id. */
   paneScales: Map<string, ValueRange & VerticalBand>;
 }
 
-/** One frame's painting of the candles `i0` to `i1`. */
+/** What painting the candles from `i0` to `i1` needs. */
 export interface StudyFrame {
   ctx: CanvasRenderingContext2D;
   layout: ChartLayout;

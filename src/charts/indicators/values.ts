@@ -1,4 +1,7 @@
-/** The values of a chart's indicators. Many hooks ask in every frame; only what changed is worked out. */
+/**
+ * Computes and caches the values of a chart's indicators. They are needed several times per frame, and only what has
+ * changed is computed again.
+ */
 import { readSettingsRecord } from '../model/settings';
 import type { Candle } from '../model/types';
 import { compute } from './compute';
@@ -19,7 +22,10 @@ function emptyCache(host: StudyHost, pts: readonly Candle[], drawn: readonly str
   return cache;
 }
 
-/** By id, in the order of drawing. Within one list of candles only the last may change, and new ones may follow it. */
+/**
+ * Returns the values by indicator id, in the order of painting. The list of candles may grow and its last candle may
+ * change; any other change needs a new list.
+ */
 export function values(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
   const drawn = getDrawnStudies(host.key);
   loadStudyEvents(host, points, drawn);

@@ -1,25 +1,29 @@
-/** A chart that can be moved: what a drag, the wheel and fingers do to its view, its scale and its crosshair. */
+/** A chart that the user can pan, zoom and scale, with its crosshair, measurement and bar selection. */
 import { clamp } from '../../foundation/helpers';
 import { ChartState } from '../model/chart-state';
 import type { ChartPoint, ValueRange } from '../model/types';
 import { isFlatRange } from '../model/value-range';
 import { getBarIndexAt, getEndPosition, clampBarCount, getViewportWithBarAt } from '../model/viewport';
 
+/** The duration of the animated scroll to the newest data, in milliseconds. */
 const SCROLL_MS = 280;
-/** Of a glide's speed, in px per ms: the least to begin with, what a millisecond leaves, and where it ends. */
+/**
+ * After a quick drag the chart continues to glide. Its lowest starting speed and the speed at which it stops are in
+ * pixels per millisecond; each millisecond multiplies the speed by `FRICTION`.
+ */
 const LEAST_FLING = 0.05;
 const FRICTION = 0.992;
 const AT_REST = 0.02;
-/** A scale stretched further would overflow its labels. */
+/** Numbers of a wider range wouldn't fit on the scale. */
 const WIDEST_RANGE = 1e18;
 
 export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extends ChartState<P> {
-  /** The next animation frame of a glide, or of the scroll to the end. */
+  /** The id of the next animation frame of a glide or scroll. */
   anim = 0;
   abstract readonly canvas: HTMLCanvasElement;
 
   abstract render(): void;
-  /** A frame in which nothing but the crosshair, a measurement or a pick has changed. */
+  /** Requests a frame in which only the crosshair, the measurement or the bar selection has changed. */
   abstract drawPointer(): void;
 
   indexAt(x: number): number {
@@ -37,7 +41,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     this.checkOlder();
   }
 
-  /** Shows so many bars, with this one at this place. */
+  /** Zooms to a number of bars, with the given bar at this horizontal position. */
   place(bar: number, x: number, bars: number): void {
     if (!this.layout || !this.vp) return;
     Object.assign(this.vp, getViewportWithBarAt(bar, x, clampBarCount(bars, this.points().length), this.layout));
@@ -64,7 +68,10 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     this.scaleByHand({ lo: middle - half, hi: middle + half });
   }
 
-  /** The layout learns it at once: the next move may come before the next frame. */
+  /**
+   * Sets the range of the price scale. The layout changes at once, because the next pointer event may come before the
+   * next frame.
+   */
   private scaleByHand(range: ValueRange): void {
     if (!this.layout || isFlatRange(range) || range.hi - range.lo > WIDEST_RANGE) return;
     this.yManual = range;
@@ -102,7 +109,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     this.drawPointer();
   }
 
-  /** Without a name, the one that the chart has at rest. */
+  /** Sets the CSS cursor; without a name, the chart's default one. */
   setCursor(name?: string | null): void {
     this.canvas.style.cursor = name ?? (this.picking ? 'pointer' : 'crosshair');
   }
@@ -113,7 +120,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     this.drawPointer();
   }
 
-  /** The bar under this place would be picked. */
+  /** Highlights the bar that a click at this position would pick. */
   highlightPick(x: number): void {
     if (!this.picking) return;
     this.picking.i = this.indexAt(x);
@@ -139,7 +146,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     cancelAnimationFrame(this.anim);
   }
 
-  /** Calls `step` in every animation frame, with the time since the start, while it answers true. */
+  /** Calls `step` in every animation frame with the time since the start, until it returns false. */
   private animate(step: (elapsed: number) => boolean): void {
     this.stopAnimation();
     const start = performance.now();
@@ -150,6 +157,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     frame(start);
   }
 
+  /** Lets the chart glide on after a drag. The speed is in pixels per millisecond. */
   inertia(speed: number): void {
     if (Math.abs(speed) < LEAST_FLING) return;
     let before = 0;

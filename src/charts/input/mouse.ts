@@ -1,9 +1,9 @@
-/** A mouse, a pen, a wheel or a touchpad on the canvas. */
+/** Input by mouse, pen, wheel and touchpad. */
 import type { Point } from '../model/types';
 import type { InteractiveChart } from './interactive-chart';
 import { ChartDrag, isAxis, getListeningKit, getCanvasPoint, resetAxis, type ChartZone, getZoneAt } from './zones';
 
-/** What a press became. */
+/** What moving the pointer does while the button is pressed. */
 interface Press {
   move(point: Point, event: PointerEvent): void;
   end?(point: Point, event: PointerEvent): void;
@@ -16,7 +16,7 @@ const AXIS_CURSORS: Partial<Record<ChartZone, string>> = {
 };
 const SLACK = 8;
 const LEAST_FLING = 0.1;
-/** In px, for a wheel that counts in lines or pages. */
+/** The size in pixels of the units in which a wheel reports its movement: pixels, lines or pages. */
 const WHEEL_UNITS = [1, 33, 400];
 
 function pressAt(chart: InteractiveChart, start: Point, down: PointerEvent): Press {
@@ -51,7 +51,7 @@ function onWheel(chart: InteractiveChart, event: WheelEvent): void {
   const unit = WHEEL_UNITS[event.deltaMode] ?? 1;
   const [dx, dy] = [event.deltaX * unit, event.deltaY * unit];
   if (getZoneAt(chart.layout, point) === 'paneaxis') return chart.kit?.scalePaneY?.(point.y, dy * 0.3, true);
-  // A pinch on a touchpad comes as a wheel with Ctrl.
+  // Browsers report a pinch on a touchpad as a wheel event with Ctrl.
   if (!event.ctrlKey && Math.abs(dx) > Math.abs(dy)) chart.panBy(-dx);
   else chart.zoomAt(point.x, Math.exp(dy * (event.ctrlKey ? 0.01 : 0.0016)));
   if (chart.cross) hover(chart, point);
@@ -96,7 +96,7 @@ export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): vo
     try {
       canvas.setPointerCapture(event.pointerId);
     } catch {
-      // The drag then ends at the canvas's edge.
+      // Without pointer capture the drag ends at the canvas's edge.
     }
   });
   onPointer('pointermove', (point, event) => (held ? held.press.move(point, event) : hover(chart, point)));
@@ -108,7 +108,8 @@ export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): vo
     chart.clearCross();
   });
   canvas.addEventListener('wheel', (event) => onWheel(chart, event), { signal, passive: false });
-  // Two taps have had their answer already, and a resting finger asks for the crosshair, not for a menu.
+  // Touch gestures are handled elsewhere: browsers also send a double click after two taps and open a context menu on a
+  // long press.
   canvas.addEventListener('dblclick', (event) => byFinger || onDoubleClick(chart, getCanvasPoint(chart, event)), {
     signal,
   });

@@ -1,4 +1,4 @@
-/** Fingers on the canvas: one pans, holds the crosshair or taps; two pinch or measure. */
+/** Touch input: one finger pans the chart, shows the crosshair or taps; two fingers zoom or measure. */
 import { haptic } from '../../foundation/ui/elements';
 import type { ChartKitHooks, Point } from '../model/types';
 import { getBarIndexAt } from '../model/viewport';
@@ -6,25 +6,27 @@ import type { InteractiveChart } from './interactive-chart';
 import { ChartDrag, isAxis, getListeningKit, getCanvasPoint, resetAxis } from './zones';
 
 interface Gesture {
-  /** Answers whether the move was the chart's, so that the page must not scroll. */
+  /** Returns whether the chart has used the movement, so that the page must not scroll. */
   move(fingers: readonly Point[], time: number): boolean;
-  /** `replaced`: another finger came; `cancelled`: the system took the touch away. */
+  /** `replaced`: another finger has touched the chart. `cancelled`: the system has ended the touch. */
   end(how: 'lifted' | 'replaced' | 'cancelled', event: TouchEvent): void;
-  /** Called when the fingers have been down for `holdMs`. */
+  /** Called when the fingers have been on the chart for `holdMs` milliseconds. */
   hold?(): void;
   holdMs?: number;
 }
 
-/** Times in ms. */
 const LONG_PRESS = 300;
 const TWO_FINGER_HOLD = 280;
 const AXIS_TAP = 260;
 const DOUBLE_TAP = 320;
-/** Ways in px: how far a resting finger may stray, and two together. */
+/** Distances in pixels: how far one finger and two fingers together may move and still count as not moving. */
 const STILL = 7;
 const BOTH_STILL = 16;
 const LEAST_SPREAD = 20;
-/** How far a panning finger may stray up or down without moving the scale, in full screen and in a page. */
+/**
+ * How far in pixels a finger may move vertically during panning before the price scale moves, too; more in a page,
+ * which also scrolls.
+ */
 const SLACK = { fullscreen: 8, page: 24 };
 
 function distance(a: Point, b: Point): number {
@@ -43,7 +45,7 @@ function kitGesture(kit: ChartKitHooks, start: Point): Gesture {
       return true;
     },
     end(how, event) {
-      // No click may reach a sheet that this tap opens.
+      // This prevents a click that would hit a sheet opened by this tap.
       if (how === 'lifted' && event.cancelable) event.preventDefault();
       if (how === 'replaced' && kit.onPinch) kit.onPinch(last);
       else if (how === 'cancelled' && kit.onCancel) kit.onCancel(last);
@@ -75,7 +77,7 @@ function twoFingers(chart: InteractiveChart, a0: Point, b0: Point): Gesture {
   };
 }
 
-/** `isSecondTap` notes a tap and answers whether it completes a double one. */
+/** Creates the gesture of one finger. `isSecondTap` records a tap and returns whether it completes a double tap. */
 function oneFinger(
   chart: InteractiveChart,
   start: Point,
@@ -89,7 +91,7 @@ function oneFinger(
 
   function tap(event: TouchEvent): void {
     if (chart.kit?.onTap?.(start)) {
-      // The click that follows would take the focus away again.
+      // The click that follows would move the focus.
       if (event.cancelable) event.preventDefault();
       return;
     }

@@ -1,10 +1,10 @@
-/** The regions of a chart, and what a drag does in each: the same for a mouse and a finger. */
+/** The zones of a chart (plot, panes and axes), and what dragging does in each, for mouse and touch alike. */
 import type { ChartKitHooks, ChartLayout, Point } from '../model/types';
 import type { InteractiveChart } from './interactive-chart';
 
 export type ChartZone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
 
-/** A hand that rested longer before it let go has thrown nothing. */
+/** If the pointer has rested longer than this before the release, the chart doesn't glide on. In milliseconds. */
 const FLING_WITHIN = 80;
 
 export function getZoneAt(layout: ChartLayout | null, { x, y }: Point): ChartZone {
@@ -27,12 +27,12 @@ export function getCanvasPoint(
   return { x: clientX - box.left, y: clientY - box.top };
 }
 
-/** While a bar is being picked, the kit gets nothing. */
+/** Returns the hooks of the kit, or null while the user is picking a bar. */
 export function getListeningKit(chart: InteractiveChart): ChartKitHooks | null {
   return (!chart.picking && chart.kit) || null;
 }
 
-/** The automatic scale of an axis; for the time axis, the whole view as it opened. */
+/** Resets the scale of an axis to automatic; for the time axis, resets the whole view. */
 export function resetAxis(chart: InteractiveChart, zone: ChartZone, y: number): void {
   if (zone === 'yaxis') chart.autoScale();
   else if (zone === 'paneaxis') chart.kit?.resetPaneScale?.(y);
@@ -42,12 +42,12 @@ export function resetAxis(chart: InteractiveChart, zone: ChartZone, y: number): 
 export class ChartDrag {
   readonly zone: ChartZone;
   last: Point;
-  /** In px per ms. */
+  /** The speed in pixels per millisecond. */
   private speed = 0;
-  /** The scale of values goes along with the hand. */
+  /** Whether the drag also moves the price scale. */
   private takesScale = false;
 
-  /** `slack`: how far the hand may stray up or down before it takes the scale of values along. */
+  /** `verticalTolerance`: how far in pixels the pointer may move vertically before the price scale moves with it. */
   constructor(
     private readonly chart: InteractiveChart,
     readonly start: Point,
@@ -75,14 +75,14 @@ export class ChartDrag {
     this.movedAt = time;
   }
 
-  /** What the hand went before it counted isn't lost. */
+  /** Moves the price scale. Its first move includes the distance that was below the tolerance. */
   private panScale({ y }: Point, dy: number): void {
     const { chart, start, slack, takesScale } = this;
     this.takesScale ||= chart.yManual !== null || Math.abs(y - start.y) > slack;
     if (this.takesScale) chart.panY(takesScale ? dy : y - start.y);
   }
 
-  /** A release faster than `leastSpeed` lets the chart glide on. */
+  /** Ends the drag. If it was faster than `minGlideSpeed`, the chart glides on. */
   end(time: number, leastSpeed: number): void {
     if (this.zone === 'paneaxis') this.chart.kit?.savePaneLayout?.();
     if (Math.abs(this.speed) > leastSpeed && time - this.movedAt < FLING_WITHIN) this.chart.inertia(this.speed);

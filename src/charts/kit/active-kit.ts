@@ -1,24 +1,25 @@
-/** Of all charts on the page one hears the keys: the one that was made, pressed or given a tool last. */
+/** The chart that receives the keyboard shortcuts: the one that was created, clicked or given a tool last. */
 import type { ChartKit } from './kit';
 
 let last: ChartKit | null = null;
 
+/** Makes a chart the one that receives keyboard shortcuts. */
 export function setActive(kit: ChartKit | null): void {
   last = kit;
 }
 
-/** Only while its chart lives and is on screen. */
+/** Returns the active chart's kit, if that chart exists and is visible. */
 export function active(): ChartKit | null {
   if (last?.chart.dead) last = null;
   return last && last.chart.el.getClientRects().length > 0 ? last : null;
 }
 
-/** Whether the key was used. */
+/** Handles a key on the active chart and returns whether it was a shortcut. */
 export function onKey(event: KeyboardEvent): boolean {
   return active()?.drawings.onKey(event) ?? false;
 }
 
-/** Before all other handlers: a key that a chart has used reaches none of them. */
+/** Listens for keys before all other handlers, which don't receive a key that a chart has used. */
 export function bindChartKeys(): void {
   document.addEventListener(
     'keydown',

@@ -1,4 +1,4 @@
-/** The liquidations and big trades of one candle, for the legend line. */
+/** The liquidations and large trades of one candle, as text for the legend. */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { addDollarSign } from '../../foundation/text/money';

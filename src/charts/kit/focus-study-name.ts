@@ -1,6 +1,9 @@
 import type { Chart, Point } from '../model/types';
 
-/** A tap on an indicator's name brings out its buttons. The name lets every other touch through to the chart. */
+/**
+ * On touch screens a tap on an indicator's name focuses it, which shows its buttons. The name itself lets touches
+ * through, so that the chart can be panned there.
+ */
 export function focusStudyNameAt({ canvas, el }: Chart, { x, y }: Point): boolean {
   const box = canvas.getBoundingClientRect();
   const name = [...el.querySelectorAll<HTMLElement>('.cki-label')].find((label) => {

@@ -1,6 +1,6 @@
 /**
- * All that a price chart has beyond its candles. The kit answers the chart's hooks: it paints the indicators, keeps
- * their chips and pane controls in step, and hands the rest to the layer of drawings.
+ * Everything that a price chart has in addition to its candles: indicators and drawings. The chart calls the kit's
+ * hooks when it paints and when the pointer moves.
  */
 import { save } from '../../app/save';
 import type { Markup } from '../../foundation/text/markup';
@@ -26,12 +26,12 @@ import './kit.css';
 import { focusStudyNameAt } from './focus-study-name';
 
 export interface ChartKitOptions {
-  /** The instrument: its drawings, their alerts and the layout of the panes are kept under it. */
+  /** The key of the instrument, under which its drawings, alerts and pane layout are stored. */
   key: string;
   /** The instrument's name in alerts. */
   title?: string;
   onTool?: (tool: string | null) => void;
-  /** The drawings or the indicators have changed. */
+  /** Called when the drawings or the indicators have changed. */
   onChange?: () => void;
 }
 
@@ -92,9 +92,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     this.onChange?.();
   }
 
-  // The indicators.
-
-  /** Those that are drawn on this chart. */
+  /** Returns the indicators that are visible on this chart. */
   studies(): string[] {
     return getDrawnStudies(this.key);
   }
@@ -117,7 +115,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     return this.openStudySettings(this.studyAt(point) ?? '');
   }
 
-  // A frame.
+  // The methods that the chart calls for each frame.
 
   frameStart(): void {
     frameStart();
@@ -147,8 +145,6 @@ export class ChartKit implements ChartKitHooks, StudyHost {
   drawAxis(ctx: Canvas, layout: ChartLayout, label: ValueFormatter): number[] {
     return this.drawings.drawAxis(ctx, layout, label, getLastValueTags(this, layout));
   }
-
-  // The panes.
 
   paneHeight(h: number, padT?: number, padB?: number): number {
     return panes.paneHeight(this.key, h, padT, padB);
@@ -183,7 +179,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     save();
   }
 
-  // The pointer on the price plot is the drawings'.
+  // Pointer events on the price plot are forwarded to the drawings.
 
   get tool(): string | null {
     return this.drawings.tool;
@@ -219,7 +215,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     this.drawings.syncBar();
   }
 
-  // For whoever trades on the chart: orders follow its levels.
+  // For demo trading on the chart, whose order lines can follow drawn levels.
 
   get drag(): DrawingLayer['drag'] {
     return this.drawings.drag;
@@ -234,7 +230,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
   readonly updateDrawing: DrawingLayer['updateDrawing'] = (id, patch) => this.drawings.updateDrawing(id, patch);
 }
 
-/** Gives a price chart its kit, which lives as long as the chart and takes the keys from now on. */
+/** Adds indicators and drawings to a price chart and makes it the one that receives keyboard shortcuts. */
 export function attach(chart: Chart, options: ChartKitOptions): ChartKit {
   const kit = new ChartKit(chart, options);
   chart.kit = kit;

@@ -1,4 +1,6 @@
-/** The borders above the panes: dragged, moved with the arrow keys, put back with a double click. */
+/**
+ * The borders above the indicator panes. They can be dragged or moved with the arrow keys; a double click resets them.
+ */
 import { save } from '../../app/save';
 import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
 import type { StudyHost } from '../indicators/types';
@@ -19,7 +21,7 @@ function splitOf(event: Event): number | null {
 export class PaneBorders {
   private drag: SplitDrag | null = null;
 
-  /** The listeners go with the element that holds the handles. */
+  /** The listeners are on `handles` and disappear with that element. */
   constructor(
     private readonly host: StudyHost,
     handles: HTMLElement,
@@ -51,13 +53,13 @@ export class PaneBorders {
     });
   }
 
-  /** Ends a drag and keeps what it did. */
+  /** Ends a drag and saves the new layout. */
   finish(): void {
     if (this.drag) save();
     this.drag = null;
   }
 
-  /** Ends a drag and puts the panes back. */
+  /** Ends a drag and restores the former layout. */
   cancel(): void {
     if (this.drag) setPaneLayout(this.host, this.drag.base.stored, false);
     this.drag = null;
@@ -72,7 +74,7 @@ export class PaneBorders {
     try {
       (event.target as Element).setPointerCapture(event.pointerId);
     } catch {
-      // Without capture the border follows as long as the pointer stays on it.
+      // Without pointer capture the border moves only while the pointer is on it.
     }
   }
 

@@ -1,4 +1,4 @@
-/** What lies over the indicator panes: a head for each, and a handle on the border above it. */
+/** The elements over the indicator panes: each pane's header, and a handle on the border above it. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { MIN_PANE_HEIGHT, paneGeometry } from '../indicators/pane-layout';
@@ -69,7 +69,7 @@ export class PaneControls {
     this.el.remove();
   }
 
-  /** The elements are kept while the panes are the same, so that their buttons keep their hover and focus. */
+  /** Creates the elements again only if the panes have changed, so that buttons keep their hover state and focus. */
   private build(ids: readonly string[]): void {
     const set = [i18n.wording, ...ids.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
     if (set === this.builtFor) return;

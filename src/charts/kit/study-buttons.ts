@@ -1,4 +1,4 @@
-/** The three buttons of an indicator in its chip and in the head of its pane. */
+/** The buttons next to an indicator's name: settings, hide or show, and remove. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -9,11 +9,13 @@ import { setStudyHidden, setStudyEnabled } from '../indicators/enabled-studies';
 import { flag, setFlag } from '../model/settings';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
+/** Hides or shows an indicator on all charts. */
 export function hideStudy(id: string, hidden: boolean): void {
   setStudyHidden(id, hidden);
   refreshStudies();
 }
 
+/** Disables an indicator on all charts. */
 export function removeStudy(id: string): void {
   setStudyEnabled(id, false);
   refreshStudies();
@@ -44,7 +46,7 @@ export function stopEvent(event: Event): void {
   event.stopPropagation();
 }
 
-/** The value of the attribute on the nearest element that has it. */
+/** Returns the attribute's value from the nearest element around the click that has it. */
 export function findPressedAttribute(event: Event, attribute: string): string | null {
   return closestTarget(event, `[${attribute}]`)?.getAttribute(attribute) || null;
 }

@@ -1,4 +1,4 @@
-/** The names of the indicators over the price plot, with their values at the crosshair. */
+/** The names of the indicators over the price plot, each with its value at the crosshair. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { studyKind, studyName, studyParams } from '../indicators/study-params';
@@ -11,7 +11,10 @@ import type { Candle } from '../model/types';
 import { studyActions } from './study-buttons';
 import { setText } from '../../foundation/ui/elements';
 
-/** Of the panes only RSI repeats the value that stands in its head. */
+/**
+ * Returns the value next to an indicator's name. Indicators with a pane show it in their pane; RSI shows it in both
+ * places.
+ */
 function chipValue(id: string, value: StudyValue | undefined, index: number): string {
   const figure = value?.main?.[index];
   const kind = studyKind(id);
@@ -19,7 +22,7 @@ function chipValue(id: string, value: StudyValue | undefined, index: number): st
   return kind === 'under' ? compact(figure) : fmtV(figure);
 }
 
-/** Touching it gives it the focus, which brings out its buttons. */
+/** The label can be focused, because focus shows its buttons. */
 export function renderStudyLabel(id: string): Markup {
   return html`<span class="cki-label" tabindex="-1" style="color:${studyParams(id).color}"><span class="ell">${studyName(id)}</span><b class="num"></b></span>`;
 }
@@ -28,13 +31,16 @@ function chip(id: string, hidden: boolean): Markup {
   return html`<div class="cki-study-chip ${hidden && 'is-hidden'}" data-cki-chip="${id}" title="${T('Двойной щелчок — настройки')}">${renderStudyLabel(id)}${studyActions(id, hidden)}</div>`;
 }
 
-/** What a list was built for: it is kept while that holds, so that its buttons keep their hover and focus. */
+/**
+ * What each list was created for. The elements are kept until this changes, so that buttons keep their hover state and
+ * focus.
+ */
 const builtFor = new WeakMap<Element, string>();
 
 export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], top: number): void {
   const all = studies();
   const hidden = flag('hideStudies') ? all : hiddenStudies();
-  // What has a pane has its name there.
+  // Indicators with a pane have their name there, unless they are hidden.
   const on = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
   const set = [i18n.wording, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
   if (builtFor.get(list) !== set) setInnerHtml(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);

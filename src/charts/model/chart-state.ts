@@ -1,4 +1,4 @@
-/** A chart without its canvas: the data, the bars in view, and how both change. */
+/** The state of a chart without its canvas: the data, the bars in view, and how both change. */
 import { clamp } from '../../foundation/helpers';
 import { type Measurement, measureBars } from './measurement';
 import { findIndexAtTime, type PlotData } from './points';
@@ -18,7 +18,7 @@ import type {
 } from './types';
 import { isAtEnd, defaultBars, getEndPosition, getMaxCandleCount, getViewportForRange } from './viewport';
 
-/** Older history is asked for when no more bars than these lie left of the view. */
+/** Older history is loaded when no more than this number of bars are left of the view. */
 const NEAR_OLDEST = 12;
 
 export abstract class ChartState<P extends ChartPoint = ChartPoint> {
@@ -30,13 +30,13 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   cross: CrosshairPosition | null = null;
   measure: Chart['measure'] = null;
   picking: Chart['picking'] = null;
-  /** The fractional index of the bar that two fingers hold between them. */
+  /** The fractional index of the bar between two fingers that pinch the chart. */
   pinched = 0;
   layout: ChartLayout | null = null;
   kit?: ChartKitHooks | null;
   exhausted = false;
   dead = false;
-  /** The request for older history that is out; the answer of any other is void. */
+  /** The current request for older history. The result of any other request is ignored. */
   private olderRequest: object | null = null;
 
   constructor(readonly opts: ChartOptions<P>) {
@@ -93,14 +93,17 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     this.checkOlder();
   }
 
-  /** The width is read only where it counts: the whole page may have to be laid out for it. */
+  /**
+   * Returns which bars are in view when new data are shown. The element's width is read only if it is needed, because
+   * reading it may make the browser compute the page's layout.
+   */
   private openingView(points: readonly P[], { fitAll, range }: ViewOptions): Viewport {
     if (range && points.length > 0)
       return getViewportForRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
     return fitAll ? { right: getEndPosition(points.length), bars: points.length + 3 } : this.defaultView();
   }
 
-  /** The same moments stay in view; a view at the end stays at the end. */
+  /** Keeps the same times in view after new data. A view that showed the newest bar continues to show it. */
   private keepView(vp: Viewport, before: readonly P[]): void {
     const points = this.points();
     const following = isAtEnd(vp, before.length) ? vp.right + points.length - before.length : null;
@@ -109,7 +112,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     vp.right = following ?? vp.right;
   }
 
-  /** Points came or went at the front: whatever names a bar by its index moves along. */
+  /** Adjusts all stored bar indexes after bars were added or removed at the beginning. */
   private shift(by: number): void {
     if (this.vp) this.vp.right += by;
     if (this.cross) this.cross.i += by;

@@ -1,5 +1,8 @@
-/** What a portfolio earned from one close to another: money that came or went meanwhile is no change of its value. */
+/**
+ * Returns how much a portfolio gained between two moments, without the money that was paid in or out between them.
+ * `capital` is the amount that the gain is relative to.
+ */
 export function earned(before: number, flow: number, now: number): { change: number; atWork: number } {
-  // Money taken out was at work until then.
+  // Money that was paid out had been invested until then, so it isn't subtracted.
   return { change: now - (before + flow), atWork: before + Math.max(0, flow) };
 }

@@ -1,4 +1,4 @@
-/** Where everything of a frame stands. Knows sizes and the width of texts, no canvas. */
+/** Computes where everything in a frame is painted. This needs only sizes and text widths, and no canvas. */
 import { clamp } from '../../foundation/helpers';
 import type { ChartState } from './chart-state';
 import { getLastValue, type PlotData } from './points';
@@ -12,37 +12,37 @@ import { getPriceTagY } from './price-tag';
 export interface FrameMetrics {
   w: number;
   h: number;
-  /** What the legend line takes. */
+  /** The height of the legend above the plot. */
   padT: number;
   fontPx: number;
   textWidth(text: string): number;
 }
 
-/** A frame before it is painted. */
+/** Everything that is computed before a frame is painted. */
 export interface FramePlan {
   plotted: PlotData;
   layout: ChartLayout;
-  /** The first and the last bar that is painted. */
+  /** The indexes of the first and the last bar to paint. */
   i0: number;
   i1: number;
   ticks: { y: number; text: string }[];
   times: TimeLabel[];
-  /** Writes a value for a tag on the scale. */
+  /** Formats a value for a label on the price scale. */
   label: ValueFormatter;
   last: number | null;
-  /** The middle of the last value's tag; null without one. */
+  /** The vertical centre of the last value's label on the scale, or null if there is none. */
   tagY: number | null;
 }
 
 const PAD_LEFT = 4;
 const TICK_ROOM = 42;
 
-/** Texts of one shape are equally wide, so that nothing jumps while their figures run. */
+/** Replaces all digits with 0, so that the width of a text doesn't change with every new price. */
 export function maskDigits(text: string): string {
   return text.replace(/\d/g, '0');
 }
 
-/** For a chart that has points. Holds its view within its limits. */
+/** Lays out a frame of a chart that has data. It also corrects the chart's viewport if that is outside its limits. */
 export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: FrameMetrics): FramePlan {
   const plotted = chart.plotted();
   const { data, points } = plotted;
@@ -68,7 +68,7 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
   const texts = own ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
   const ticks = getScaleTicks(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
   const tagged = last !== null && data.lastBadge !== false;
-  // The crosshair's tag may tell any value of the range, with a decimal more than the ticks.
+  // The crosshair's label can show any value of the range, with one more decimal than the ticks.
   const widest = [...ticks.map(({ text }) => text), texts.value(lo), texts.value(hi)];
   const widths = widest.map((text) => textWidth(maskDigits(text)));
   if (tagged) widths.push(textWidth(maskDigits(texts.value(last))) + 10);

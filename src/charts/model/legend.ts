@@ -1,4 +1,4 @@
-/** The line over the plot: the figures of one bar. */
+/** The legend line over the plot, with the values of one bar. */
 import { i18n } from '../../foundation/i18n';
 import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -13,10 +13,10 @@ const MOST_SERIES = 6;
 const MOST_MARKS = 3;
 const MARK_SIGNS: Record<MarkSide, string> = { buy: '▲', sell: '▼', in: '⊕', out: '⊖' };
 const MARK_TONES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', out: '' };
-/** As written: short enough for one line. */
+/** The short names of open, high, low and close. All other languages use the English ones. */
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
-/** Two decimals would show a very small value as nothing. */
+/** Formats with two decimals, or with more if the value is so small that it would be shown as 0. */
 const plainNumber: ValueFormatter = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
 
 export function getValueFormat({ data }: PlotData): ValueFormatter {
@@ -44,7 +44,7 @@ function priceLegend(
   return html`${prices}<span><b class="${tone}">${amount} (${pct(atWork ? change / atWork : 0)})</b></span>`;
 }
 
-/** The colour in which the look draws a lone line. */
+/** Replaces a line's colour with the one in which the theme paints it. */
 type Inked = (color: string) => string;
 
 function seriesLegend(
@@ -68,7 +68,7 @@ function seriesLegend(
   return html`${segments}`;
 }
 
-/** With `ends`, a line without a value there shows its last one. */
+/** Renders the values of a bar. With `usesLastValues`, a line that has no value at this bar shows its last one. */
 export function renderBarLegend(
   plotted: PlotData,
   index: number,

@@ -1,4 +1,4 @@
-/** On which bar each trade of the diary falls. */
+/** Assigns the diary's trades to the bars on which they are marked. */
 import { areArraysShallowEqual } from '../../foundation/lists';
 import { findIndexAtTime, spacing } from './points';
 import type { ChartData, ChartPoint, TradeMark, MarkSide } from './types';
@@ -23,7 +23,7 @@ function place(marks: readonly TradeMark[], points: readonly ChartPoint[], bar: 
   return by;
 }
 
-/** The marks by the index of their bar; placed anew only when the bars or the marks are others. */
+/** Returns the trades by the index of their bar. The result is cached until the bars or the trades change. */
 export function markIndex({ data }: { data: ChartData<ChartPoint> | null }, points: readonly ChartPoint[]): Placed {
   const marks = data?.marks;
   if (!marks) return new Map();

@@ -1,4 +1,4 @@
-/** What changed between two bars, or what those from one to the other come to together. */
+/** The measurement that the user makes between two bars. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { earned } from './earned';
 import { getValueFormat } from './legend';
@@ -10,17 +10,19 @@ import { sum } from '../../foundation/lists';
 import { pct } from '../../foundation/text/numbers';
 
 export interface Measurement {
-  /** The earlier bar and the later one, their values, and the change. */
+  /**
+   * `a` and `b` are the indexes of the earlier and the later bar, `va` and `vb` their values, and `dv` is the change.
+   */
   a: number;
   b: number;
   va: number;
   vb: number;
   dv: number;
-  /** Takes the place of the legend line. */
+  /** The text that is shown instead of the legend line. */
   html: Markup;
 }
 
-/** As written: every other language says "bars". */
+/** The word for bars. All other languages use "bars". */
 const BARS_WORD: Partial<Record<string, string>> = { ru: 'св.', zh: '根K线' };
 
 function valuesAt(plotted: PlotData, a: number, b: number): (number | null | undefined)[] {
@@ -31,13 +33,13 @@ function valuesAt(plotted: PlotData, a: number, b: number): (number | null | und
   );
 }
 
-/** Of incomes and flows: no bar begins where the last one ended, so they add up. Nothing else does. */
+/** Returns the sum of the bars for incomes and flows, which can be added up, and null for all other data. */
 function totalOf(plotted: PlotData, a: number, b: number): number | null {
   if (plotted.shape !== 'bars' || !plotted.data.signed || plotted.data.mode === 'pct') return null;
   return sum(plotted.points.slice(a, b + 1), ({ v }) => v);
 }
 
-/** Only a portfolio's candles know of money that came. */
+/** Returns the money that was paid into the portfolio after bar `a`. Only candles of a portfolio have flows. */
 function flowAfter(plotted: PlotData, a: number, b: number): number {
   if (plotted.shape === 'bars' || plotted.shape === 'lines') return 0;
   return sum(plotted.points.slice(a + 1, b + 1), ({ flow }) => flow);
@@ -51,12 +53,12 @@ export function measureBars(plotted: PlotData, i1: number, i2: number): Measurem
   if (!isKnownValue(va) || !isKnownValue(vb)) return null;
   const fmt = getValueFormat(plotted);
   const total = totalOf(plotted, a, b);
-  // As one candle of that length would tell it.
+  // The change is computed as for a single candle of this length.
   const { change, atWork } = earned(va, flowAfter(plotted, a, b), vb);
   const dv = total ?? change;
   const relative = total !== null || atWork === 0 ? '' : ` (${pct(dv / Math.abs(atWork))})`;
   const amount = fmt(dv, vb);
-  // The amounts of flows bring their own sign.
+  // The formatter for flows already writes a plus sign.
   const sign = dv > 0 && !amount.startsWith('+') ? '+' : '';
   const written = data.mode === 'pct' ? pct(dv) : `${sign}${amount}${relative}`;
   const timeOf = (index: number): string => fmtCrossTime(points[index]?.t ?? 0, data.intraday);

@@ -1,4 +1,4 @@
-/** What all charts share lies in the open diary's settings. Anything may stand there: what is malformed reads as empty. */
+/** Access to the chart settings in the open diary. Stored values may be malformed; those are read as empty. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
@@ -6,12 +6,12 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 
 export type SettingsRecord = Record<string, unknown>;
 
-/** Without an open diary a throw-away record: readers get their defaults and nothing is kept. */
+/** Returns the settings of the open diary, or an empty object that isn't stored if no diary is open. */
 export function getChartSettings(): Partial<Settings> {
   return engine.get()?.settings ?? {};
 }
 
-/** The record under a key, for reading: nothing is made by asking. */
+/** Returns the object under a key for reading, or an empty object if it is missing or malformed. */
 export function readSettingsRecord(key: keyof Settings): Readonly<SettingsRecord>;
 export function readSettingsRecord(key: string, within: SettingsRecord): Readonly<SettingsRecord>;
 export function readSettingsRecord(key: string, within: SettingsRecord = getChartSettings()): Readonly<SettingsRecord> {
@@ -19,7 +19,7 @@ export function readSettingsRecord(key: string, within: SettingsRecord = getChar
   return recordOrEmpty(found);
 }
 
-/** The record under a key, for writing: made when it is missing or malformed. */
+/** Returns the object under a key for writing. If it is missing or malformed, an empty one is stored. */
 export function ensureSettingsRecord(key: keyof Settings): SettingsRecord;
 export function ensureSettingsRecord(key: string, within: SettingsRecord): SettingsRecord;
 export function ensureSettingsRecord(key: string, within: SettingsRecord = getChartSettings()): SettingsRecord {
@@ -29,7 +29,10 @@ export function ensureSettingsRecord(key: string, within: SettingsRecord = getCh
 
 const MOST_INSTRUMENTS = 120;
 
-/** Keeps an instrument's value. With too many instruments the one kept longest goes, but never this one. Doesn't save. */
+/**
+ * Sets an instrument's value without saving the diary. If there are too many instruments, the one that was stored first
+ * is removed.
+ */
 export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrument: string, value: unknown): void {
   const kept = ensureSettingsRecord(key);
   kept[instrument] = value;
@@ -38,8 +41,10 @@ export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrum
   if (oldest !== undefined && instruments.length > MOST_INSTRUMENTS) delete kept[oldest];
 }
 
+/** Options of the drawing toolbar that can be on or off. */
 export type ToolFlag = 'magnet' | 'keep' | 'lock' | 'hide' | 'hideStudies';
 
+/** Whether an option of the drawing toolbar is on. */
 export function flag(name: ToolFlag): boolean {
   return Boolean(readSettingsRecord('chartKit')[name]);
 }

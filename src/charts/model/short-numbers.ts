@@ -1,4 +1,4 @@
-/** Numbers as the tools of a chart write them. */
+/** Formats the short numbers on charts. */
 import { getBillionSuffix, num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 const units = () =>
@@ -8,14 +8,14 @@ const units = () =>
     [1e3, 'K'],
   ] as const;
 
-/** A sum or a volume: 1.23K, 5.6M, 120. */
+/** Formats an amount or a volume in a short form, such as 1.23K, 5.6M or 120. */
 export function compact(value: number): string {
   const size = Math.abs(value);
   const unit = Number.isFinite(value) ? units().find(([least]) => size >= least) : undefined;
   return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
 }
 
-/** A price fit for an input field. */
+/** Rounds a price for an input field, with more decimals for smaller prices. */
 export function roundPrice(price: unknown): number {
   const value = Number(price);
   if (!Number.isFinite(value)) return 0;
@@ -30,7 +30,7 @@ const DECIMALS = [
   [0.001, 5],
 ] as const;
 
-/** A value in the labels of indicators and drawings: the smaller, the more decimals. */
+/** Formats a value for the labels of indicators and drawings, with more decimals for smaller values. */
 export function fmtV(value: number): string {
   if (value === 0) return '0';
   return num(

@@ -1,21 +1,21 @@
-/** Which bars carry a label on the time axis. Knows places and moments, no canvas. */
+/** Computes which bars have a label on the time axis, without a canvas. */
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { spacing } from './points';
 import { chooseTimeStep } from './time-steps';
 import { formatBarLabel, getCalendarUnit, formatCalendarLabel } from './time-labels';
 
-/** All places in px. */
+/** The visible part of a chart. All positions and widths are in pixels. */
 export interface TimeAxisInput {
-  /** The first and the last bar that is painted. */
+  /** The indexes of the first and the last bar to paint. */
   i0: number;
   i1: number;
   points: readonly { readonly t: number }[];
-  /** The length of a bar; without one, what lies between two on average. */
+  /** The length of a bar in milliseconds. By default it is the average time between two points. */
   tfMs?: number | null;
-  /** The middle of a bar. */
+  /** Returns the horizontal centre of a bar. */
   x(bar: number): number;
-  /** How much room one bar has. */
+  /** The width of one bar's slot. */
   slot: number;
   left: number;
   width: number;
@@ -27,13 +27,19 @@ export interface TimeLabel {
   text: string;
 }
 
-/** For texts of 10.5 px: the room that a label should have, must have, and has when all stand evenly. */
+/**
+ * The width per label in pixels for a font of 10.5 px: the ideal width, the smallest one, and the one for evenly spaced
+ * labels.
+ */
 const ROOM = 74;
 const LEAST_ROOM = 56;
 const EVEN_ROOM = 120;
 const MARGIN = 20;
 
-/** The first bar from `from` on that lies in another cell than the bar before it, or one past `last`. */
+/**
+ * Returns the first bar from `from` on that begins another calendar unit than the bar before it, or `last` + 1 if there
+ * is none.
+ */
 function nextTurn(cell: (bar: number) => string, from: number, last: number): number {
   const before = cell(from - 1);
   let same = from - 1;
@@ -42,7 +48,10 @@ function nextTurn(cell: (bar: number) => string, from: number, last: number): nu
   return binarySearch(same + 1, Math.min(other, last + 1), (bar) => cell(bar) === before);
 }
 
-/** Leaps from turn to turn: asking the time zone about every bar would cost more than all the painting. */
+/**
+ * Creates a label wherever a new calendar unit begins. It searches for these bars, because converting every bar's time
+ * to the time zone would be slow.
+ */
 function cellLabels({ i0, i1, points, x, slot }: TimeAxisInput, bar: number, scale: number): TimeLabel[] {
   const step = chooseTimeStep((spacing(points) / slot) * ROOM * scale, bar);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
@@ -56,7 +65,7 @@ function cellLabels({ i0, i1, points, x, slot }: TimeAxisInput, bar: number, sca
 
 function evenLabels({ i0, i1, points, x, slot, left, width }: TimeAxisInput, bar: number, scale: number): TimeLabel[] {
   const every = Math.max(1, Math.round((EVEN_ROOM * scale) / Math.max(1, slot)));
-  // Where days lie between two labels, the hour alone would say nothing.
+  // If labels are days apart, they show the date, because the time alone would mean nothing.
   const told = every * bar < DAY ? bar : Math.max(bar, DAY);
   const labels: TimeLabel[] = [];
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
@@ -67,7 +76,10 @@ function evenLabels({ i0, i1, points, x, slot, left, width }: TimeAxisInput, bar
   return labels;
 }
 
-/** Labels stand where the calendar turns; a view without such turns gets them evenly. */
+/**
+ * Returns the labels of the time axis. They are placed where a new day, month or other unit begins, or else at equal
+ * distances.
+ */
 export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
   const bar = plot.tfMs || spacing(plot.points);
   const scale = plot.fontPx / 10.5;

@@ -1,4 +1,4 @@
-/** Dates and times on a chart, in the chosen zone and language. */
+/** Formats dates and times on a chart, in the user's time zone and language. */
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
 import type { TimeStep } from './time-steps';
@@ -27,7 +27,10 @@ function dayLabel(date: Date): string {
   }
 }
 
-/** The cell of the calendar that a moment lies in: where it changes from one bar to the next, a label may stand. */
+/**
+ * Returns a text that identifies the calendar unit of a moment. A label can be placed at a bar whose text differs from
+ * that of the bar before.
+ */
 export function getCalendarUnit(ms: number, { unit, count }: TimeStep): string {
   const date = zd(ms);
   const [year, month] = [date.getFullYear(), date.getMonth()];
@@ -49,7 +52,7 @@ export function getCalendarUnit(ms: number, { unit, count }: TimeStep): string {
   }
 }
 
-/** The label of a bar that begins a cell; `before` is the moment of the bar before it. */
+/** Formats the label of the first bar in a calendar unit. `previousMs` is the time of the bar before it. */
 export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, before: number | null): string {
   const date = zd(ms);
   const january = date.getMonth() === 0;
@@ -73,7 +76,7 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, befor
   }
 }
 
-/** The label of a bar that stands for itself, by the length of the bars. */
+/** Formats the label of a single bar. The longer the bars are, the less precise the label is. */
 export function formatBarLabel(ms: number, bar: number): string {
   if (bar < DAY) return fmtTime(ms, bar < MINUTE);
   const date = zd(ms);
@@ -81,7 +84,7 @@ export function formatBarLabel(ms: number, bar: number): string {
   return bar < 365 * DAY ? `${monthOf(date)} ${shortYear(date)}` : String(date.getFullYear());
 }
 
-/** The moment under the crosshair in full. */
+/** Formats the date and time at the crosshair. */
 export function fmtCrossTime(ms: number, intraday = false, seconds = false): string {
   const day = fmtDate(isoAt(ms), 'short');
   if (seconds) return `${day} ${fmtTime(ms)}`;

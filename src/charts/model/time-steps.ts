@@ -1,7 +1,7 @@
-/** Steps of the time axis: from which cell of the calendar to the next a label stands. */
+/** The possible distances between labels on the time axis. */
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 
-/** Seconds, minutes, hours, days, months, years. */
+/** Seconds, minutes, hours, days, months and years. */
 export type TimeUnit = 's' | 'm' | 'h' | 'd' | 'M' | 'Y';
 export interface TimeStep {
   unit: TimeUnit;
@@ -24,7 +24,7 @@ function lengthOf({ unit, count }: TimeStep): number {
   return LENGTH[unit] * count;
 }
 
-/** One bar's own step: a label can't stand between two bars. */
+/** Returns the step of one bar, because labels can't be placed between bars. */
 function stepOfBar(bar: number): TimeStep {
   if (bar >= LENGTH.Y) return YEAR;
   if (bar >= 28 * DAY) return { unit: 'M', count: 1 };
@@ -33,7 +33,7 @@ function stepOfBar(bar: number): TimeStep {
   return { unit, count: Math.max(1, Math.round(bar / LENGTH[unit])) };
 }
 
-/** The shortest step that takes at least `target` milliseconds, for bars of this length. */
+/** Returns the shortest step that is at least `minLength` milliseconds and not shorter than a bar. */
 export function chooseTimeStep(target: number, bar: number): TimeStep {
   const step = STEPS.find((candidate) => lengthOf(candidate) >= target) ?? YEAR;
   return lengthOf(step) < bar ? stepOfBar(bar) : step;

@@ -1,135 +1,148 @@
-/** What a chart is given, what it remembers, and what it offers to the layers that others paint on it. */
+/** The types of charts: their data and options, their state, and the hooks through which other code paints on them. */
 import type { Markup } from '../../foundation/text/markup';
 import type { ScaleMode } from './value-scale';
 
-/** A place on the canvas in CSS pixels, from its top left. */
+/** A position on the canvas in CSS pixels, from its top left corner. */
 export interface Point {
   x: number;
   y: number;
 }
 
 export interface Candle {
-  /** When it opened. */
+  /** The open time in milliseconds. */
   t: number;
   o: number;
   h: number;
   l: number;
   c: number;
-  /** The volume, where the source tells it. */
+  /** The volume, if the data source provides it. */
   v?: number | null;
-  /** Of a portfolio: the money that came since the candle before, which is no change of its value. */
+  /**
+   * Only in candles of a portfolio: the money that was paid in or out since the candle before, which isn't a gain or
+   * loss.
+   */
   flow?: number;
 }
 
-/** A bar of a bar chart, or a point of a line. Null is missing: neither drawn nor counted in a range. */
+/** A bar of a bar chart or a point of a line. Null is a missing value, which isn't painted. */
 export interface Value {
   t: number;
   v: number | null;
-  /** Of mirrored bars: the size of a second one, which hangs under zero. */
+  /** In a mirrored bar chart, the length of the second bar, which is painted below zero. */
   under?: number;
 }
 
 export type ChartPoint = Candle | Value;
-/** With `like`, a difference is written with the decimals of that price. */
+/** Formats a value. With `like`, it has as many decimals as that price. */
 export type ValueFormatter = (value: number, like?: number) => string;
 
 export interface ChartLineSeries {
   name: string;
   color: string;
-  /** At the times of the chart's first series, index by index. */
+  /** The points have the same times and indexes as those of the chart's first series. */
   points: Value[];
   width?: number;
-  /** A gradient under the line. */
+  /** Whether the area under the line is filled with a gradient. */
   area?: boolean;
   fmt?: ValueFormatter;
 }
 
-/** A dashed level with a tag. */
+/** A dashed horizontal line with a label, such as an alert's price. */
 export interface ReferenceLine {
   v: number | null;
   color: string;
   label?: string | ((last: number | null) => string);
-  /** No tag while the line is in view. */
+  /** Whether the label is left out while the line is in view. */
   noLabel?: boolean;
-  /** The scale makes room for it even far from the values shown. */
+  /** Whether the price scale is extended to show the line, even if it is far from the other values. */
   focus?: boolean;
 }
 
 export type MarkSide = 'buy' | 'sell' | 'in' | 'out';
 
-/** A trade of the diary on its candle. */
+/** A trade of the diary that is marked on its candle. */
 export interface TradeMark {
   t: number;
   side: MarkSide;
   price?: number | null;
-  /** The operation that it comes from. */
+  /** The id of the trade's operation in the diary. */
   op?: string;
   text?: string;
 }
 
-/** Kept by reference and read afresh in every frame: a host may change `refLines` and `marks` and then call `draw`. */
+/**
+ * The data of a chart. The chart keeps this object and reads it in every frame, so the caller may change `refLines` and
+ * `marks` and then call `draw`.
+ */
 export interface ChartData<P extends ChartPoint = Candle> {
-  /** Of a price chart and a bar chart, oldest first. */
+  /** The points of a price chart or a bar chart, the oldest first. */
   points?: P[];
-  /** What it says without them; else that this period has none. */
+  /** The text that is shown if there are no points. */
   nothing?: string | undefined;
-  /** Of a chart of lines. */
+  /** The series of a line chart. */
   series?: ChartLineSeries[];
   mode?: ScaleMode;
-  /** A chart of lines shows the level of 0. */
+  /** Whether a line chart always shows the zero line. */
   zero?: boolean;
-  /** The scale never leaves them. */
+  /** The lowest and the highest value that the scale can show. */
   bounds?: readonly [lowest: number, highest: number];
   refLines?: (ReferenceLine | null)[];
   marks?: TradeMark[];
-  /** The scale shows whole prices, without K and M. */
+  /** Whether the scale shows full prices, without the suffixes K and M. */
   priceAxis?: boolean;
-  /** False: no line and no tag at the last value. */
+  /** False removes the line and the label at the last value. */
   lastBadge?: boolean;
-  /** The length of a bar; without one, what lies between two on average. */
+  /** The length of a bar in milliseconds. By default it is the average time between two points. */
   tfMs?: number | null;
-  /** The crosshair tells the clock, and the seconds. */
+  /** Whether the crosshair's label includes the time of day, and whether that includes seconds. */
   intraday?: boolean;
   seconds?: boolean;
   fmt?: ValueFormatter;
-  /** Writes the scale in a unit of the host's own. */
+  /** Formats the values on the scale, for charts with a unit of their own. */
   scaleFmt?: ValueFormatter;
-  /** While no bar is touched, the chart's own legend tells of the last one up to this moment, not of the newest. */
+  /** While the crosshair is hidden, the legend shows the last bar up to this moment instead of the newest one. */
   legendAt?: number | null;
-  /** The last bar is yet to come: while no bar is touched, a line that ends before it tells of its own last one. */
+  /**
+   * Whether the last bar is a forecast. While the crosshair is hidden, the legend then shows each line's last known
+   * value.
+   */
   forecast?: boolean;
-  /** Of a replay: the candle that is still forming and so has no events yet, and until when events are to be loaded. */
+  /**
+   * Only during a replay: `forming` is the time of the candle that isn't complete and has no events yet; `until` is the
+   * time up to which events are loaded.
+   */
   playback?: { forming: number | null; until: number };
-  /** A bar chart's name in the legend, and whether its value there takes the colour of its sign. */
+  /** The name of a bar chart's values in the legend, and whether they are coloured by their sign. */
   label?: string;
   signed?: boolean;
-  /** Bars stand on both sides of zero, which lies in the middle. */
+  /** Whether bars are painted above and below zero, with zero in the middle of the scale. */
   mirrored?: boolean;
 }
 
 export type ChartKind = 'price' | 'bars' | 'lines';
 export type PriceType = 'candles' | 'line';
 
-/** Kept by reference, and each is read when it is needed: a host may change them while the chart lives. */
+/** The options of a chart. The chart reads them whenever it needs them, so the caller may change them at any time. */
 export interface ChartOptions<P extends ChartPoint = Candle> {
   kind?: ChartKind;
   type?: PriceType;
-  /** The chart has the screen to itself: a finger never scrolls the page. */
+  /** Whether the chart fills the screen, so that touch gestures never scroll the page. */
   fullscreen?: boolean;
-  /** The whole legend line, in place of the chart's own. */
+  /** Renders the legend instead of the chart's default one. */
   legend?(index: number, point: P, data: ChartData<P>, chart: Chart<P>): Markup;
-  /** Asked when the view nears the oldest point. */
+  /** Loads older points. It is called when the view gets near the oldest one. */
   onNeedOlder?(first: P | undefined): P[] | null | undefined | Promise<P[] | null | undefined>;
-  /** The least time between two paints for live values. */
+  /** The shortest time between two paints for live prices, in milliseconds. */
   liveMs?: number;
-  /** A press of the right button that no drawing took; true when it was answered. */
+  /** Called on a right click that no drawing has used. Returns whether it was handled. */
   onMenu?: ((point: Point, event: MouseEvent) => boolean) | null;
 }
 
-/** What `set` shows of new data; without any, the newest bars. */
+/** What is in view after new data are set; by default the newest bars. */
 export interface ViewOptions {
-  /** The same moments stay in view. */
+  /** Keeps the same times in view. */
   keepView?: boolean;
+  /** Shows all bars. */
   fitAll?: boolean;
   range?: { from: number; to?: number | null } | null;
 }
@@ -137,7 +150,7 @@ export interface ViewOptions {
 export interface Viewport {
   /** The fractional index of the bar whose slot ends at the plot's right edge. */
   right: number;
-  /** How many slots the plot is wide. */
+  /** The number of bars that fit into the plot. */
   bars: number;
 }
 
@@ -151,56 +164,64 @@ export interface CrosshairPosition {
   y: number | null;
 }
 
-/** The geometry of a frame, in CSS pixels; `lo` and `hi` are the values at the price plot's lower and upper edge. */
+/**
+ * The geometry of a frame in CSS pixels. `lo` and `hi` are the values at the lower and upper edge of the price plot.
+ */
 export interface ChartLayout extends ValueRange {
-  /** Left of the plot, the scale of values, the legend line, the time axis. */
+  /**
+   * The space around the plot: on the left, for the price scale on the right, for the legend above, and for the time
+   * axis below.
+   */
   padL: number;
   padR: number;
   padT: number;
   padB: number;
-  /** The room of one bar. */
+  /** The width of one bar's slot. */
   slot: number;
-  /** How many points there are. */
+  /** The number of points. */
   n: number;
   plotW: number;
   plotH: number;
-  /** The indicator panes under the price plot. */
+  /** The total height of the indicator panes under the price plot. */
   paneH: number;
-  /** The middle of a bar; the index may be fractional. */
+  /** Returns the horizontal centre of a bar. The index may be fractional. */
   X(index: number): number;
   Y(value: number): number;
   w: number;
   h: number;
-  /** From one tick of the scale to the next. */
+  /** The difference between two ticks of the price scale. */
   step: number;
 }
 
-/** The colours of the look on screen. */
+/** The colours of the current theme. */
 export interface ChartColours {
-  /** Rising and falling. */
+  /** The colours of rising and falling prices. */
   readonly pos: string;
   readonly neg: string;
   readonly accent: string;
   readonly grid: string;
-  /** Texts of the scales. */
+  /** The text of the scales. */
   readonly axis: string;
   readonly text: string;
-  /** The crosshair's lines, and the ground of its tags. */
+  /** The lines of the crosshair, and the background of its labels. */
   readonly cross: string;
   readonly crossBg: string;
-  /** Texts on the rising and the falling colour, and on the crosshair's tags. */
+  /** Text on rising colour, on falling colour, and on the crosshair's labels. */
   readonly onPos: string;
   readonly onNeg: string;
   readonly crossText: string;
-  /** Outlines of dots. */
+  /** The outline of dots, which has the colour of the background. */
   readonly bg: string;
-  /** Only a look printed in one ink has these: a lone line, what was warm in it, the edge of candles. */
+  /**
+   * These are set only in themes that look like printed paper: the colours of a single line, of a warm-coloured line,
+   * and of the outlines of candles.
+   */
   readonly ink: string;
   readonly inkGold: string;
   readonly edge: string;
 }
 
-/** Paints the bars `i0` to `i1`: those in view and one more on each side. */
+/** Paints the bars from `i0` to `i1`, which are those in view and one more on each side. */
 export type LayerPainter = (
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,
@@ -210,43 +231,44 @@ export type LayerPainter = (
 ) => void;
 
 /**
- * All that a price chart knows of its kit of indicators and drawings. A missing hook counts as not handled.
+ * The hooks that a price chart calls on its kit of indicators and drawings. All are optional; a missing one counts as
+ * not handled.
  *
- * A frame in which only the crosshair moved takes the picture under it from a copy: it calls `frameStart`,
- * `eventLegend`, `syncPaneControls`, `syncStudies` and `paneCross`, and none of the hooks that paint. So whatever
- * changes the kit's picture (a hover too) asks for it with `draw` or `render` of the chart.
+ * If only the crosshair has moved, the chart restores a copy of its picture instead of painting it again, and calls
+ * only `frameStart`, `eventLegend`, `syncPaneControls`, `syncStudies` and `paneCross`. After any other change the kit
+ * must call the chart's `draw` or `render`.
  */
 export interface ChartKitHooks {
-  // A frame, in this order.
+  // The hooks of a frame, in the order of their calls.
   frameStart?(): void;
-  /** Follows the bar's prices in the legend line. */
+  /** Returns the events of a bar, which the legend shows after its prices. */
   eventLegend?(focus: number, points: Candle[]): Markup;
-  /** The share of the price plot that the volume at its bottom takes. */
+  /** Returns the fraction of the price plot's height that the volume at its bottom takes. */
   bottomShare?(): number;
   paneHeight?(h: number, padT: number, padB: number): number;
-  /** Under and over the candles, clipped to the price plot. */
+  /** `drawUnder` paints under the candles and `drawPrice` over them, both clipped to the price plot. */
   drawUnder?: LayerPainter;
   drawPrice?: LayerPainter;
   drawPanes?(...layer: [...Parameters<LayerPainter>, colours: ChartColours]): void;
-  /** Null, and nothing else, while the chart has no points. */
+  /** Updates the headers and borders of the panes. The layout is null while the chart has no points. */
   syncPaneControls?(layout: ChartLayout | null, points?: Candle[], focus?: number): void;
   syncStudies?(list: HTMLElement, focus: number, points: Candle[], padT: number): void;
-  /** Tags on the scale of values; `label` writes a value as the scale does. Answers where their middles are. */
+  /** Paints labels on the price scale and returns their vertical centres. `label` formats a value like the scale. */
   drawAxis?(ctx: CanvasRenderingContext2D, layout: ChartLayout, label: ValueFormatter): number[];
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
-  // The pointer.
-  /** True: the press is the kit's, and its moves and its release follow. */
+  // The hooks for mouse and touch input.
+  /** Returns true if the kit uses this press. It then receives the movements and the release, too. */
   onDown?(point: Point, how?: { touch?: boolean }): boolean;
   onMove?(point: Point): void;
   onUp?(point: Point): void;
-  /** A second finger has turned the press into a pinch; a kit without this hook gets `onUp`. */
+  /** Called when a second finger has turned the press into a pinch. A kit without this hook gets `onUp`. */
   onPinch?(point: Point): void;
-  /** A finger's tap that nobody has taken. True: it has its answer. */
+  /** Called for a tap that nothing else has used. Returns whether the kit has handled it. */
   onTap?(point: Point): boolean;
-  /** A touch that the system took away; a kit without this hook gets `onUp`. */
+  /** Called when the system has ended the touch. A kit without this hook gets `onUp`. */
   onCancel?(point: Point): void;
-  /** Answers a cursor's name; null is a mouse that left. */
+  /** Returns the name of a CSS cursor. The point is null when the mouse has left the chart. */
   onHover?(point: Point | null): string | null;
   onContext?(point: Point): boolean;
   onDbl?(point: Point): boolean;
@@ -254,14 +276,14 @@ export interface ChartKitHooks {
   scalePaneY?(y: number, delta: number, save: boolean): void;
   resetPaneScale?(y: number): void;
   savePaneLayout?(): void;
-  /** While either is set, a double click is the drawing's. */
+  /** While a tool is active or a drawing is unfinished, a double click doesn't reset the chart. */
   readonly tool?: string | null;
   readonly draft?: object | null;
 
   destroy?(): void;
 }
 
-/** One canvas chart in its host element. `P` is `Candle` on a price chart and `Value` on the others. */
+/** A chart on a canvas. `P` is `Candle` for a price chart and `ValuePoint` for bar and line charts. */
 export interface Chart<P extends ChartPoint = Candle> {
   readonly el: HTMLElement;
   readonly canvas: HTMLCanvasElement;
@@ -270,47 +292,50 @@ export interface Chart<P extends ChartPoint = Candle> {
   readonly kind: ChartKind;
   readonly type: PriceType;
   readonly data: ChartData<P> | null;
-  /** A host may change it and then call `draw`. */
+  /** The bars in view. The caller may change them and then call `draw`. */
   vp: Viewport | null;
-  /** Null while the scale follows the values in view. */
+  /** The range of the price scale that the user has set, or null while the scale adjusts to the visible values. */
   yManual: ValueRange | null;
   cross: CrosshairPosition | null;
   measure: { i1: number; i2: number } | null;
-  /** A bar is being asked for; `i` is the one under the pointer. */
+  /** Set while the user is asked to pick a bar; `i` is the index of the bar under the pointer. */
   picking: { cb: (index: number) => void; i: number | null } | null;
-  /** Of the last frame; null after one without points. */
+  /** The layout of the last frame, or null if that had no points. */
   layout: ChartLayout | null;
-  /** There is no older history to ask for. */
+  /** Whether there is no older history to load. */
   exhausted: boolean;
   readonly loadingOlder: boolean;
   readonly dead: boolean;
   kit?: ChartKitHooks | null;
-  /** Called after every frame, for what others lay over the chart. */
+  /** Called after each frame, for elements that are placed over the chart. */
   onFrame?: (() => void) | null;
   frameHooks?: (() => void)[];
 
-  /** A live value changes this very list; new data and older history bring another. */
+  /** Returns the points. Live prices modify this list; new data and older history replace it. */
   points(): P[];
   set(data: ChartData<P>, view?: ViewOptions): void;
   setType(type: PriceType): void;
   setLoading(on: boolean): void;
-  /** Replaces the last bar, or follows it with a new one. */
+  /** Replaces the last bar if the time is the same, and otherwise adds a new one. */
   updateLast(point: P | null | undefined): void;
-  /** Forgets so many of the oldest points; the same bars stay in view. */
+  /** Removes the oldest points. The bars in view stay the same. */
   dropOldest(count: number): void;
-  /** Paints on the next animation frame, once however often it is asked. */
+  /** Paints in the next animation frame, only once even after several calls. */
   draw(): void;
-  /** The same, but no more often than live values may. */
+  /** Paints soon, but not more often than live prices are allowed to. */
   liveDraw(): void;
-  /** Paints now. */
+  /** Paints immediately. */
   render(): void;
-  /** The newest bars on the automatic scale. */
+  /** Shows the newest bars with automatic scaling. */
   reset(): void;
   scrollToEnd(animate?: boolean): void;
   checkOlder(): void;
-  /** The bar under a place; it may lie outside the data, and is −1 before the first frame. */
+  /**
+   * Returns the index of the bar at a horizontal position. It may be outside the data, and is −1 before the first
+   * frame.
+   */
   indexAt(x: number): number;
-  /** The next tap or click on the plot names a bar. */
+  /** Lets the user pick a bar with the next click on the plot. */
   pickBar(cb: (index: number) => void): void;
   cancelPick(): void;
   destroy(): void;

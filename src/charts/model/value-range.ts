@@ -1,11 +1,11 @@
-/** From which value to which the price plot reaches. */
+/** Computes the range of values that the price plot shows. */
 import { isKnownValue, type PlotData } from './points';
 import type { ValueRange, ReferenceLine } from './types';
 
 const MARGIN = 0.07;
-/** Without any bar the scale still has whole numbers to show. */
+/** The smallest range of a mirrored bar chart, so that an empty one has whole numbers on its scale. */
 const LEAST_MIRRORED = 10;
-/** Values that differ by less than this share are the same but for rounding. */
+/** The relative difference below which two values count as equal, because of rounding errors. */
 const FLAT = 1e-9;
 
 export function isFlatRange({ lo, hi }: ValueRange): boolean {
@@ -38,7 +38,10 @@ function extremes(plotted: PlotData, i0: number, i1: number): ValueRange {
   return range.lo <= range.hi ? range : { lo: 0, hi: 1 };
 }
 
-/** A level far from the values would press them flat; it stays outside and gets an arrow. */
+/**
+ * Extends the range to include reference lines near it. A distant line would compress the values, so it stays outside
+ * and is shown as an arrow.
+ */
 function takeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
   const near = 0.6 * Math.max(range.hi - range.lo, Math.abs(range.hi) * 0.01);
   for (const line of lines) {
@@ -49,7 +52,10 @@ function takeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)
   }
 }
 
-/** `bottomShare` of the plot is kept free under the values, for the volume. */
+/**
+ * Returns the automatic range. `volumeHeightShare` is the fraction of the plot that is kept free at the bottom for the
+ * volume.
+ */
 export function computeAutoRange(plotted: PlotData, i0: number, i1: number, bottomShare: number): ValueRange {
   const range = extremes(plotted, i0, i1);
   takeNearLines(range, plotted.data.refLines ?? []);

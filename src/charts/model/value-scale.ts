@@ -1,12 +1,12 @@
 import { num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
-/** The scale of values: where its ticks stand and how they are written. */
+/** The ticks of the price scale and their texts. */
 
 const ROUND_FACTORS = [1, 2, 2.5, 5];
 const MOST_TICKS = 20;
 const MOST_DECIMALS = 14;
 
-/** A round step that parts the range into about so many. */
+/** Returns a round step that divides the range into about `count` parts. */
 export function niceStep(range: number, count: number): number {
   if (!(range > 0)) return 1;
   const exact = range / Math.max(1, count);
@@ -15,17 +15,20 @@ export function niceStep(range: number, count: number): number {
   return factor * unit;
 }
 
-/** Absolute values or fractions shown as per cent. */
+/** Whether a scale shows absolute values, or fractions as percentages. */
 export type ScaleMode = 'abs' | 'pct';
 
-/** The multiples of the step within the range. They are counted, not added up: a step may be too small to change a sum. */
+/**
+ * Returns the multiples of the step within the range. Each is computed by multiplication, because repeated addition
+ * would fail for a very small step.
+ */
 export function getScaleTicks(lo: number, hi: number, step: number): number[] {
   const first = Math.ceil(lo / step);
   const count = Math.min(MOST_TICKS, Math.floor(hi / step + 1e-9) - first + 1);
   return Array.from({ length: count > 0 ? count : 0 }, (_, k) => (first + k) * step);
 }
 
-/** How many decimals write every multiple of a round step exactly: 2.5 takes one. */
+/** Returns how many decimals are needed to write the multiples of a step exactly; for 2.5 it is one. */
 function stepDecimals(step: number): number {
   if (!(step > 0)) return 0;
   const decimals = Math.max(0, Math.ceil(-Math.log10(step) - 1e-9));
@@ -33,7 +36,10 @@ function stepDecimals(step: number): number {
   return Math.min(MOST_DECIMALS, Math.abs(units - Math.round(units)) < 1e-6 ? decimals : decimals + 1);
 }
 
-/** As many decimals as tell one tick from the next; large sums in thousands and millions. */
+/**
+ * Formats a tick with as many decimals as distinguish it from the next one. Large numbers are written in thousands and
+ * millions.
+ */
 export function axisLabel(value: number, step: number, mode: ScaleMode): string {
   const inUnits = (unit: number, least = 0): string => num(value / unit, Math.max(least, stepDecimals(step / unit)));
   if (mode === 'pct') return `${num(value * 100, stepDecimals(step * 100))}%`;
@@ -43,26 +49,29 @@ export function axisLabel(value: number, step: number, mode: ScaleMode): string 
   return size >= 100_000 ? `${inUnits(1000)}K` : inUnits(1);
 }
 
-/** The decimals of prices on a chart, where small ones need more than in a list. */
+/** Returns the number of decimals for a price on a chart, which is higher for small prices than in lists. */
 export function priceDec(value: number): number {
   const size = Math.abs(value);
   if (size >= 1 || !Number.isFinite(value)) return 2;
   return size >= 0.1 ? 4 : size >= 0.001 ? 6 : getSmallNumberDecimals(size);
 }
 
-/** All labels of one chart take the decimals of the same price, `like`. */
+/** Formats a price with as many decimals as the price `like` has, so that all labels of a chart look the same. */
 export function priceLabel(value: number, like: number = value): string {
   return num(value, priceDec(like));
 }
 
-/** How a scale writes its ticks, and the values in its tags. With `price` it writes whole prices, with the decimals of that one. */
+/**
+ * Returns the formatters for ticks and for labels on the scale. If `price` is set, both write full prices with its
+ * number of decimals.
+ */
 export function getScaleFormatters(
   step: number,
   mode: ScaleMode,
   price: number | null,
 ): Record<'tick' | 'value', (v: number) => string> {
   if (price === null) {
-    // A tag in thousands keeps a decimal: "152K" would hide what a day brings.
+    // A label in thousands has one more decimal, because "152K" would hide the change of a day.
     const finer = (v: number): number => (Math.abs(v) < 1e6 ? Math.min(100, step / 10) : step / 10);
     return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
   }

@@ -1,10 +1,10 @@
-/** Which bars are in view. `n` is the number of points, `width` that of the chart's element. */
+/** Computes which bars are in view. `width` is the width of the chart's element in pixels. */
 import { clamp } from '../../foundation/helpers';
 import { countPointsBefore, findIndexAtTime } from './points';
 import type { ChartLayout, Viewport } from './types';
 
 const LEAST_BARS = 6;
-/** The room of a bar in px: as a chart opens, and the least that a candle is given for a range. */
+/** The width per bar in pixels: when a chart opens, and the smallest one when a range is shown. */
 const USUAL_SLOT = 7;
 const LEAST_CANDLE_SLOT = 3;
 
@@ -12,7 +12,7 @@ export function defaultBars(n: number, width: number): number {
   return Math.max(8, Math.min(n + 3, Math.max(30, Math.round(width / USUAL_SLOT))));
 }
 
-/** Two slots stay empty after the last bar. */
+/** Returns the viewport's right edge when the newest bar is in view, with two empty slots after it. */
 export function getEndPosition(n: number): number {
   return n + 1;
 }
@@ -25,18 +25,21 @@ export function clampBarCount(bars: number, n: number): number {
   return clamp(bars, LEAST_BARS, Math.max(12, 1.6 * n + 10));
 }
 
-/** At most half the plot is empty after the last bar, and the first four bars never leave it. */
+/**
+ * Corrects a viewport: at most half of the plot is empty after the last bar, and at least the first four bars stay in
+ * view.
+ */
 export function hold(vp: Viewport, n: number): void {
   vp.bars = clampBarCount(vp.bars, n);
   vp.right = clamp(vp.right, Math.min(n - 1, 3), n - 1 + vp.bars / 2);
 }
 
-/** The bars in view and one more on each side. */
+/** Returns the indexes of the first and the last bar to paint: those in view and one more on each side. */
 export function getPaintedRange({ right, bars }: Viewport, n: number): [i0: number, i1: number] {
   return [Math.max(0, Math.floor(right - bars) - 1), Math.min(n - 1, Math.ceil(right) + 1)];
 }
 
-/** More candles than this would be too thin to read: the rest of a range lies left of the view. */
+/** Returns how many candles can be shown before they get too thin to read. */
 export function getMaxCandleCount(width: number): number {
   return Math.max(40, Math.round(width / LEAST_CANDLE_SLOT));
 }
@@ -60,12 +63,12 @@ function slotsToEdge(x: number, bars: number, { padL, plotW }: Plot): number {
   return ((padL + plotW - x) * bars) / plotW;
 }
 
-/** The fractional index of the bar under a place. */
+/** Returns the fractional index of the bar at a horizontal position. */
 export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: Plot): number {
   return right - slotsToEdge(x, bars, plot) + 0.5;
 }
 
-/** The view of so many bars that has this one at this place. */
+/** Returns the viewport with `barCount` bars in which a bar is at a horizontal position. */
 export function getViewportWithBarAt(bar: number, x: number, bars: number, plot: Plot): Viewport {
   return { right: bar + slotsToEdge(x, bars, plot) - 0.5, bars };
 }

@@ -2,7 +2,7 @@ import { clamp } from '../../foundation/helpers';
 import type { Candle } from '../model/types';
 import type { PaintFrame } from './frame';
 
-/** With less room than this, the candles of one pixel column become one. */
+/** If the slots are narrower than this, the candles in one column of pixels are merged into one. */
 const LEAST_SLOT = 1.6;
 
 function paintColumns({ ctx, layout: { X, Y }, i0, i1, th }: PaintFrame, candles: readonly Candle[]): void {
@@ -32,7 +32,7 @@ function paintBodies(
   candles: readonly Candle[],
   rising: boolean,
 ): void {
-  // Where there is room, a body reaches equally far to both sides of its wick, and leaves a gap to the next.
+  // The body extends equally to both sides of the wick and leaves a gap to the next candle, if there is enough room.
   const reach = Math.max(0, Math.min(Math.floor(clamp(slot * 0.68, 1, 18) / 2), Math.floor((slot - 2) / 2)));
   const width = reach === 0 && slot >= 2.6 ? 2 : 2 * reach + 1;
   ctx.fillStyle = rising ? th.pos : th.neg;

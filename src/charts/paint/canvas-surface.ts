@@ -1,4 +1,7 @@
-/** The canvas, as sharp as the screen, with a copy of its picture for the time when something lies over it. */
+/**
+ * A canvas in the screen's resolution. It can keep a copy of its picture and restore that after the crosshair was
+ * painted over it.
+ */
 export class CanvasSurface {
   private ctx: CanvasRenderingContext2D | null = null;
   private copy: HTMLCanvasElement | null = null;
@@ -7,13 +10,13 @@ export class CanvasSurface {
 
   constructor(private readonly canvas: HTMLCanvasElement) {}
 
-  /** Whether a picture painted now would have the size of the last one. */
+  /** Whether the canvas already has the resolution for this size. */
   fits(w: number, h: number): boolean {
     const ratio = window.devicePixelRatio || 1;
     return this.canvas.width === Math.round(w * ratio) && this.canvas.height === Math.round(h * ratio);
   }
 
-  /** An empty canvas of this size in CSS pixels. */
+  /** Clears the canvas, gives it this size in CSS pixels, and returns its context. */
   clearAndResize(w: number, h: number): CanvasRenderingContext2D | null {
     this.ratio = window.devicePixelRatio || 1;
     if (!this.fits(w, h)) {
@@ -26,7 +29,7 @@ export class CanvasSurface {
     return this.ctx;
   }
 
-  /** Called before something is painted over the picture. */
+  /** Saves a copy of the picture, before something is painted over it. */
   keep(): void {
     if (this.copied) return;
     const { width, height } = this.canvas;
@@ -38,7 +41,7 @@ export class CanvasSurface {
     this.copied = true;
   }
 
-  /** Takes away whatever was painted over the picture. */
+  /** Removes everything that was painted over the picture. */
   restorePicture(): void {
     if (this.copied) this.showOnly(this.copy);
   }

@@ -1,9 +1,9 @@
-/** The colours of the look on screen, for canvases, which can't read a style sheet by themselves. */
+/** The colours of the current theme for canvases, which can't use CSS variables. */
 import type { ChartColours } from '../model/types';
 
 export type { ChartColours };
 
-/** Each colour's custom property, and what stands in when the look doesn't say. */
+/** The CSS variable of each colour, and the colour that is used if the theme doesn't set it. */
 const PROPERTIES: Record<keyof ChartColours, readonly [property: string, otherwise: string]> = {
   pos: ['--pos', '#3D8BFF'],
   neg: ['--neg', '#FF4D5E'],
@@ -24,7 +24,10 @@ const PROPERTIES: Record<keyof ChartColours, readonly [property: string, otherwi
 
 let known: { look: string; colours: ChartColours } | null = null;
 
-/** The look hangs on the root element's attributes: only when one of them changes are the colours read again. */
+/**
+ * Returns the colours of the current theme. The theme depends on the attributes of the root element, so the colours are
+ * read again only when one of these has changed.
+ */
 export function theme(): ChartColours {
   const root = document.documentElement;
   const look = Array.from(root.attributes, ({ name, value }) => `${name}=${value};`).join('');
@@ -35,7 +38,8 @@ export function theme(): ChartColours {
     style.getPropertyValue(property).trim() || otherwise,
   ]);
   const fresh = Object.fromEntries(read) as ChartColours;
-  // The horizon and the mood are written there too. While the record stays the same one, no chart is painted anew.
+  // Other attributes of the root element change as well. If the colours are the same, the old object is returned, so
+  // that charts aren't repainted.
   const colours = known && JSON.stringify(known.colours) === JSON.stringify(fresh) ? known.colours : fresh;
   known = { look, colours };
   return colours;

@@ -1,11 +1,11 @@
-/** What a chart puts into its host beside the canvas. */
+/** The elements of a chart: its canvas, and the legend, buttons and messages over it. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { ChartLayout } from '../model/types';
 
-/** Whether the names of indicators stay off the plot: a phone has no room for them. */
+/** Whether the names of indicators are hidden on the plot, as on phones, which have no room for them. */
 export function studyNamesOff(): boolean {
   const wish = (globalThis as { QZ_STUDY_NAMES?: unknown }).QZ_STUDY_NAMES;
   return wish == null ? native.available && !native.desktop : !wish;
@@ -13,7 +13,10 @@ export function studyNamesOff(): boolean {
 
 const CHEVRONS = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M6 6l6 6-6 6M13 6l6 6-6 6"/></svg>`;
 
-/** Set only when it differs: a frame would else make the page work out its styles anew. */
+/**
+ * Shows or hides an element. The attribute is set only if it changes, because setting it makes the browser compute
+ * styles again.
+ */
 export function show(element: HTMLElement, shown: boolean): void {
   if (element.hidden === shown) element.hidden = !shown;
 }
@@ -33,7 +36,7 @@ export class ChartElements {
     host.append(this.canvas, this.legend, this.toEnd, this.auto, this.empty, this.loading);
   }
 
-  /** The list for the names of indicators, where it is wanted. */
+  /** Returns the list for the names of indicators, or null if they are hidden. */
   studyList(): HTMLElement | null {
     if (!studyNamesOff()) return (this.studies ??= this.host.appendChild(el(html`<div class="chart-studies"></div>`)));
     this.dropStudyList();

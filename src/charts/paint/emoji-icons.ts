@@ -1,6 +1,6 @@
-/** Signs in labels that are drawn, not written: a device without an emoji font would show an empty box. */
+/** Paints emoji in labels as icons, because a device without an emoji font would show an empty box. */
 
-/** Paths around the origin, about nine pixels wide. */
+/** SVG paths of about nine pixels width, centred at 0. */
 const SIGNS = {
   '🔔': 'M-4.2 2.4-3 .8V-1.4a3 3 0 0 1 6 0V.8L4.2 2.4zM-1.3 3.7a1.3 1.3 0 1 0 2.6 0a1.3 1.3 0 1 0-2.6 0',
   '⚡': 'M1.4-5.2-3.4.9h2.8l-.8 4.3L3.4-.9H.6z',
@@ -9,7 +9,7 @@ type Sign = keyof typeof SIGNS;
 
 export const EMOJI_ICON_WIDTH = 14;
 
-/** The sign that a label begins with, if any, and its words. */
+/** Splits a label into its leading emoji, if it has one, and the remaining text. */
 export function splitLeadingEmoji(label: string): [sign: Sign | null, words: string] {
   const sign = (Object.keys(SIGNS) as Sign[]).find((each) => label.startsWith(each));
   return sign ? [sign, label.slice(sign.length).trimStart()] : [null, label];

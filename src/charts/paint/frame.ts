@@ -1,7 +1,7 @@
 import type { FramePlan } from '../model/layout';
 import type { ChartColours } from '../model/types';
 
-/** All that a painter needs. */
+/** Everything that is needed to paint a frame. */
 export interface PaintFrame extends FramePlan {
   ctx: CanvasRenderingContext2D;
   th: ChartColours;
@@ -9,7 +9,10 @@ export interface PaintFrame extends FramePlan {
 
 const told = new Set<string>();
 
-/** A layer that throws costs only its own picture, and is told of once. */
+/**
+ * Runs a function that paints a part of the chart. If it throws, the rest is still painted, and each error is logged
+ * only once.
+ */
 export function safe(layer: () => void): void {
   try {
     layer();

@@ -4,8 +4,9 @@ import { maskDigits } from '../model/layout';
 const MEASURE_EVERY = 1000;
 
 /**
- * Writes the legend line and tells how much room it takes. Measuring costs a layout of the page, so running
- * figures cause none, and the room never shrinks: a plot that jumps under the pointer can't be read.
+ * Writes the legend over the plot and returns its height. Measuring makes the browser compute the page's layout, so it
+ * is done rarely, and not when only digits change. The height never shrinks, because the plot would move under the
+ * pointer.
  */
 export class LegendLine {
   private written = '';
@@ -13,7 +14,7 @@ export class LegendLine {
   private width = 0;
   private measuredAt = 0;
   private tallest = 0;
-  /** Of the longest markup that was measured. */
+  /** The length of the longest markup that was measured. */
   private longest = 0;
 
   constructor(private readonly el: HTMLElement) {}
@@ -32,7 +33,7 @@ export class LegendLine {
     }
     if (width !== this.width) this.reset();
     this.width = width;
-    // A line longer than any before may wrap, and no later frame is sure to come.
+    // A longer text than before may wrap to another line, so it is measured at once; there may be no later frame.
     const urgent = this.tallest === 0 || text.length > this.longest;
     if (this.due && (urgent || performance.now() - this.measuredAt > MEASURE_EVERY)) {
       this.due = false;

@@ -1,4 +1,6 @@
-/** The diary's trades on their candles: triangles for purchases and sales, rings for money in and out. */
+/**
+ * Paints the diary's trades on their candles: triangles for purchases and sales, circles for deposits and withdrawals.
+ */
 import { clamp } from '../../foundation/helpers';
 import { type BarMarks, markIndex } from '../model/marks';
 import type { Candle } from '../model/types';
@@ -6,10 +8,13 @@ import type { PaintFrame } from './frame';
 import { dot, fillAndStroke } from './shapes';
 
 const GOLD = '#F5C451';
-/** Between a bar and its mark, in px. */
+/** The distance between a candle and its marks, in pixels. */
 const GAP = 4;
 
-/** `away` is 1 under the bar and −1 over it; `edge` is where the bar ends on that side. */
+/**
+ * Paints the marks on one side of a candle. `direction` is 1 for the side below and −1 for the side above; `edge` is
+ * the candle's vertical end there.
+ */
 function paintSide({ ctx, layout, th }: PaintFrame, marks: BarMarks, x: number, edge: number, away: 1 | -1): void {
   const [trades, money, color] = away > 0 ? [marks.buy, marks.in, th.pos] : [marks.sell, marks.out, th.neg];
   const r = clamp(layout.slot * 0.42, 3.5, 6);

@@ -1,16 +1,19 @@
 import { hueOf } from '../../foundation/pictures/colors';
 import type { ChartColours } from './colours';
 
-/** Less colour than this is grey. */
+/** A colour whose channels differ by less than this counts as grey. */
 const GREY = 0.12;
 
-/** 0 to 1 each. */
+/** Returns the channels as numbers from 0 to 1. */
 function channels(digits: string): [red: number, green: number, blue: number] {
   const channel = (at: number): number => parseInt(digits.slice(at, at + 2), 16) / 255;
   return [channel(1), channel(3), channel(5)];
 }
 
-/** A lone line's colour where the look prints in one ink; everywhere else the colour itself. */
+/**
+ * Returns the colour in which the theme paints a single line. Themes that look like printed paper replace it; all
+ * others keep it.
+ */
 export function inkOf(color: string, { ink, inkGold, axis, pos, neg }: ChartColours): string {
   if (!ink || !color.startsWith('#')) return color;
   const digits = color.length === 4 ? color.replace(/[0-9a-f]/gi, '$&$&') : color.slice(0, 7);

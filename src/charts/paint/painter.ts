@@ -1,4 +1,4 @@
-/** One frame after the other: the legend line, the picture, and what follows the pointer. */
+/** Paints the frames of a chart: the legend, the picture, and the crosshair over it. */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ChartState } from '../model/chart-state';
 import { planFrame } from '../model/layout';
@@ -19,7 +19,7 @@ type Painted = ChartState & { legendHtml(index: number): Markup };
 export class ChartPainter {
   readonly legend: LegendLine;
   private readonly surface: CanvasSurface;
-  /** The frame whose picture is on the canvas, as long as that is true to the chart. */
+  /** The frame whose picture is on the canvas, or null if it must be painted again. */
   private frame: PaintFrame | null = null;
 
   constructor(
@@ -30,7 +30,7 @@ export class ChartPainter {
     this.surface = new CanvasSurface(elements.canvas);
   }
 
-  /** More than the pointer has moved: the next frame paints everything. */
+  /** Makes the next frame paint everything, and not only the crosshair. */
   invalidatePicture(): void {
     this.frame = null;
   }
@@ -39,7 +39,7 @@ export class ChartPainter {
     const { chart, elements } = this;
     const kit = (chart.kind === 'price' && chart.kit) || null;
     kit?.frameStart?.();
-    // Only a price chart has a kit.
+    // Only price charts have a kit.
     const candles = chart.points() as Candle[];
     const n = candles.length;
     if (n === 0) return this.paintNothing(w, h, kit);
@@ -67,7 +67,10 @@ export class ChartPainter {
     if (cross) paintCrosshair(frame, cross, kit);
   }
 
-  /** Leaves the bare picture on the canvas: the last one, if it is still true. */
+  /**
+   * Makes sure that the canvas shows the picture without the crosshair. The last picture is reused if it is still
+   * valid.
+   */
   private picture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
     const { chart, surface, frame: last } = this;
     const th = theme();

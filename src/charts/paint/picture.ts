@@ -1,4 +1,4 @@
-/** All that stays where it is while the pointer moves, from the ground up. */
+/** Paints everything that doesn't follow the pointer, from the bottom to the top. */
 import type { ChartKitHooks } from '../model/types';
 import { type PaintFrame, safe } from './frame';
 import { drawMarks } from './marks';
@@ -6,7 +6,7 @@ import { paintGrid, paintLastValueTag, paintRefLines, paintScaleTexts } from './
 import { paintSeries } from './series';
 import { paintInsidePlot } from './shapes';
 
-/** `manual`: the scale was moved by hand, so the values may lie beyond the plot. */
+/** `isManualScale`: the user has moved the price scale, so values may be outside the plot and are clipped. */
 export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, manual: boolean): void {
   const { ctx, layout, plotted, i0, i1, th } = frame;
   const candles = plotted.shape === 'candles' || plotted.shape === 'line' ? plotted.points : [];

@@ -1,4 +1,4 @@
-/** What follows the pointer: a measurement, the veil of a bar that is being picked, the crosshair. */
+/** Paints what follows the pointer: the crosshair, a measurement, and the shade over the bars after a picked one. */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import type { Measurement } from '../model/measurement';
@@ -27,7 +27,7 @@ export function paintMeasurement({ ctx, layout, th }: PaintFrame, { a, b, va, vb
   });
 }
 
-/** Veils the bars after this one. */
+/** Shades the bars after this one, while the user is picking a bar. */
 export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): void {
   const x = layout.X(clamp(index, 0, layout.n - 1)) + layout.slot / 2;
   const height = layout.plotH + layout.paneH;
@@ -36,7 +36,10 @@ export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): 
   drawVerticalLine(ctx, layout, x, height, { color: PICK_LINE, width: 1.5 });
 }
 
-/** Where the level line of the crosshair lies, and what its tag says: a pane has a scale of its own. */
+/**
+ * Returns the height of the crosshair's horizontal line and the text of its label. Over an indicator pane it is that
+ * pane's value.
+ */
 function levelAt(
   { layout, label }: PaintFrame,
   y: number,

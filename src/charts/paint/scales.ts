@@ -1,4 +1,4 @@
-/** The grid, the texts of both scales, and the levels that end in a tag: the last value and the reference lines. */
+/** Paints the grid, the texts of both scales, the last value's label, and the reference lines. */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import { isKnownValue } from '../model/points';
@@ -9,15 +9,16 @@ import { drawHorizontalLine, roundRect, drawScaleTag, drawVerticalLine, write } 
 import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
 import { getChartFont } from './text-size';
 
-/** Reference lines have light colours in every look. */
+/** The text colour of reference lines' labels, whose background is light in every theme. */
 const ON_LINE = '#111';
 const LINE_TAG_HEIGHT = 18;
 const LINE_TAG_PITCH = 20;
-/** Of its own width; a narrower text can't be read. */
+/** How much a label's text may be compressed, relative to its normal width. More would be hard to read. */
 const MOST_SQUEEZED = 0.85;
+/** The most lines out of view that have a label at the plot's edge, on each side. */
 const MOST_AT_EDGE = 3;
 
-/** Where the tag of a reference line has its middle. */
+/** Limits the vertical centre of a label, so that the whole label is inside the plot. */
 function heldIn({ padT, plotH }: ChartLayout, y: number): number {
   return clamp(y, padT + 10, padT + plotH - 10);
 }
@@ -27,12 +28,12 @@ export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
   for (const { x } of times) drawVerticalLine(ctx, layout, x, layout.plotH, { color: th.grid });
 }
 
-/** `kitTags`: the middles of the tags that indicators and drawings have on the scale. */
+/** Paints the texts of both scales. `kitTags` are the vertical centres of the labels of indicators and drawings. */
 export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): void {
   const { ctx, layout, plotted, ticks, times, tagY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotted.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
-  // No text peeps out from under a tag.
+  // Texts that a label would partly cover are left out.
   const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => heldIn(layout, y));
   const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
   ctx.font = getChartFont(500);
@@ -79,7 +80,10 @@ function labelOf({ label = '' }: ReferenceLine, last: number | null): string {
 
 type Level = ReferenceLine & { v: number };
 
-/** The reference lines by where they lie. Of those out of view the nearest few count, the nearest first. */
+/**
+ * Groups the reference lines into those in view, above and below it. Of those out of view only the nearest few are
+ * returned, the nearest first.
+ */
 function placed({ layout: { lo, hi }, plotted }: PaintFrame): Record<'above' | 'within' | 'below', Level[]> {
   const lines = (plotted.data.refLines ?? []).filter((line): line is Level => isKnownValue(line?.v));
   const beyond = (edge: number, way: 1 | -1): Level[] =>
@@ -90,7 +94,7 @@ function placed({ layout: { lo, hi }, plotted }: PaintFrame): Record<'above' | '
   return { above: beyond(hi, 1), within: lines.filter(({ v }) => v >= lo && v <= hi), below: beyond(lo, -1) };
 }
 
-/** The room that the tags of lines out of view take at the plot's top. */
+/** Returns the height at the plot's top that is used by the labels of lines above the view. */
 export function getTopTagsHeight(frame: PaintFrame): number {
   return placed(frame).above.length * LINE_TAG_PITCH;
 }
@@ -106,7 +110,7 @@ function paintLineInView(frame: PaintFrame, line: Level): void {
   if (label) paintLineTag(frame, '', label, held, line.color);
 }
 
-/** Lines out of view leave their tags at the plot's edge, with an arrow, in the order of their values. */
+/** Paints the reference lines. Lines out of view have a label with an arrow at the plot's edge, sorted by value. */
 export function paintRefLines(frame: PaintFrame): void {
   const { above, within, below } = placed(frame);
   const atEdge = (lines: ReferenceLine[], arrow: string, inwards: 1 | -1): void => {

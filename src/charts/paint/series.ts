@@ -1,4 +1,4 @@
-/** The values themselves: candles, a line of closes, bars from zero, or several lines. */
+/** Paints the data of a chart: candles, a line of closing prices, bars from zero, or several lines. */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import { isKnownValue } from '../model/points';
@@ -16,7 +16,7 @@ export interface SeriesLine {
   area?: boolean;
 }
 
-/** The lines of a frame, in the colours in which they are drawn. */
+/** Returns the lines of a frame with the colours in which they are painted. */
 export function getSeriesLines({ plotted, th }: PaintFrame): SeriesLine[] {
   if (plotted.shape === 'line')
     return [{ valueAt: (i) => plotted.points[i]?.c, color: th.ink || th.accent, area: true }];
@@ -28,14 +28,17 @@ export function getSeriesLines({ plotted, th }: PaintFrame): SeriesLine[] {
   }));
 }
 
-/** For each pixel column that has points, the index after its last one. */
+/** Returns, for each column of pixels that has points, the index after its last point. */
 function columnEnds({ layout: { X }, i0, i1 }: PaintFrame): number[] {
   const ends: number[] = [];
   for (let i = i0; i <= i1; i++) if (i === i1 || Math.floor(X(i)) !== Math.floor(X(i + 1))) ends.push(i + 1);
   return ends;
 }
 
-/** Of the values in one pixel column only the highest and the lowest: nobody sees more, and stroking them is dear. */
+/**
+ * Returns the positions of a line's points. In each column of pixels only the highest and the lowest value are kept,
+ * because stroking more is slow and not visible.
+ */
 function placesOf(
   { layout: { X, Y }, i0 }: PaintFrame,
   { valueAt }: SeriesLine,

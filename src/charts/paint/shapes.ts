@@ -1,4 +1,4 @@
-/** The few shapes of which a chart is made. */
+/** Basic shapes and texts on the canvas of a chart. */
 import type { ChartLayout } from '../model/types';
 import { getChartFont, fontPx } from './text-size';
 
@@ -10,7 +10,7 @@ export interface StrokeStyle {
   dash?: readonly number[];
 }
 
-/** The middle of the nearest pixel, where a thin line is sharp. */
+/** Returns the centre of the nearest pixel, where a thin line is sharp. */
 export function alignToPixel(place: number): number {
   return Math.round(place) + 0.5;
 }
@@ -33,12 +33,12 @@ function rule(
   if (dash) ctx.setLineDash([]);
 }
 
-/** From one side of the plot to the other. */
+/** Draws a line across the whole width of the plot. */
 export function drawHorizontalLine(ctx: Context, { padL, plotW }: ChartLayout, y: number, pen: StrokeStyle): void {
   rule(ctx, padL, alignToPixel(y), padL + plotW, alignToPixel(y), pen);
 }
 
-/** From the top of the plot, so far down. */
+/** Draws a line from the top of the plot down to a given length. */
 export function drawVerticalLine(
   ctx: Context,
   { padT }: ChartLayout,
@@ -49,7 +49,7 @@ export function drawVerticalLine(
   rule(ctx, alignToPixel(x), padT, alignToPixel(x), padT + height, pen);
 }
 
-/** Fills and outlines the path that was traced. */
+/** Fills and strokes the current path. */
 export function fillAndStroke(ctx: Context, fill: string, { color, width = 1 }: StrokeStyle): void {
   ctx.fillStyle = fill;
   ctx.fill();
@@ -64,7 +64,7 @@ export function dot(ctx: Context, x: number, y: number, radius: number, fill: st
   fillAndStroke(ctx, fill, outline);
 }
 
-/** Only the path: the caller fills or strokes it. */
+/** Creates the path of a rounded rectangle, which the caller fills or strokes. */
 export function roundRect(ctx: Context, x: number, y: number, w: number, h: number, r: number): void {
   const [right, bottom] = [x + w, y + h];
   ctx.beginPath();
@@ -80,7 +80,7 @@ export function roundRect(ctx: Context, x: number, y: number, w: number, h: numb
   ctx.closePath();
 }
 
-/** A text that begins at `x` and has its middle at `y`. */
+/** Writes a text whose left edge is at `x` and whose vertical centre is at `y`. */
 export function write(ctx: Context, text: string, x: number, y: number, color: string, maxWidth?: number): void {
   ctx.fillStyle = color;
   ctx.textAlign = 'left';
@@ -88,7 +88,7 @@ export function write(ctx: Context, text: string, x: number, y: number, color: s
   ctx.fillText(text, x, y, maxWidth);
 }
 
-/** A value's tag with its left edge at `x` and its middle at `y`. */
+/** Paints a text on a coloured background, with its left edge at `x` and its vertical centre at `y`. */
 function badge(ctx: Context, text: string, x: number, y: number, bg: string, fg: string, maxW: number): void {
   ctx.font = getChartFont(600);
   const height = Math.round(fontPx() * 1.72);
@@ -99,12 +99,12 @@ function badge(ctx: Context, text: string, x: number, y: number, bg: string, fg:
   ctx.font = getChartFont(500);
 }
 
-/** A tag on the scale of values. */
+/** Paints a coloured label on the price scale. */
 export function drawScaleTag(ctx: Context, layout: ChartLayout, text: string, y: number, bg: string, fg: string): void {
   badge(ctx, text, layout.padL + layout.plotW + 2, y, bg, fg, layout.padR - 4);
 }
 
-/** Paints between the plot's sides only, from `top` down. What the painter sets on the canvas ends with it. */
+/** Paints clipped to the width of the plot and restores the canvas's state afterwards. */
 export function paintInsidePlot(
   ctx: Context,
   { padL, plotW }: ChartLayout,

@@ -1,4 +1,7 @@
-/** A label for a narrow place: its last parts go, then its figures. No figure is ever cut. */
+/**
+ * Shortens a label until it fits: first it removes the last parts, then everything from the first number on. A number
+ * is never cut.
+ */
 export function shortenLabel(label: string, fits: (text: string) => boolean): string {
   const parts = label.split(' · ');
   while (parts.length > 1 && !fits(parts.join(' · '))) parts.pop();

@@ -1,9 +1,9 @@
 import { hexA } from '../../foundation/pictures/colors';
 
-/** In the canvas's own display pixels. */
+/** A position on the canvas in CSS pixels. */
 export type PixelPoint = readonly [x: number, y: number];
 
-/** How strong an area is at its line; with its line below, how strong it begins there. */
+/** The opacity of the filled area next to the line, and at its other edge if the line is below the area. */
 const AT_LINE = 0.28;
 const AT_BASE = 0.03;
 
@@ -34,7 +34,10 @@ function trace(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[]): vo
   for (const [x, y] of points) ctx.lineTo(x, y);
 }
 
-/** A line through the points; with `area` also what lies between it and the height `fillTo`. `below`: the line hangs under that height. */
+/**
+ * Strokes a line through the points. With `hasArea`, also fills the area between the line and the height `baseY`.
+ * `isBelowBase`: the line is below that height.
+ */
 export function strokePath(
   ctx: CanvasRenderingContext2D,
   points: readonly PixelPoint[],

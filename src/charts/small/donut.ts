@@ -6,16 +6,16 @@ export interface DonutPart {
   value: number;
   color: Color;
   name: string;
-  /** Tells the screen which part was pressed. */
+  /** An identifier by which a click handler recognises the part. */
   key?: string | null;
 }
 
-/** However small, a part is seen. */
+/** The length in pixels with which even the smallest part is visible. */
 const LEAST = 0.5;
 
 /**
- * A ring of shares, clockwise from the top. `gap` lies between two parts; `grow` is how much thicker a part
- * gets under the mouse (the style sheet does that).
+ * Renders a ring chart that starts at the top and goes clockwise. `gap` is the space between two parts. `hoverGrowth`
+ * is how much thicker a part gets on hover, which the style sheet does.
  */
 export function donut(parts: readonly DonutPart[], size: number, thick: number, gap = 2.5, grow = 0): Markup {
   const more = Math.max(0, grow);

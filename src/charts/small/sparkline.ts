@@ -1,19 +1,19 @@
-/** A line of a few dozen values beside a figure. */
+/** Small line charts without scales, next to a number. */
 import type { SparklineCanvas, SparklinePoints } from '../../foundation/ui/tips/sparkline-tooltips';
 import { type PixelPoint, strokePath } from '../paint/stroke-path';
 
 export interface SparklineOptions {
-  /** False: the line alone. */
+  /** False leaves out the filled area under the line. */
   area?: boolean;
 }
 
-/** Of a canvas that isn't laid out yet. */
+/** The size in pixels that is assumed while the canvas has no layout yet. */
 const SIZE = { width: 80, height: 28 };
 const LINE = 1.6;
-/** Values that differ by a smaller part of themselves are equal: sums of fractions leave such crumbs. */
+/** The relative difference below which values count as equal, because of rounding errors. */
 const EQUAL = 1e-9;
 
-/** Where the line goes in a box of this size, gaps in the values left out; null for less than two values. */
+/** Returns the positions of the known values in a box of this size, or null if there are fewer than two. */
 export function computeSparklinePoints(
   values: readonly (number | null | undefined)[],
   width: number,
@@ -34,7 +34,7 @@ export function computeSparklinePoints(
   return { pts, idx: known.map(({ i }) => i) };
 }
 
-/** An empty canvas at the device's own resolution, measured in display pixels. */
+/** Clears a canvas and prepares it for painting in CSS pixels at the screen's resolution. */
 function prepare(canvas: HTMLCanvasElement, width: number, height: number): CanvasRenderingContext2D | null {
   const ratio = globalThis.devicePixelRatio || 1;
   const [w, h] = [Math.round(width * ratio), Math.round(height * ratio)];
@@ -46,7 +46,7 @@ function prepare(canvas: HTMLCanvasElement, width: number, height: number): Canv
   return ctx;
 }
 
-/** Leaves on the canvas what the tip under the mouse needs. */
+/** Paints a sparkline. The points are stored on the canvas element for the tooltip that appears on hover. */
 export function spark(
   canvas: SparklineCanvas | null | undefined,
   values: readonly (number | null | undefined)[],

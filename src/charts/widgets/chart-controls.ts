@@ -1,4 +1,4 @@
-/** The controls over a chart. */
+/** The buttons above a chart, and functions that handle their clicks. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -26,6 +26,7 @@ function choice(attribute: string, value: string, chosen: string, content: Marku
   return html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-${attribute}="${value}" ${name}>${content}</button>`;
 }
 
+/** Renders a button for each timeframe. */
 export function tfButtons(tf: string, attribute: string, list: readonly Timeframe[] = series.TF_LIST): Markup {
   const buttons = list.map((code) => choice(attribute, code, tf, tfLabel(code)));
   return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;
@@ -70,7 +71,7 @@ export function markSelectedButton(host: Element, attribute: string, value: stri
   }
 }
 
-/** What the button with each data attribute does; it gets that attribute's value. */
+/** Click handlers by the button's data attribute. Each gets the value of that attribute. */
 export type ButtonHandlers = Readonly<Record<string, (value: string, button: HTMLElement) => unknown>>;
 
 export function handleButtonClicks(host: HTMLElement, signal: AbortSignal, presses: ButtonHandlers): void {
@@ -82,7 +83,7 @@ export function handleButtonClicks(host: HTMLElement, signal: AbortSignal, press
   host.addEventListener('click', answer, { signal });
 }
 
-/** An element of markup that the widget has just written itself. */
+/** Returns an element that must exist, and throws if it doesn't. */
 export function requireElement(host: Element, selector: string): HTMLElement {
   const found = $(selector, host);
   if (!found) throw new Error(`a chart without ${selector}`);

@@ -1,4 +1,4 @@
-/** One chart over the whole page. */
+/** Shows one chart over the whole page. */
 import { attempt } from '../../app/attempt';
 import { netHtml, updateNet } from '../../app/frame/network-status';
 import { type Overlay, state } from '../../app/state';
@@ -18,15 +18,18 @@ import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
 
 export interface Widget {
   live?(view: LiveView): void;
-  /** A tick while the diary is empty, and so has no live view. */
+  /** Called when prices arrive while the diary is empty and has no live figures. */
   onPrices?(): void;
   redraw?(): void;
-  /** Runs `close` once the person has agreed to what ends with it. */
+  /** Calls `close` after the user has confirmed what ends with the chart. */
   beforeClosing?(close: () => void): void;
   destroy?(): void;
 }
 
-/** On the window, so that the drawing tools, a list or a sheet take the key first. On Windows the shell answers it. */
+/**
+ * Closes the chart with Escape. The listener is on the window, so that drawing tools, menus and sheets can handle the
+ * key first. In the Windows program the host handles it.
+ */
 function onEscape(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.defaultPrevented && !native.desktop) QZ.onBack?.();
 }
@@ -59,7 +62,7 @@ export function fullscreenChart<W extends Widget>(
     removeEventListener('keydown', onEscape);
     unlisten();
     closePopoverAnchoredIn(layer);
-    // A sheet that leaves the chart in reach has nothing to set once that is gone.
+    // Sheets that were opened beside the chart, such as an indicator's settings, are useless without it.
     for (const sheet of getOpenSheets().filter(({ modeless }) => modeless)) sheet.close();
     restoreFocus(layer, opener);
     layer.remove();
@@ -69,7 +72,7 @@ export function fullscreenChart<W extends Widget>(
   requireElement(layer, '[data-close]').addEventListener('click', handle.close);
   layer.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab') return;
-    // A sheet that lies under the chart would claim it.
+    // Otherwise a sheet under the chart would take the focus.
     event.stopPropagation();
     trapFocus(layer, event);
   });

@@ -1,4 +1,4 @@
-/** The value of the whole portfolio, with its controls. */
+/** The chart of the portfolio's value, with its controls. */
 import { displayCur } from '../../app/rates/display-currency';
 import { save } from '../../app/save';
 import { state as shell } from '../../app/state';
@@ -31,20 +31,20 @@ import { setText, $ } from '../../foundation/ui/elements';
 import { curSym } from '../../foundation/text/money';
 
 export interface PortfolioChartOptions {
-  /** The period shown: "1D", "1W", "1M", "3M", "6M", "1Y", "ALL" or "CUSTOM". */
+  /** The period in view: "1D", "1W", "1M", "3M", "6M", "1Y", "ALL" or "CUSTOM". */
   range?: string | null;
   tf?: string;
   lineOnly?: boolean;
-  /** The chosen timeframe isn't remembered. */
+  /** Whether the chosen timeframe isn't stored. */
   noRange?: boolean;
   fullscreen?: boolean;
   tall?: boolean;
-  /** The pane's title, on one line with the controls. */
+  /** The title, which is in the same row as the controls. */
   heading?: string;
   legend?: ChartOptions['legend'];
-  /** Without one, the display currency. */
+  /** The currency of the chart. By default it is the display currency. */
   cur?: string | (() => string);
-  /** With it the chart offers the diary's currencies; keeping the choice is the host's matter. */
+  /** Called when the user chooses another currency. Without it, the chart has no button for that. */
   curPick?: (code: string) => void;
 }
 
@@ -110,13 +110,13 @@ export class PortfolioChart {
       setText(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
     );
     this.history.begin();
-    // Today's candle says what the screen around it says, and not the market's last whole minute.
+    // The last candle gets the current value, so that it matches the figures around the chart.
     if (shell.live) this.history.live(shell.live);
   }
 
-  /** The diary has changed. */
+  /** Loads the candles again after the diary has changed. */
   follow(): void {
-    // Minutes that were fetched on the way back in time are of the diary as it was.
+    // The minute candles that were loaded during scrolling are from before the change, so they are loaded again.
     const isWhole = !series.TF[this.state.tf].fine;
     if (isWhole && this.history?.subject.cur === this.curNow()) this.history.follow();
     else this.load();

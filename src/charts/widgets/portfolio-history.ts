@@ -1,4 +1,7 @@
-/** The portfolio's candles on a chart: from the device at once, then from the market, then moving with every live view. */
+/**
+ * Loads the portfolio's candles for a chart: first those stored on the device, then current ones. Live figures update
+ * the last candle.
+ */
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
@@ -13,14 +16,15 @@ import { rangeMs, TF_VIEW } from './timeframes';
 import { errorMessage } from '../../foundation/helpers';
 import { formatMoney, curSmall } from '../../foundation/text/money';
 
-/** The most minute candles that a period asks for, and those of a period without a start. */
+/** The most minute candles that are loaded for a period, and the number for a period without a start. */
 const MAX_BARS = 2000;
 const BARS_OF_ALL_TIME = 300;
 const ASK_AGAIN = 6 * SECOND;
+/** How long after a load the candles of the other timeframes are fetched in advance. */
 const WARM_OTHERS = 1500;
 const BETWEEN_RELOADS = 15 * SECOND;
 
-/** What the candles are of. Another timeframe or currency is another history. */
+/** Which candles are shown. For another timeframe or currency the chart gets a new history. */
 export interface PortfolioHistoryQuery {
   tf: PortfolioTimeframe;
   cur: string;
@@ -32,7 +36,10 @@ function fmtFor(cur: string): ValueFormatter {
   return (value) => formatMoney(value, cur, { dec });
 }
 
-/** From when to when candles are asked for: hours and days lie on the device, so they come whole. */
+/**
+ * Returns the time range of the candles to load. Hourly and daily candles are stored on the device, so all of them are
+ * loaded.
+ */
 function spanOf({ tf, range }: PortfolioHistoryQuery): [from: number | null, to: number | null] {
   const { fine, ms, piece = 0 } = series.TF[tf];
   const { from, to } = rangeMs(range);
@@ -56,14 +63,14 @@ function cachedOf(subject: PortfolioHistoryQuery): PortfolioCandle[] {
 }
 
 export class PortfolioHistory {
-  /** Every currency is computed from these. */
+  /** The candles in dollars, from which those in other currencies are computed. */
   private usd: PortfolioCandle[] = [];
-  /** The load that is under way; the answer of any other is void. */
+  /** The current request. The result of any other request is ignored. */
   private request: object | null = null;
-  /** The newest live view that came during a load. */
+  /** The latest live figures that arrived while candles were loading. */
   private waiting: LiveView | null = null;
   private reloadedAt: number | null = null;
-  /** When the last load failed and left the chart empty. */
+  /** When the last load failed while the chart was empty. */
   private failedAt: number | null = null;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
   private readonly bar: number;
@@ -72,7 +79,7 @@ export class PortfolioHistory {
   /** Waiting for the prices keeps the chart and its page in memory, so a load stops waiting when the chart is left. */
   private readonly ended = new Promise<null>((done) => (this.stopWaiting = () => done(null)));
 
-  /** `onFailure`: why nothing is shown; null once a load has succeeded. */
+  /** `onFailure` receives the reason why nothing is shown, and null after a successful load. */
   constructor(
     private readonly chart: Chart,
     readonly subject: PortfolioHistoryQuery,
@@ -87,7 +94,7 @@ export class PortfolioHistory {
     if (this.usd.length === 0) void this.showStored();
   }
 
-  /** The diary has changed. What is shown stays until its new candles are there. */
+  /** Loads new candles after the diary has changed. The old ones stay visible until then. */
   follow(): void {
     const candles = cachedOf(this.subject);
     if (candles.length > 0) this.show(candles);
@@ -95,7 +102,7 @@ export class PortfolioHistory {
     if (candles.length === 0) void this.showStored();
   }
 
-  /** A long history takes a moment, but needn't wait for the market. */
+  /** Shows candles that are computed from stored data. For a long history this takes a moment, but no network. */
   private async showStored(): Promise<void> {
     const { subject, usd } = this;
     const candles = await series.portfolioStored(subject.tf, ...spanOf(subject)).catch(() => null);
@@ -104,7 +111,7 @@ export class PortfolioHistory {
     this.chart.setLoading(false);
   }
 
-  /** Whatever is still on its way is dropped. */
+  /** Ends the history. Results that are still loading are ignored. */
   end(): void {
     this.request = null;
     this.stopWaiting();
@@ -117,10 +124,10 @@ export class PortfolioHistory {
   }
 
   private show(candles: readonly PortfolioCandle[]): void {
-    // Back-dated operations lengthen the history once their days are closed: the view then opens anew.
+    // If operations with earlier dates have made the history longer, the view is reset.
     const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.usd[0]?.t ?? Infinity);
     const view = same ? { keepView: true } : openingView(this.subject);
-    // Hours and days come whole: what they no longer have is gone from the diary.
+    // Hourly and daily candles are always loaded completely, so missing ones no longer exist.
     this.usd = mergeOlderPoints(candles, series.TF[this.subject.tf].fine ? this.usd : [], this.bar);
     const data = {
       points: this.inCurrency(this.usd),
@@ -171,14 +178,14 @@ export class PortfolioHistory {
     const candle = last && !this.request && !over && series.liveCandle(this.subject.tf, last, view);
     if (!candle) return;
     if (candle.t - last.t > 1.5 * this.bar) {
-      // The app has slept: the candles between must come from the market.
+      // The device has slept, so the candles since then must be loaded.
       if (!isOlderThan(this.reloadedAt, BETWEEN_RELOADS)) return;
       this.reloadedAt = Date.now();
       return void this.load();
     }
     this.usd[this.usd.length - (candle.t === last.t ? 1 : 0)] = candle;
     const [shown] = this.inCurrency([candle]);
-    // Candles are left out while their currency has no rate; now it has one.
+    // Candles are left out while the exchange rate of their currency is unknown; now it is known.
     if (shown && this.chart.points().length === 0) this.show(this.usd);
     else this.chart.updateLast(shown);
   }

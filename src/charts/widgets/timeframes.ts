@@ -1,4 +1,4 @@
-/** Timeframes and periods, as both widgets name and show them. */
+/** Names and lengths of the timeframes and periods of charts. */
 import { state } from '../../app/state';
 import { i18n } from '../../foundation/i18n';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -10,7 +10,7 @@ import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 
 const YEAR = 365 * DAY;
 
-/** How much a chart shows as it opens. */
+/** The time range that is in view when a chart opens, by timeframe. */
 export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
   '1s': 5 * MINUTE,
   '1m': 6 * HOUR,
@@ -25,7 +25,7 @@ export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
   Y1: 40 * YEAR,
 };
 
-/** As written: the timeframes that the portfolio's candles don't have. */
+/** The names of timeframes that the portfolio's chart doesn't have. All other languages use the English ones. */
 const LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru' | 'en' | 'zh', string>>> = {
   '1s': { ru: '1с', en: '1s', zh: '1秒' },
   '30m': { ru: '30м', en: '30m', zh: '30分' },
@@ -36,7 +36,7 @@ const LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru
   Y4: { ru: '4Г', en: '4Y', zh: '4年' },
 };
 
-/** Whether a code from the settings or from a caller is one of a table's. */
+/** Whether a value from the settings or from a caller is a key of the table. */
 export function isKeyOf<Table extends object>(table: Table, code: unknown): code is keyof Table {
   return typeof code === 'string' && Object.hasOwn(table, code);
 }
@@ -45,7 +45,7 @@ export function tfLabel(tf: Timeframe): string {
   return isKeyOf(LABELS, tf) ? LABELS[tf][i18n.base()] : series.tfLabel(tf);
 }
 
-/** The days of a period, and the timeframe in which it reads best. */
+/** The number of days in each period, and the best timeframe for it. */
 const RANGES = {
   '1D': [1, '5m'],
   '1W': [7, '1h'],
@@ -59,7 +59,10 @@ export function getTimeframeForRange(range: string): PortfolioTimeframe {
   return isKeyOf(RANGES, range) ? RANGES[range][1] : '1D';
 }
 
-/** Null is an open end. "CUSTOM" is the period chosen in the analytics; any other unknown code is all time. */
+/**
+ * Returns the start and the end of a period in milliseconds; null is an open end. "CUSTOM" is the period that is chosen
+ * in the analytics. Unknown codes mean all time.
+ */
 export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
   if (range !== 'CUSTOM')
     return { from: isKeyOf(RANGES, range) ? Date.now() - RANGES[range][0] * DAY : null, to: null };

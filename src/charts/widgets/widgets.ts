@@ -1,4 +1,4 @@
-/** The two chart widgets and what goes with them, as the view kit offers them to every screen. */
+/** What the view kit offers to all screens: the chart widgets, and functions for charts of assets and the portfolio. */
 import { vc } from '../../app/vc';
 import { AssetChart, chartAlert } from './asset/asset-chart';
 import { venueMenu } from './asset/venue-menu';

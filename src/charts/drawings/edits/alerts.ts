@@ -1,4 +1,7 @@
-/** The alert that a drawing carries: a word when the price crosses it. The rules themselves are the alerts module's. */
+/**
+ * Price alerts on drawings: the user is notified when the price crosses the drawing. The alerts module stores and
+ * checks the rules.
+ */
 import { saveImmediately } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
@@ -12,18 +15,22 @@ export function supportsAlert(type: ToolId): boolean {
   return DEF[type].lasts !== undefined;
 }
 
-/** Its rule, while that is switched on. */
+/** Returns the drawing's alert rule if it is enabled. */
 export function alertOf(board: DrawingBoard, id: string): object | null {
   const rule = QZ.alerts?.drawAlertOf(board.key, id);
   return rule?.enabled ? rule : null;
 }
 
+/** Creates an alert for the drawing. */
 function switchOn(board: DrawingBoard, { id, type }: Drawing): void {
   QZ.alerts?.addDrawAlert(board.key, id, { title: board.host.title, name: DEF[type].name });
   board.show();
 }
 
-/** An alert on what has ended is kept all the same: the drawing may be drawn out. */
+/**
+ * Confirms the new alert, or warns that the drawing ends in the past, so that the alert can't fire until the drawing is
+ * extended.
+ */
 export function toastAlertAdded(drawing: Drawing): void {
   const [, until = Infinity] = DEF[drawing.type].lasts?.(...ends(drawing)) ?? [];
   if (until >= Date.now()) return void saveImmediately(T('Оповещение: когда цена пересечёт рисунок'));
@@ -44,6 +51,7 @@ export function toggleAlert(board: DrawingBoard, id: string): void {
   }
 }
 
+/** Draws a horizontal line at the price and adds an alert to it. */
 export function addLevelAlert(board: DrawingBoard, price: number): Drawing | null {
   const level = addLine(board, price);
   if (level) switchOn(board, level);

@@ -1,4 +1,7 @@
-/** What one chart knows of its drawings beyond the store: the tool in hand, the picked drawing, a gesture under way. */
+/**
+ * The state of the drawings on one chart that isn't stored: the active tool, the selected drawing, and a drawing or
+ * drag in progress.
+ */
 import { flag } from '../../model/settings';
 import type { Chart, Point } from '../../model/types';
 import { getChartFont, fontPx } from '../../paint/text-size';
@@ -9,71 +12,88 @@ import { type Drawing, getLastPointTime, type DrawingPoints, type Sketch, type T
 import type { DrawingHandle, TextMeasurer } from '../tools/tool';
 import { isToolId } from '../tools/tools';
 
-/** What the drawings ask of the kit that carries them. */
+/** What the drawings need from the chart kit that contains them. */
 export interface DrawingHost {
-  /** The instrument whose drawings are shown. */
+  /** The key of the instrument whose drawings are shown. */
   key: string;
   /** The instrument's name in alerts. */
   title: string;
-  /** A press on the chart or on its toolbar: the keys go to this chart from now on. */
+  /** Makes this chart the one that receives keyboard shortcuts, after a press on it or on its toolbar. */
   activate(): void;
-  /** The tool in hand is another. */
+  /** Called when another tool is selected. */
   onTool?(tool: string | null): void;
-  /** The instrument's drawings have changed, on this chart or on another. */
+  /** Called when the instrument's drawings have changed, on this chart or on another. */
   onChange?(): void;
-  /** How many indicators are switched on. */
+  /** Returns the number of enabled indicators. */
   studyCount(): number;
   /** Opens the catalogue of indicators. */
   openStudies(): void;
-  /** A flag that hides something has changed: every chart of the page follows. */
+  /** Called when the drawings or indicators are hidden or shown, so that every chart of the page repaints. */
   refreshStudies(): void;
 }
 
 export type ActiveTool = ToolId | 'erase';
 
-/** A drawing in the making. */
+/** A drawing that the user has begun and not finished. */
 export interface DrawingDraft extends Sketch {
-  /** Where its first press was; for a brush, where its last point is. */
+  /** Where the first press was; for a brush, the position of its last point. */
   from: Point;
-  /** 2 while a channel gets its width. */
+  /** The stage is 2 while the user sets the width of a channel, after its first line. */
   stage: 1 | 2;
-  /** The pointer has left the first press. */
+  /** Whether the pointer has moved away from the first press. */
   moved: boolean;
-  /** It waits between two presses, and the next one sets its point. */
+  /** Whether the first point is set and the next press sets the second one. */
   armed: boolean;
 }
 
+/** A selected drawing, or one of its handles, that is being dragged. */
 export interface DrawingDrag {
-  /** "none" holds a locked drawing, so that the chart doesn't pan. */
+  /** "none" is a locked drawing: it doesn't move, and the chart doesn't pan. */
   kind: 'handle' | 'move' | 'none';
   id: string;
   handle?: DrawingHandle;
   from: Point;
-  /** What lay under the press. A moment, not an index: older candles may arrive meanwhile. */
+  /**
+   * The time and price under the pointer when the drag began. A time stays right when older candles load meanwhile; an
+   * index wouldn't.
+   */
   under: TimePricePoint;
-  /** Its points as they are shown now. They are stored at the release: no alert and no save meets a drawing on its way. */
+  /**
+   * The drawing's points during the drag. They are stored only at its end, so that alerts and the stored diary never
+   * see a half-moved drawing.
+   */
   to: DrawingPoints | null;
 }
 
+/** The menus of the floating bar. */
 export type StyleMenu = 'color' | 'width' | 'dash';
 
 export class DrawingBoard {
   tool: ActiveTool | null = null;
   draft: DrawingDraft | null = null;
-  /** Where a finger rests with a tool that needs one press: it is used at the release. */
+  /**
+   * The position of a touch with a tool that needs only one press. The tool is used when the finger lifts, since a
+   * second finger may turn the touch into a pinch.
+   */
   tap: Point | null = null;
   drag: DrawingDrag | null = null;
-  /** The picked drawing, and the one under the mouse. */
+  /** The ids of the selected drawing and of the one under the mouse. */
   sel: string | null = null;
   hover: string | null = null;
-  /** The open list of the floating bar. */
+  /** The open menu of the floating bar. */
   pop: StyleMenu | null = null;
   lastTap: { id: string; at: number } | null = null;
-  /** Set by whoever trades on the chart: the order button of a picked level, with a place on the page for its menu. */
+  /**
+   * Opens the order menu for a selected level, at a position on the page. Demo trading sets this hook while it is
+   * active.
+   */
   onOrder?: ((drawing: Drawing, x: number, y: number) => void) | null;
   readonly key: string;
   readonly history: DrawingHistory;
-  /** Of a replay: the moments of the drawings that lay ahead when it began, by their ids. */
+  /**
+   * During a replay: drawings that are hidden because they reach later than its start, by id, each with the time at
+   * which it appears.
+   */
   private ahead: ReadonlyMap<string, number> = new Map();
   private reached = (): number => Infinity;
 
@@ -85,7 +105,7 @@ export class DrawingBoard {
     this.history = new DrawingHistory(host.key);
   }
 
-  /** Null while the chart has no candles. */
+  /** Returns null while the chart has no candles. */
   view(): DrawingCoordinates | null {
     return this.chart.layout && new DrawingCoordinates(this.chart, this.chart.layout);
   }
@@ -104,8 +124,9 @@ export class DrawingBoard {
   }
 
   /**
-   * A replay begins, and tells how far its candles reach; without it, the present is back. What was drawn on later candles
-   * waits for them, since it would tell where the price goes. What is drawn from now on may point as far as it likes.
+   * Hides drawings during a replay until its candles have reached them, because they would show where the price is
+   * going. Drawings made during the replay stay visible. Without an argument the replay is over and all drawings are
+   * visible.
    */
   replay(reached = (): number => Infinity): void {
     this.reached = reached;
@@ -114,7 +135,7 @@ export class DrawingBoard {
     if (this.sel && this.ahead.has(this.sel)) this.select(null);
   }
 
-  /** The drawings of this timeframe, a dragged one where it is now. */
+  /** The drawings that are visible on this timeframe. A dragged one has its current points. */
   visible(): Drawing[] {
     const { drag } = this;
     const reached = this.reached();
@@ -136,12 +157,11 @@ export class DrawingBoard {
     return Boolean(drawing.lock) || flag('lock');
   }
 
-  /** The controls and the picture follow what has changed. */
+  /** Updates the controls and repaints the chart. */
   show(): void {
     this.chart.draw();
   }
 
-  /** Tells of the tool in hand. */
   protected notifyToolChange(): void {
     this.host.onTool?.(this.tool);
   }
@@ -153,7 +173,7 @@ export class DrawingBoard {
     this.show();
   }
 
-  /** The tool that is in hand already is put down. */
+  /** Selects a tool. Selecting the active tool again deselects it. */
   setTool(id: string | null): void {
     this.tool = id !== this.tool && (id === 'erase' || isToolId(id)) ? id : null;
     this.cancelGesture();
@@ -162,14 +182,17 @@ export class DrawingBoard {
     this.show();
   }
 
-  /** A dragged drawing is where it was. */
+  /** Cancels the drawing or drag in progress. A dragged drawing goes back to where it was. */
   cancelGesture(): void {
     this.draft = null;
     this.tap = null;
     this.drag = null;
   }
 
-  /** One step back: the gesture, else the tool, else the pick. False when there was none of them. */
+  /**
+   * Cancels the drawing or drag in progress, or else deselects the tool, or else the drawing. Returns false if there
+   * was nothing to cancel.
+   */
   cancel(): boolean {
     if (this.draft ?? this.drag) {
       this.cancelGesture();

@@ -1,4 +1,4 @@
-/** What a person does to the drawings of a chart. Each is one step of its history. */
+/** The changes that the user can make to the drawings of a chart. Each can be undone in one step. */
 import { deepCopy, uid } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
@@ -15,7 +15,7 @@ import { STYLE_FIELDS } from '../tools/style';
 import { shiftDrawing } from '../tools/tools';
 import type { DrawingBoard } from './drawing-board';
 
-/** Its prices are those of now: only a later split changes them. */
+/** Marks the prices of a share's drawing as current, so that only later share splits adjust them. */
 function placed({ key }: DrawingBoard, { asSet: _, setAt: __, units: ___, ...drawing }: Drawing): Drawing {
   return key.startsWith(`${TRADINGVIEW}:`) ? { ...drawing, setAt: Date.now() } : drawing;
 }
@@ -37,13 +37,13 @@ export function add(board: DrawingBoard, sketch: Sketch): Drawing {
   return drawing;
 }
 
-/** A level at a price, on the last candle. */
+/** Adds a horizontal line at a price. */
 export function addLine(board: DrawingBoard, price: number): Drawing | null {
   const last = board.chart.points().at(-1);
   return last && price > 0 && Number.isFinite(price) ? add(board, { type: 'hline', a: { t: last.t, v: price } }) : null;
 }
 
-/** Their alerts go with them, and no undo brings those back. */
+/** Removes drawings together with their alerts. Undoing brings back the drawings, but not the alerts. */
 function drop(board: DrawingBoard, ids: string[]): void {
   if (ids.length === 0) return;
   board.history.change(ids.map((id) => ({ id, drawing: null })));
@@ -63,7 +63,7 @@ export function clear(board: DrawingBoard): void {
   drop(board, ids);
 }
 
-/** False when there is nothing to go to. */
+/** Returns false if there is nothing to undo or redo. */
 export function undoOrRedo(board: DrawingBoard, way: 'undo' | 'redo'): boolean {
   if (!board.history.go(way)) return false;
   board.cancelGesture();
@@ -72,12 +72,14 @@ export function undoOrRedo(board: DrawingBoard, way: 'undo' | 'redo'): boolean {
   return true;
 }
 
-/** The same for a button or a key, which says so when there is nothing. */
+/** Undoes or redoes a change, and shows a hint if there is nothing to undo or redo. */
 export function undoOrRedoWithHint(board: DrawingBoard, way: 'undo' | 'redo'): void {
   if (!undoOrRedo(board, way)) hint(way === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
 }
 
-/** Where its original stands on this chart, the copy steps aside: two candles on and a little down. */
+/**
+ * Adds a copy of a drawing. If the original is on the same chart, the copy is shifted by two candles and a little down.
+ */
 export function paste(board: DrawingBoard, original: Drawing | null): Drawing | null {
   if (!original) return null;
   const { lock: _, ...copy } = deepCopy(original);
@@ -92,7 +94,9 @@ export function duplicate(board: DrawingBoard, id: string | null): void {
   paste(board, board.find(id));
 }
 
-/** Unchecked. A new look is also the next one of its tool. */
+/**
+ * Changes a drawing without checking the new values. A new style is also stored as the default of the drawing's tool.
+ */
 export function restyle(board: DrawingBoard, id: string, patch: DrawingPatch): void {
   const old = board.find(id);
   if (!old) return;
@@ -101,7 +105,7 @@ export function restyle(board: DrawingBoard, id: string, patch: DrawingPatch): v
   keep(board, Object.keys(pickPoints(patch)).length > 0 ? placed(board, drawing) : drawing);
 }
 
-/** False, and no change, when any of the patch is wrong. */
+/** Changes a drawing if all new values are valid; otherwise changes nothing and returns false. */
 export function updateDrawing(board: DrawingBoard, id: string, given: DrawingPatch | null): boolean {
   const drawing = board.find(id);
   const patch = drawing && given && checked(drawing, given, board.locked(drawing));
@@ -109,7 +113,7 @@ export function updateDrawing(board: DrawingBoard, id: string, given: DrawingPat
   return Boolean(patch);
 }
 
-/** Null when none was given. */
+/** Asks the user for a label. Returns null if none was entered. */
 export async function askForLabel(): Promise<string | null> {
   const answer = await askText(T('Текст на графике'), T('Подпись'));
   if (answer === null) return null;

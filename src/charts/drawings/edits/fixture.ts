@@ -1,4 +1,4 @@
-/** For tests: a board over 100 candles without a page. Candle i stands at x = 10 i − 5, and a price v at y = 500 − v. */
+/** For tests: a chart with 100 candles and no page. Candle i is at x = 10 i − 5, and a price v at y = 500 − v. */
 import { vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';

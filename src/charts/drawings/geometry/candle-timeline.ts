@@ -1,4 +1,7 @@
-/** Moments against the candles shown. Between two candles time passes in proportion; beyond both ends it goes on at the chart's step. */
+/**
+ * Converts between times and indexes of candles. A time between two candles gets a fractional index; before the first
+ * and after the last candle, indexes continue at the length of the chart's timeframe.
+ */
 import { binarySearch } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 
@@ -20,7 +23,7 @@ export class CandleTimeline {
     return this.candles[index]?.t ?? 0;
   }
 
-  /** The fractional index of a moment. */
+  /** Returns the fractional index of a time. */
   idxOf(t: number): number {
     const lastIndex = this.candles.length - 1;
     if (lastIndex < 0) return 0;
@@ -39,17 +42,17 @@ export class CandleTimeline {
     return this.opens(whole) + (index - whole) * (this.opens(whole + 1) - this.opens(whole));
   }
 
-  /** A moment so many candles later, in whole milliseconds. */
+  /** Returns the time that is a number of candles later, in whole milliseconds. */
   later(t: number, candles: number): number {
     return this.candles.length === 0 ? t : Math.round(this.timeOf(this.idxOf(t) + candles));
   }
 
-  /** When the candle opened whose middle is nearest on the screen. */
+  /** Returns the open time of the candle whose middle is nearest to this time on the screen. */
   getNearestCandleOpen(t: number): number {
     return this.openOf(t, Math.round);
   }
 
-  /** When the candle opened that holds the moment. */
+  /** Returns the open time of the candle that contains this time. */
   getOpenOfCandleAt(t: number): number {
     return this.openOf(t, (index) => Math.floor(index + 1e-6));
   }

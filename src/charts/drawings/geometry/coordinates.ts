@@ -1,9 +1,12 @@
-/** Between the screen and the times and prices that drawings are kept in, for the chart's last frame. */
+/**
+ * Converts between positions on the screen and times and prices, which are how drawings are stored. Valid for the
+ * chart's last frame.
+ */
 import type { Candle, Chart, ChartLayout, Point } from '../../model/types';
 import { CandleTimeline } from './candle-timeline';
 import type { Box } from './segments';
 
-/** A moment and a price. */
+/** A point on a chart by its time in milliseconds and its price. */
 export interface TimePricePoint {
   t: number;
   v: number;
@@ -11,7 +14,7 @@ export interface TimePricePoint {
 
 export type ViewedChart = Pick<Chart, 'points' | 'data' | 'type' | 'vp'>;
 
-/** How near a candle's price draws a point onto itself, in px. */
+/** The distance in pixels within which the magnet moves a point onto a price of the candle. */
 const MAGNET = 18;
 
 export class DrawingCoordinates extends CandleTimeline {
@@ -28,7 +31,10 @@ export class DrawingCoordinates extends CandleTimeline {
     this.plot = { left: padL, top: padT, right: padL + plotW, bottom: padT + plotH };
   }
 
-  /** Fractional. By the viewport, which moves along at once when older candles arrive. */
+  /**
+   * Returns the fractional index at a horizontal position. It is computed from the viewport, which is already right
+   * when older candles have loaded and no new frame is painted yet.
+   */
   indexAt(x: number): number {
     return (this.chart.vp?.right ?? 0) + 0.5 - (this.plot.right - x) / this.layout.slot;
   }
@@ -38,19 +44,24 @@ export class DrawingCoordinates extends CandleTimeline {
     return { t: Math.round(this.timeOf(this.indexAt(x))), v: hi - ((y - padT) / plotH) * (hi - lo) };
   }
 
-  /** `centred`: in the middle of the candle that holds the moment. */
+  /** With `centred`, returns the middle of the candle that contains the time. */
   toScreen({ t, v }: TimePricePoint, centred = false): Point {
     return { x: this.layout.X(this.idxOf(centred ? this.getOpenOfCandleAt(t) : t)), y: this.layout.Y(v) };
   }
 
-  /** The price of the line through a and b. By candles, not by time: a line is straight on the screen, also over a weekend. */
+  /**
+   * Returns the price at a time on the line through a and b. It is interpolated by candles and not by time, so that a
+   * line stays straight on the screen across a weekend.
+   */
   getPriceOnLine(a: TimePricePoint, b: TimePricePoint, t: number): number {
     const from = this.idxOf(a.t);
     const span = this.idxOf(b.t) - from;
     return Math.abs(span) < 1e-9 ? a.v : a.v + ((b.v - a.v) * (this.idxOf(t) - from)) / span;
   }
 
-  /** The spot under a place, or the price of its candle that is near. */
+  /**
+   * Returns the time and price at a position, or the open, high, low or close of the candle there if it is near enough.
+   */
   snapToCandle(place: Point): TimePricePoint {
     let spot = this.toData(place);
     const candle = this.shown[Math.round(this.idxOf(spot.t))];

@@ -1,4 +1,4 @@
-/** Straight lines and boxes on the screen. */
+/** Geometry of line segments and boxes on the screen. */
 import { clamp } from '../../../foundation/helpers';
 import type { Point } from '../../model/types';
 
@@ -15,7 +15,7 @@ export function gap(a: Point, b: Point): number {
   return Math.hypot(b.x - a.x, b.y - a.y);
 }
 
-/** So far along the way from a to b. */
+/** Returns the point at a fraction of the way from a to b. */
 export function interpolatePoint(a: Point, b: Point, share = 0.5): Point {
   return { x: a.x + (b.x - a.x) * share, y: a.y + (b.y - a.y) * share };
 }
@@ -30,7 +30,7 @@ function gapToSegment(point: Point, [a, b]: Segment): number {
   return gap(point, interpolatePoint(a, b, clamp(share, 0, 1)));
 }
 
-/** To the nearest piece of a line through the points. */
+/** Returns the distance to the nearest segment of the polyline. */
 export function distanceToPolyline(point: Point, points: readonly Point[]): number {
   return Math.min(...toSegments(points).map((segment) => gapToSegment(point, segment)));
 }
@@ -54,13 +54,16 @@ export function getTopEdge({ left, top, right }: Box): Segment {
   ];
 }
 
-/** Once round, back to the first corner. */
+/** Returns the corners in order, with the first one again at the end. */
 export function getBoxCorners(box: Box): Point[] {
   const [start, next] = getTopEdge(box);
   return [start, next, { x: box.right, y: box.bottom }, { x: box.left, y: box.bottom }, start];
 }
 
-/** Inside an outline that ends where it began: a ray to the right crosses it an odd number of times. */
+/**
+ * Whether a point is inside a polygon whose last point equals its first: a ray to the right crosses the outline an odd
+ * number of times.
+ */
 export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean {
   const crossed = toSegments(points).filter(
     ([a, b]) => a.y > y !== b.y > y && x < interpolatePoint(a, b, (y - a.y) / (b.y - a.y)).x,
@@ -68,7 +71,7 @@ export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean 
   return crossed.length % 2 === 1;
 }
 
-/** The part inside the box, by Liang and Barsky. */
+/** Returns the part of the segment inside the box, or null (Liang–Barsky algorithm). */
 export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
   let enters = 0;
   let leaves = 1;
@@ -87,7 +90,7 @@ export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
   return [enters > 0 ? interpolatePoint(a, b, enters) : a, leaves < 1 ? interpolatePoint(a, b, leaves) : b];
 }
 
-/** Where the ray from a through b is well out of the plot. However steep, it is upright only over one and the same place. */
+/** Returns a point on the ray from a through b that is far enough outside the plot. */
 export function rayEnd(a: Point, b: Point, plot: Box): Point {
   if (a.x === b.x) return { x: a.x, y: b.y < a.y ? plot.top - 4000 : plot.bottom + 4000 };
   const x = b.x > a.x ? plot.right + 40 : plot.left - 40;

@@ -1,4 +1,4 @@
-/** Moving a drawing, as a whole or by a handle. */
+/** Moves a drawing, as a whole or by a handle. */
 import type { Point } from '../../model/types';
 import type { DrawingBoard, DrawingDrag } from '../edits/drawing-board';
 import { restyle } from '../edits/edits';
@@ -7,11 +7,14 @@ import type { DrawingCoordinates } from '../geometry/coordinates';
 import { shiftDrawing } from '../tools/tools';
 import { getPointWithMagnet } from './placing';
 
-/** A press that went less far, in px, is a tap. */
+/** The distance in pixels below which a press counts as a tap and not as a drag. */
 const TAP = 3;
 const DOUBLE_TAP_MS = 420;
 
-/** Always from the stored drawing, so that rounding doesn't pile up. */
+/**
+ * Updates the points of the dragged drawing. They are always computed from the stored drawing, so that rounding errors
+ * don't add up.
+ */
 export function dragDrawingTo(board: DrawingBoard, drag: DrawingDrag, view: DrawingCoordinates, place: Point): void {
   const drawing = board.find(drag.id);
   if (!drawing || (!drag.to && gap(drag.from, place) < TAP)) return;
@@ -21,14 +24,14 @@ export function dragDrawingTo(board: DrawingBoard, drag: DrawingDrag, view: Draw
   else drag.to = shiftDrawing(drawing, candles, view.toData(place).v - drag.under.v, view);
 }
 
-/** Stores what has moved. False when nothing has: it was a tap. */
+/** Stores the dragged drawing. Returns false if nothing has moved, which means that the press was a tap. */
 export function finishDrawingDrag(board: DrawingBoard, { id, kind, to }: DrawingDrag): boolean {
   board.drag = null;
   if (to && kind !== 'none') restyle(board, id, to);
   return to !== null;
 }
 
-/** True for the second of two quick taps on a drawing. */
+/** Whether this is the second of two quick taps on a drawing. */
 export function isDoubleTap(board: DrawingBoard, id: string): boolean {
   const twice = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
   board.lastTap = twice ? null : { id, at: Date.now() };

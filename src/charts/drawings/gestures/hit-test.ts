@@ -1,4 +1,4 @@
-/** What lies under the pointer. */
+/** Finds the drawing or the handle under the pointer. */
 import type { Point } from '../../model/types';
 import type { DrawingBoard } from '../edits/drawing-board';
 import { gap, distanceToPolyline, isInPolygon } from '../geometry/segments';
@@ -7,7 +7,7 @@ import type { Drawing } from '../tools/drawing';
 import type { DrawingFigure, DrawingHandle, Shape } from '../tools/tool';
 import { DEF, createFigure } from '../tools/tools';
 
-/** A level can be taken so far before its beginning. */
+/** The distance in pixels to the left of a level's start at which it can still be selected. */
 const LEAD = 6;
 
 function gapToShape(press: Point, shape: Shape, picked: boolean): number {
@@ -22,7 +22,7 @@ function gapToFigure(press: Point, figure: DrawingFigure, picked: boolean): numb
   return Math.min(figure.near?.(press) ?? Infinity, ...figure.shapes.map((shape) => gapToShape(press, shape, picked)));
 }
 
-/** The nearest one within reach; of equals, the one painted on top. */
+/** Returns the nearest drawing within `maxDistance` pixels. Of equally near ones it is the topmost. */
 export function findDrawingAt(
   board: DrawingBoard,
   view: DrawingCoordinates,
@@ -38,7 +38,7 @@ export function findDrawingAt(
   return found;
 }
 
-/** The nearest handle of the picked drawing, when that can be reshaped. */
+/** Returns the nearest handle of the selected drawing, unless the drawing is locked. */
 export function handleAt(
   board: DrawingBoard,
   view: DrawingCoordinates,

@@ -1,4 +1,4 @@
-/** The keyboard of the chart that was used last. */
+/** Keyboard shortcuts for drawings, on the chart that was used last. */
 import { deepCopy } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { isPopoverOpen } from '../../../foundation/ui/menus/popover';
@@ -8,7 +8,7 @@ import type { DrawingBoard } from '../edits/drawing-board';
 import { duplicate, paste, remove, undoOrRedoWithHint } from '../edits/edits';
 import type { Drawing, ToolId } from '../tools/drawing';
 
-/** With Alt. */
+/** The tools that are selected with Alt and a letter. */
 export const HOTTOOLS: Readonly<Record<string, ToolId>> = {
   KeyH: 'hline',
   KeyV: 'vline',
@@ -20,12 +20,15 @@ export const HOTTOOLS: Readonly<Record<string, ToolId>> = {
 
 const TYPED_INTO = 'input:not([type="range"], [type="color"]), textarea, select';
 
-/** One for the page: a drawing can be carried to another instrument. */
+/** The copied drawing. All charts of the page share it, so that a drawing can be copied to another instrument. */
 export const drawingClipboard: { drawing: Drawing | null } = { drawing: null };
 
 type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
-/** A Latin letter is what it says, wherever its key lies; in other scripts a key is what its place says. */
+/**
+ * Returns the key's code. A Latin letter counts by the letter that it types; on other keyboard layouts a key counts by
+ * its position.
+ */
 function letterOf({ key, code }: Key): string {
   return /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code;
 }
@@ -35,13 +38,16 @@ function copy(drawing: Drawing): void {
   toast(T('Рисунок скопирован'));
 }
 
-/** Each copy steps aside from the one before it. */
+/**
+ * Pastes the copied drawing. The pasted copy becomes the next one to paste, so that each further copy is shifted from
+ * the one before.
+ */
 function pasteNext(board: DrawingBoard): void {
   const pasted = paste(board, drawingClipboard.drawing);
   if (pasted) drawingClipboard.drawing = deepCopy(pasted);
 }
 
-/** What a key would do now; null leaves it to the page. */
+/** Returns the action of a key, or null if the key isn't a shortcut for drawings. */
 function actionOf(board: DrawingBoard, event: Key): (() => void) | null {
   const picked = board.selected();
   const ctrl = event.ctrlKey || event.metaKey;
@@ -60,13 +66,13 @@ function actionOf(board: DrawingBoard, event: Key): (() => void) | null {
   return letter === 'KeyD' && picked ? () => duplicate(board, picked.id) : null;
 }
 
-/** A field, an open list or a sheet over the chart has the keys. The sheet that the chart was opened from has not. */
+/** Whether the key belongs to a text field, an open menu or a sheet above the chart. */
 function elsewhere(board: DrawingBoard, { target }: KeyboardEvent): boolean {
   if (target instanceof HTMLElement && (target.isContentEditable || target.matches(TYPED_INTO))) return true;
   return (isPopoverOpen() && !board.pop) || getOpenSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
 }
 
-/** True when the key was used. */
+/** Runs the shortcut of a key and returns whether there was one. */
 export function onKey(board: DrawingBoard, event: KeyboardEvent): boolean {
   if (elsewhere(board, event)) return false;
   const action = actionOf(board, event);

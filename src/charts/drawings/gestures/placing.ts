@@ -1,4 +1,4 @@
-/** Making a drawing: by one press, by a drag, or click by click. */
+/** Creates a drawing by a single press, by dragging, or by clicking its points one after the other. */
 import { sum } from '../../../foundation/lists';
 import { flag } from '../../model/settings';
 import type { Point } from '../../model/types';
@@ -11,14 +11,16 @@ import { getChannelWidthAt } from '../tools/channel';
 import { ends, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/tools';
 
-/** In px: a press that went less far is a click; two points that are nearer are one. */
+/**
+ * Distances in pixels: a press that moves less is a click; two points that are nearer to each other count as the same.
+ */
 const CLICK = 6;
 const SAME_POINT = 4;
-/** Between two points of a brush, and the shortest stroke that is kept. */
+/** Distances in pixels: between two points of a brush stroke, and the length of the shortest stroke that is stored. */
 const STROKE_STEP = 3;
 const SHORTEST_STROKE = 10;
 
-/** What a press there means, with the magnet when it is on. */
+/** Returns the time and price at the pointer. If the magnet is on, it snaps to a price of the candle. */
 export function getPointWithMagnet(view: DrawingCoordinates, place: Point): TimePricePoint {
   return flag('magnet') ? view.snapToCandle(place) : view.toData(place);
 }
@@ -28,7 +30,7 @@ async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> 
   if (text) add(board, { type: 'text', a, text });
 }
 
-/** The point that is being placed goes to the pointer. */
+/** Moves the point that is being placed to the pointer. */
 export function moveDraftPoint(draft: DrawingDraft, view: DrawingCoordinates, place: Point): void {
   if (draft.pts) {
     if (gap(draft.from, place) < STROKE_STEP) return;

@@ -1,4 +1,4 @@
-/** What the mouse and a finger do to drawings. A press that isn't taken here pans the chart. */
+/** Handles mouse and touch events for drawings. The chart pans if a press isn't handled here. */
 import { T } from '../../../foundation/i18n';
 import { toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/settings';
@@ -13,7 +13,7 @@ import { dragDrawingTo, finishDrawingDrag, isDoubleTap } from './dragging';
 import { findDrawingAt, handleAt } from './hit-test';
 import { moveDraftPoint, pressWithTool, finishDraftPoint } from './placing';
 
-/** How far each reaches, in px. */
+/** The distances in pixels within which the pointer hits a handle, a drawing, or a drawing to erase. */
 const MOUSE = { handle: 11, drawing: 8, eraser: 12 };
 const FINGER = { handle: 21, drawing: 18, eraser: 18 };
 const HOVERED_HANDLE = 10;
@@ -56,14 +56,14 @@ export function press(board: DrawingBoard, place: Point, touch: boolean): boolea
   if (!isInBox(place, view.plot)) return false;
   const reach = touch ? FINGER : MOUSE;
   if (!board.tool) return !flag('hide') && grab(board, view, place, reach);
-  // A second finger may follow, and then the first one was no press.
+  // A second finger may follow and make this a pinch, so the tool is used only when the finger lifts.
   if (touch && usesOnePress(board.tool)) board.tap = place;
   else useTool(board, view, board.tool, place, reach);
   board.chart.draw();
   return true;
 }
 
-/** A second finger turns the press into a pinch: what the first one had begun is no drawing. */
+/** Cancels the new drawing because a second finger has turned the press into a pinch. */
 export function cancelPress(board: DrawingBoard, place: Point): void {
   board.tap = null;
   if (board.drag) release(board, place, true);
@@ -80,7 +80,10 @@ export function move(board: DrawingBoard, place: Point): void {
   board.chart.draw();
 }
 
-/** `cancelled`: the system took the touch away. What had moved is kept, but it is no tap. */
+/**
+ * Finishes a press. `cancelled`: the system has ended the touch. What was dragged is stored, but the touch doesn't
+ * count as a tap.
+ */
 export function release(board: DrawingBoard, place: Point, cancelled = false): void {
   const { draft, drag, tap, tool } = board;
   const view = board.view();
@@ -99,7 +102,7 @@ export function release(board: DrawingBoard, place: Point, cancelled = false): v
   }
 }
 
-/** The view, when a mouse at this place can take a drawing. */
+/** Returns the coordinates if the mouse can select a drawing at this position, and null otherwise. */
 function openAt(board: DrawingBoard, place: Point | null): DrawingCoordinates | null {
   const view = board.view();
   return view && place && !board.tool && !flag('hide') && isInBox(place, view.plot) ? view : null;
@@ -113,7 +116,7 @@ function underMouse(board: DrawingBoard, place: Point | null): { id: string | nu
   return { id, cursor: id && 'pointer' };
 }
 
-/** Answers the cursor; null leaves it to the chart. */
+/** Highlights the drawing under the mouse and returns the CSS cursor. Null leaves the cursor to the chart. */
 export function hover(board: DrawingBoard, place: Point | null): string | null {
   const { id, cursor } = underMouse(board, place);
   if (id !== board.hover) board.chart.draw();

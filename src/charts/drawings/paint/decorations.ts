@@ -1,4 +1,6 @@
-/** What a drawing wears: its label, the bell of its alert, and the marks of being picked. */
+/**
+ * Paints what is added to a drawing: its label, the bell of its alert, and the frame and handles of the selected one.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { hexA, getContrastTextColor } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
@@ -8,7 +10,7 @@ import { getChartFont } from '../../paint/text-size';
 import { interpolatePoint, type Box, gap, type Segment } from '../geometry/segments';
 import type { DrawingStyle } from '../tools/style';
 
-/** Over the middle of what is seen of the line, and never upside down. */
+/** Paints the label over the middle of the visible part of the line, never upside down. */
 export function paintLabel(
   ctx: CanvasRenderingContext2D,
   text: string,
@@ -28,7 +30,7 @@ export function paintLabel(
   ctx.restore();
 }
 
-/** At the right end of what is seen of the line. */
+/** Paints the bell at the right end of the visible part of the line. */
 export function paintBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, color: string, plot: Box): void {
   const end = from.x > to.x ? from : to;
   ctx.save();

@@ -1,4 +1,4 @@
-/** The drawings of a chart, over its candles. */
+/** Paints the drawings of a chart over its candles. */
 import { flag } from '../../model/settings';
 import type { ChartLayout } from '../../model/types';
 import { theme } from '../../paint/colours';
@@ -14,6 +14,7 @@ import { DEF, createFigure } from '../tools/tools';
 import { paintShape } from './shapes';
 import { paintBell, paintHandleDot, paintSelectionFrame, paintLabel } from './decorations';
 
+/** What the functions of this file need to paint a drawing. */
 interface Easel {
   ctx: CanvasRenderingContext2D;
   view: DrawingCoordinates;
@@ -40,7 +41,7 @@ function paintMarks({ ctx, view, lettering }: Easel, drawing: Sketch, picked: bo
   for (const place of places) paintHandleDot(ctx, place, color, theme().bg, picked);
 }
 
-/** As it will look. Until a channel gets its width, it is a line. */
+/** Returns the unfinished drawing as it is painted. A channel is a single line until its width is being set. */
 function sketchOf(draft: DrawingDraft): Sketch {
   const type = draft.type === 'channel' && draft.stage === 1 ? 'trend' : draft.type;
   return { ...draft, ...getLastStyle(draft.type), type };

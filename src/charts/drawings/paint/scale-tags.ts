@@ -1,4 +1,4 @@
-/** Prices on the scale: of the picked drawing's points, and of levels. */
+/** Coloured labels on the price scale: for the points of the selected drawing and for horizontal levels. */
 import { getContrastTextColor } from '../../../foundation/pictures/colors';
 import { flag } from '../../model/settings';
 import type { ValueFormatter, ChartLayout } from '../../model/types';
@@ -11,17 +11,18 @@ import { styleOf } from '../tools/style';
 import { DEF } from '../tools/tools';
 import { createTagShifter } from '../../model/price-tag';
 
-/** A price on the scale, in a colour. */
+/** A price on the price scale, on a coloured background. */
 export interface ScaleTag {
   v: number;
   color: string;
-  /** Where it stands when that isn't at its price. */
+  /** The vertical position, if it differs from that of the price. */
   y?: number;
 }
 
+/** The smallest distance in pixels between two labels. */
 const APART = 15;
 
-/** The picked one's come first. */
+/** Returns the labels of the selected drawing first, because earlier ones take precedence where labels overlap. */
 export function getDrawingTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
   if (flag('hide')) return [];
   const view = new DrawingCoordinates(board.chart, layout);
@@ -37,7 +38,7 @@ export function getDrawingTags(board: DrawingBoard, layout: ChartLayout): ScaleT
   ].flatMap(tagsOf);
 }
 
-/** Those in view; of two that would overlap, the earlier. */
+/** Returns the labels that are in view. Of two that would overlap, the earlier one stays. */
 export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH }: ChartLayout): ScaleTag[] {
   const kept: ScaleTag[] = [];
   const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);
@@ -49,7 +50,7 @@ export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH 
   return kept;
 }
 
-/** Answers where the middles of the painted ones are. */
+/** Paints the labels and returns their vertical centres. */
 export function paintScaleTags(
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,

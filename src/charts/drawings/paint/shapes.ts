@@ -1,4 +1,4 @@
-/** The shapes of a figure on a canvas. */
+/** Paints the shapes of a drawing on a canvas. */
 import { hexA } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
 import { theme } from '../../paint/colours';
@@ -8,7 +8,10 @@ import { type Box, clipSegmentToBox, toSegments, expandBox } from '../geometry/s
 import { getDashPattern, type DrawingStyle } from '../tools/style';
 import type { Shape } from '../tools/tool';
 
-/** Only what is near the plot: a canvas counts out every dash of a line, however far away, and a year is long in seconds. */
+/**
+ * Strokes only the parts of the line near the plot. The canvas computes every dash of a dashed line, even far outside,
+ * which is slow for long lines.
+ */
 function stroke(ctx: CanvasRenderingContext2D, points: readonly Point[], plot: Box): void {
   const near = expandBox(plot, 8);
   let reached: Point | null = null;

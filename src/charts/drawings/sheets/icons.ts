@@ -1,9 +1,9 @@
-/** The pictures of the tools and of the buttons around them. */
+/** The icons of the drawing tools and of the buttons in their toolbars. */
 import { ICON_PATHS } from '../../../foundation/pictures/icon-paths';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { DEF, TOOL_IDS } from '../tools/tools';
 
-/** Those that the app has too, under another name. */
+/** Icons that the app also has, under another name. */
 const BORROWED = { clear: 'trash', hide: 'eye', hidden: 'eyeOff', more: 'chevR' };
 
 export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
@@ -23,13 +23,13 @@ export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
   }),
 ]);
 
-/** A name that isn't here is looked up among the app's icons. */
+/** Renders an icon of a drawing tool, or else the icon of the app with this name. */
 export function renderToolIcon(name: string): Markup {
   const path = ICONS.get(name) ?? ICON_PATHS.get(name);
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 }
 
-/** A button that is a picture alone. `on` is left out for one that has no state. */
+/** Renders a button with an icon and no text. `on` is left out for a button that can't be switched on. */
 export function renderDrawingIconButton(attribute: Markup, picture: Markup, label: string, on?: boolean): Markup {
   const pressed = on !== undefined && html`aria-pressed="${String(on)}"`;
   return html`<button type="button" class="ck-btn ${on && 'on'}" ${attribute} title="${label}" aria-label="${label}" ${pressed}>${picture}</button>`;

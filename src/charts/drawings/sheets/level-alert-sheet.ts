@@ -1,4 +1,7 @@
-/** A price alert in one step: the asset's own for what the portfolio holds, a level on the chart for anything else. */
+/**
+ * The sheet that creates a price alert. For an asset of the portfolio it is an alert of that asset; for any other
+ * instrument a level with an alert is drawn on the chart.
+ */
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
@@ -16,12 +19,14 @@ import { renderPriceField } from './price-field';
 import './sheets.css';
 
 export interface LevelAlertOptions {
-  /** The portfolio's asset that the chart shows. */
+  /** The id of the portfolio's asset that the chart shows. */
   asset?: string | null;
   done?(): void;
 }
 
-/** A chart whose last candle has ended replays the past, but an alert waits for the prices of today. */
+/**
+ * Returns the last close of the chart, or the live price if the chart shows a replay, because alerts watch live prices.
+ */
 function priceNow(last: Candle, tfMs: number | null | undefined, asset: LevelAlertOptions['asset']): number {
   const ended = tfMs && last.t + tfMs <= Date.now();
   return (ended && asset && state.prices[asset]?.p) || last.c;
@@ -58,7 +63,7 @@ export function levelAlertSheet(
   };
 
   const label = fmt ? `${T('Цена')} · ${T('сейчас')} ${fmt(now)}` : T('Цена');
-  // An asset's own alert has a line there, too, but none that can be moved.
+  // An asset's alert also appears on the chart as a line, but that line can't be moved.
   const help =
     !asset &&
     html`<p class="sub">${T(

@@ -1,4 +1,7 @@
-/** A price to be typed, in either way of writing numbers: a browser's own number field drops the comma that it doesn't expect. */
+/**
+ * Renders a text field for a price, which accepts a decimal comma and a decimal point. A browser's number field would
+ * reject one of them.
+ */
 import { html, type Markup } from '../../../foundation/text/markup';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { roundPrice } from '../../model/short-numbers';

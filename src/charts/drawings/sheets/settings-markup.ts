@@ -1,4 +1,4 @@
-/** The four tabs of a drawing's settings. Every field is named after what it changes. */
+/** The markup of a drawing's settings with its four tabs. Each field has the name of the property that it changes. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -12,6 +12,7 @@ import { DEF } from '../tools/tools';
 import { getDashOptions, renderOpacitySlider, type StyleOption, palette, getWidthOptions } from './style-fields';
 import { renderPriceField } from './price-field';
 
+/** The timeframes between which a drawing can be limited to be visible. */
 const BOUNDS: readonly StyleOption[] = [
   [MINUTE, '1m'],
   [5 * MINUTE, '5m'],
@@ -24,7 +25,7 @@ const BOUNDS: readonly StyleOption[] = [
   [MONTH, '1M'],
 ];
 
-/** The points that the sheet shows, in its order. */
+/** Returns the points whose times and prices can be edited, in the order of their fields. */
 export function getEditablePoints(drawing: Drawing): TimePricePoint[] {
   const { pts } = DEF[drawing.type];
   return pts === 'path' ? (drawing.pts ?? []) : ends(drawing).slice(0, pts);
@@ -86,7 +87,7 @@ function visibilityPanel({ minTf, maxTf, showText }: Drawing): Markup {
     ${switchLine('show-text', T('Показывать подпись'), showText !== false)}`;
 }
 
-/** `alert` is null where none can be had. */
+/** Renders the settings of a drawing. `hasAlert` is null for a drawing that can't have an alert. */
 export function renderDrawingSettings(drawing: Drawing, locked: boolean, alert: boolean | null): Markup {
   const tabs = [
     [T('Стиль'), stylePanel(drawing)],

@@ -1,4 +1,7 @@
-/** The settings of a drawing. Only what was edited is taken from its fields: they show prices rounded and times to the second. */
+/**
+ * The settings sheet of a drawing. It changes only the fields that the user has edited, because the others show rounded
+ * prices and times.
+ */
 import { T } from '../../../foundation/i18n';
 import { parseNum } from '../../../foundation/text/parse-number';
 import { toggleSwitch } from '../../../foundation/ui/choices';
@@ -17,7 +20,7 @@ import { bindTabs } from './tabs';
 import './sheets.css';
 
 type Field = HTMLInputElement | HTMLSelectElement;
-/** What was edited, by the field's name. */
+/** The values that the user has changed, by the names of their fields. */
 type Edited = ReadonlyMap<string, string>;
 
 const openOf = new WeakMap<DrawingBoard, Sheet>();
@@ -33,12 +36,12 @@ function editedPoints(drawing: Drawing, edited: Edited): DrawingPoints {
 }
 
 function patchOf(drawing: Drawing, edited: Edited): DrawingPatch {
-  // These three always: whoever accepts a look gets it for the next drawing as well.
+  // These three are always included: accepting the sheet makes them the default style for new drawings of the tool.
   const { color, w, dash } = styleOf(drawing);
   const patch: DrawingPatch = { color, w, dash, ...editedPoints(drawing, edited) };
   for (const name of ['color', 'textColor', 'text'] as const) patch[name] = edited.get(name) ?? patch[name];
   if (edited.has('off')) patch.off = parseNum(edited.get('off'));
-  // The others are lists and the browser's own number fields: their values are the same in every language.
+  // These fields are selects and number inputs, whose values don't depend on the language.
   for (const name of ['w', 'dash', 'textSize', 'minTf', 'maxTf'] as const)
     if (edited.has(name)) patch[name] = Number(edited.get(name));
   if (edited.has('opacity')) patch.opacity = Number(edited.get('opacity')) / 100;
@@ -74,7 +77,7 @@ class SettingsForm {
 
   private changed(input: HTMLInputElement): void {
     syncInputPreview(input);
-    // A text without a colour of its own has the line's.
+    // The text has the colour of the line until the user chooses another.
     const ofText = $<HTMLInputElement>('[name="textColor"]', this.root);
     if (input.name !== 'color' || !ofText || isColor(this.opened.textColor) || this.isEdited(ofText)) return;
     ofText.value = input.value;
@@ -86,7 +89,7 @@ class SettingsForm {
     return field.value !== this.shownAtFirst.get(field);
   }
 
-  /** Null when a field breaks its own limits; that one says so itself. */
+  /** Returns null if a field is invalid, and shows the browser's message at that field. */
   edited(): Edited | null {
     const edited = this.fields.filter((field) => this.isEdited(field));
     const wrong = edited.find((field) => !field.checkValidity());
@@ -96,7 +99,7 @@ class SettingsForm {
     return null;
   }
 
-  /** Undefined when the sheet has no such switch. */
+  /** Returns undefined if the sheet has no such switch. */
   switchedOn(name: string): boolean | undefined {
     return $(`[data-cd-${name}]`, this.root)?.classList.contains('on');
   }
@@ -110,7 +113,7 @@ class SettingsForm {
   }
 }
 
-/** While one is open for the chart, that one is the answer. */
+/** Opens the settings of a drawing. If settings are already open for this chart, returns that sheet. */
 export function editDrawing(board: DrawingBoard, id: string): Sheet | null {
   const open = openOf.get(board);
   if (open && !open.closed) return open;
@@ -126,7 +129,7 @@ export function editDrawing(board: DrawingBoard, id: string): Sheet | null {
     const showText = form.switchedOn('show-text');
     const patch = { ...patchOf(drawing, edited), ...(showText !== (opened.showText !== false) && { showText }) };
     if (!updateDrawing(board, id, patch)) return form.refuse();
-    // Left alone, the switch doesn't bring back an alert that has fired meanwhile.
+    // The alert may have fired while the sheet was open, so it changes only if the user has moved the switch.
     const alert = form.switchedOn('alert') ?? null;
     if (alert !== alertWas && alert !== (alertOf(board, id) !== null)) toggleAlert(board, id);
     handle.close();

@@ -1,4 +1,4 @@
-/** The choices of a look, shared by the floating bar and the settings sheet. */
+/** The fields for a drawing's colour, line and opacity, used by the floating bar and the settings sheet. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { $, $$, setText } from '../../../foundation/ui/elements';
@@ -33,7 +33,7 @@ export function renderOpacitySlider(opacity: number): Markup {
   </label>`;
 }
 
-/** What stands around an input shows its value: the slider's per cent, the swatch of a colour. */
+/** Updates what shows the input's value next to it: the percentage of the slider, or the selected colour. */
 export function syncInputPreview(input: HTMLInputElement): void {
   const around = input.closest('.cd-palette, .cd-opacity');
   if (!around) return;

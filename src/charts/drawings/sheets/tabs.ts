@@ -1,6 +1,9 @@
 import { $$ } from '../../../foundation/ui/elements';
 
-/** Makes the tabs under `root` work, the first one open. Answers what opens the tab that an element lies in. */
+/**
+ * Makes the tabs under `root` work and opens the first one. Returns a function that opens the tab which contains an
+ * element.
+ */
 export function bindTabs(root: HTMLElement): (inside: Element) => void {
   const tabs = $$('[role="tab"]', root);
   const panels = $$('[role="tabpanel"]', root);

@@ -1,4 +1,4 @@
-/** A new drawing looks as the last one of its tool was made to look. */
+/** Returns the style that the user chose last for drawings of this tool, which new drawings get. */
 import { ensureSettingsRecord, readSettingsRecord } from '../../model/settings';
 import type { StoredStyle, Sketch, ToolId } from '../tools/drawing';
 import { isColor, STYLE_FIELDS, styleOf } from '../tools/style';
@@ -8,7 +8,10 @@ export function getLastStyle(type: ToolId): StoredStyle {
   return Object.fromEntries(STYLE_FIELDS.flatMap((field) => (kept[field] == null ? [] : [[field, kept[field]]])));
 }
 
-/** What follows from the line's colour and width isn't kept unless it was chosen. */
+/**
+ * Stores the style for new drawings of this tool. Values that follow from the line's colour and width are stored only
+ * if the user has chosen them.
+ */
 export function saveLastStyle(drawing: Sketch): void {
   const { color, w, dash, opacity, textColor, textSize } = styleOf(drawing);
   ensureSettingsRecord('styles', ensureSettingsRecord('chartKit'))[drawing.type] = {

@@ -1,4 +1,4 @@
-/** What a drawing may be changed by. A patch is taken whole or not at all. */
+/** Checks changes of a drawing. A change with one invalid value is rejected as a whole. */
 import { isNumber } from '../../../foundation/type-guards';
 import { cleanLabelText, type Drawing, isPath, isTimePricePoint, type DrawingPatch } from '../tools/drawing';
 import { DASHES, isColor, TEXT_SIZES, WIDTHS } from '../tools/style';
@@ -28,7 +28,7 @@ const CHECKS: Readonly<Record<keyof DrawingPatch, Check>> = {
   lock: (value) => typeof value === 'boolean',
 };
 
-/** A clean copy of the patch, or null when any of it is wrong. */
+/** Returns a clean copy of the change, or null if one of its values is invalid. */
 export function checked(drawing: Drawing, given: DrawingPatch, locked: boolean): DrawingPatch | null {
   const fields = Object.entries(CHECKS).flatMap(([name, holds]) => {
     const value = given[name as keyof DrawingPatch];

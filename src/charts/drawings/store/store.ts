@@ -1,4 +1,7 @@
-/** The drawings of all instruments, in the diary's settings. Every change passes `setDrawings`, and every chart hears of it. */
+/**
+ * The drawings of all instruments, which are stored in the diary's settings. `setDrawings` makes every change and
+ * notifies the charts.
+ */
 import { save } from '../../../app/save';
 import { emit, on } from '../../../foundation/bus';
 import { DAY } from '../../../foundation/time/durations';
@@ -7,12 +10,16 @@ import { storeForInstrument, ensureSettingsRecord, readSettingsRecord } from '..
 import { type Drawing, isPath, isTimePricePoint } from '../tools/drawing';
 import { DEF, isToolId } from '../tools/tools';
 
+/** The most drawings that are stored for an instrument. */
 const MAX_DRAW = 150;
 const CHANGED = 'drawings:changed';
-/** A month, as the bounds of a drawing count it. */
+/** The length of a month in the timeframe limits of a drawing. */
 export const MONTH = 30 * DAY;
 
-/** It has all that its tool needs. What hasn't is passed over, and stays stored: a newer version may have made it. */
+/**
+ * Whether an entry has everything that its tool needs. Invalid entries aren't shown, but stay stored, because a newer
+ * version of the app may have created them.
+ */
 export function isValidDrawing(entry: unknown): entry is Drawing {
   if (!isRecord(entry)) return false;
   const { id, type, a, b, pts, text } = entry;
@@ -22,13 +29,13 @@ export function isValidDrawing(entry: unknown): entry is Drawing {
   return isTimePricePoint(a) && (DEF[type].pts === 1 || isTimePricePoint(b));
 }
 
-/** The list as it is stored, with whatever stands in it. */
+/** Returns the stored list with its invalid entries. */
 export function getStoredDrawings(key: string): readonly unknown[] {
   const list = readSettingsRecord('chartDraw')[key];
   return Array.isArray(list) ? list : [];
 }
 
-/** The drawings of an instrument, the oldest first. */
+/** Returns the valid drawings of an instrument, the oldest first. */
 export function drawings(key: string): Drawing[] {
   return getStoredDrawings(key).filter(isValidDrawing);
 }
@@ -37,7 +44,7 @@ export function findDrawing(key: string, id: string | null | undefined): Drawing
   return getStoredDrawings(key).find((entry): entry is Drawing => isValidDrawing(entry) && entry.id === id) ?? null;
 }
 
-/** Of too many, the oldest go. */
+/** Stores the drawings of an instrument. If there are too many, the oldest are removed. */
 export function setDrawings(key: string, list: readonly unknown[]): void {
   if (list.length > 0) storeForInstrument('chartDraw', key, list.slice(-MAX_DRAW));
   else delete ensureSettingsRecord('chartDraw')[key];
@@ -45,14 +52,14 @@ export function setDrawings(key: string, list: readonly unknown[]): void {
   emit(CHANGED, key);
 }
 
-/** Answers what ends the listening. */
+/** Calls the listener when an instrument's drawings change. Returns a function that unsubscribes it. */
 export function onDrawingsChange(key: string, listener: () => void): () => void {
   return on(CHANGED, (changed) => {
     if (changed === key) listener();
   });
 }
 
-/** Whether a chart with candles so long shows it; one that doesn't tell their length shows all. */
+/** Whether a drawing is visible on a chart with this length of candles. If the length is unknown, all drawings are. */
 export function isShownOnTimeframe({ minTf, maxTf }: Drawing, tfMs: number | null | undefined): boolean {
   if (!tfMs) return true;
   const length = tfMs >= 28 * DAY && tfMs <= 31 * DAY ? MONTH : tfMs;

@@ -1,6 +1,6 @@
 /**
- * Undo and redo of one chart. A step holds only the drawings that it changes, by their ids: another chart of the
- * instrument may draw meanwhile, and keeps what it drew.
+ * Undo and redo for the drawings of one chart. A step contains only the drawings that it changes, so that undoing it
+ * doesn't remove drawings that another chart of the instrument has added since.
  */
 import type { Drawing } from '../tools/drawing';
 import { isValidDrawing, setDrawings, getStoredDrawings } from './store';
@@ -9,15 +9,15 @@ const MOST_STEPS = 40;
 
 interface Change {
   id: string;
-  /** What stands under the id afterwards; null removes. A stored drawing is never changed, only replaced. */
+  /** The new drawing, or null to remove the one with this id. Stored drawings are replaced and never modified. */
   drawing: Drawing | null;
-  /** Where it enters the list when it isn't there; without a place, on top of all. */
+  /** The index at which a missing drawing is inserted; by default it is added on top of the others. */
   at?: number;
 }
 
 export type UndoStep = readonly Change[];
 
-/** Stores the step, and answers the one that takes it back. */
+/** Stores the changes and returns those that would undo them. */
 function take(key: string, step: UndoStep): UndoStep {
   const before = getStoredDrawings(key);
   const list = [...before];
@@ -27,7 +27,7 @@ function take(key: string, step: UndoStep): UndoStep {
   }
   setDrawings(key, list);
 
-  // By what is stored now: a full list lets its oldest drawing go as well.
+  // This compares what was stored before and after, because a full list also loses its oldest drawing.
   const after = getStoredDrawings(key);
   const replaced = before.flatMap((drawing, at) =>
     isValidDrawing(drawing) && !after.includes(drawing) ? [{ id: drawing.id, drawing, at }] : [],
@@ -39,7 +39,7 @@ function take(key: string, step: UndoStep): UndoStep {
 export class DrawingHistory {
   readonly undo: UndoStep[] = [];
   readonly redo: UndoStep[] = [];
-  /** When the drawings were changed last. */
+  /** When the drawings were last changed. */
   undoAt = 0;
 
   constructor(private readonly key: string) {}
@@ -49,7 +49,7 @@ export class DrawingHistory {
     this.play(step, this.undo);
   }
 
-  /** False when there is nothing to go to. */
+  /** Undoes or redoes one step. Returns false if there is none. */
   go(way: 'undo' | 'redo'): boolean {
     const step = this[way].pop();
     if (step) this.play(step, way === 'undo' ? this.redo : this.undo);

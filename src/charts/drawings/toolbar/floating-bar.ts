@@ -1,4 +1,4 @@
-/** The bar over the chart while a drawing is picked. */
+/** The bar with the buttons of the selected drawing, over the chart. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
@@ -67,7 +67,8 @@ function barMarkup(board: DrawingBoard, drawing: Drawing): Markup {
     button('copy', 'copy', T('Копировать')),
     button('remove', 'clear', T('Удалить')),
   ];
-  // With another colour it is another list: an input that was used doesn't follow its markup.
+  // With another colour the menu is a new element, because an input that the user has changed ignores a new `value`
+  // attribute.
   const list =
     pop &&
     html`<div class="ck-pop venue-menu" data-pop="${pop}" data-of="${style.color}">${popMarkup(pop, style)}</div>`;
@@ -112,7 +113,7 @@ export class FloatingBar {
     this.takeTurn(this.element);
   }
 
-  /** Its list is one of the page's: it closes another, and another closes it. */
+  /** Registers the open style menu as the page's open popover, so that opening another popover closes this menu. */
   private takeTurn(element: HTMLElement): void {
     const { board } = this;
     popDone(element);
@@ -124,7 +125,7 @@ export class FloatingBar {
     });
   }
 
-  /** Just under the legend, which may grow. */
+  /** Places the bar just under the legend, whose height may change. */
   place(): void {
     this.element?.style.setProperty('--top', `${Math.round((this.board.chart.layout?.padT ?? 0) + 6)}px`);
   }

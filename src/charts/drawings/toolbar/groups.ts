@@ -1,4 +1,4 @@
-/** On a computer the tools stand in groups, each behind the one that was taken from it last. */
+/** The groups of drawing tools in the toolbar on a computer. A group shows the tool that was used last. */
 import { ensureSettingsRecord, readSettingsRecord } from '../../model/settings';
 import type { ToolId } from '../tools/drawing';
 
@@ -16,12 +16,13 @@ export const GROUPS: readonly ToolGroup[] = [
   { id: 'text', tools: ['text'] },
 ];
 
+/** Returns the tool of the group that was used last. */
 export function getFrontTool({ id, tools }: ToolGroup): ToolId {
   const last = readSettingsRecord('g', readSettingsRecord('chartKit'))[id];
   return tools.find((tool) => tool === last) ?? tools[0];
 }
 
-/** It is written with the diary's next save. */
+/** Remembers the last used tool of its group. It is stored with the next save of the diary. */
 export function setFrontTool(tool: string | null): void {
   const group = GROUPS.find(({ tools }) => tools.some((own) => own === tool));
   if (group && getFrontTool(group) !== tool)

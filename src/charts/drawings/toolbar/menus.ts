@@ -1,4 +1,4 @@
-/** What flies out of the toolbar: the tools of a group, and what can be hidden. */
+/** The menus of the drawing toolbar: the tools of a group, and what can be hidden. */
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -15,7 +15,7 @@ const EDGE = 8;
 interface List {
   items: Markup[];
   cls?: string;
-  /** Beside its button, not under it. */
+  /** Whether the menu opens beside its button instead of below. */
   beside: boolean;
   onPick(value: string): void;
 }

@@ -1,4 +1,4 @@
-/** The tools of a chart: a row of all of them for a phone, a column of groups for a computer. */
+/** The toolbar of the drawing tools: a row of all tools on a phone, a column of groups on a computer. */
 import { save } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
@@ -18,9 +18,9 @@ import { renderDrawingToolbar } from './toolbar-markup';
 import './toolbar.css';
 
 export interface DrawingToolbarOptions {
-  /** A column of groups for a computer, in place of the row of all tools. */
+  /** Whether the toolbar is a column of tool groups for a computer, instead of a row of all tools. */
   vertical?: boolean;
-  /** False: no button for the indicators. */
+  /** False leaves out the button for the indicators. */
   studies?: boolean;
   onTool?(tool: string | null): void;
   onFlag?(name: string): void;
@@ -55,7 +55,7 @@ export class DrawingToolbar {
     this.element.addEventListener('contextmenu', (event) => {
       if (this.openGroup(event.target as Element)) event.preventDefault();
     });
-    // A mouse has no sideways wheel, and the row may be longer than the chart.
+    // Most mice have no horizontal wheel, and the row may be wider than the chart.
     this.element.addEventListener('wheel', ({ deltaY }) => this.element.scrollBy(deltaY, 0), { passive: true });
     this.sync();
   }
@@ -72,7 +72,7 @@ export class DrawingToolbar {
     if (tool && !this.vertical) hint(hintOf(tool));
   }
 
-  /** False when none of its own was open. */
+  /** Closes the open menu of this toolbar. Returns false if none was open. */
   closeList(): boolean {
     return this.element.querySelector('.open') !== null && closePop();
   }

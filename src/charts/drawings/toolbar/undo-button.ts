@@ -1,4 +1,4 @@
-/** Fingers have no Ctrl+Z: for a while after a change, one tap takes it back. */
+/** An undo button for touch screens, which have no Ctrl+Z. It is visible for a while after each change. */
 import { T } from '../../../foundation/i18n';
 import { native } from '../../../foundation/native';
 import { html } from '../../../foundation/text/markup';

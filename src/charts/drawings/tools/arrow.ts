@@ -1,6 +1,6 @@
 import { getTimeSpan, getEndHandles, head, createLineFigure, type DrawingTool } from './tool';
 
-/** Between the shaft and each side of the head, in radians. */
+/** The angle between the shaft and each side of the arrow's head, in radians. */
 const SPREAD = 0.42;
 
 export const arrow: DrawingTool = {

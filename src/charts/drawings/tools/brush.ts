@@ -1,7 +1,7 @@
 import { MAX_PATH } from './drawing';
 import { ring, type DrawingTool } from './tool';
 
-/** At most as many points as a stroke may keep, evenly taken, the first and the last among them. */
+/** Returns at most as many points as a stored stroke may have, evenly selected, including the first and the last. */
 export function thinOutPoints<P>(points: P[]): P[] {
   if (points.length <= MAX_PATH) return points;
   const stride = (points.length - 1) / (MAX_PATH - 1);

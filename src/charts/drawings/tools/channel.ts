@@ -3,7 +3,7 @@ import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates
 import { ends, type Sketch, getChannelWidth } from './drawing';
 import { getTimeSpan, getEndHandles, type DrawingTool } from './tool';
 
-/** The width with which the second line runs through a spot. */
+/** Returns the channel width (as a price difference) at which the second line goes through a point. */
 export function getChannelWidthAt(drawing: Sketch, spot: TimePricePoint, view: DrawingCoordinates): number {
   return spot.v - view.getPriceOnLine(...ends(drawing), spot.t);
 }

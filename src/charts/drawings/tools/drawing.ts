@@ -1,4 +1,6 @@
-/** A drawing as the diary keeps it: by times and prices, so that it stands in place on every timeframe. */
+/**
+ * A drawing as it is stored in the diary. Its points have times and prices, so that they are right on every timeframe.
+ */
 import { isNumber, isRecord } from '../../../foundation/type-guards';
 import type { TimePricePoint } from '../geometry/coordinates';
 
@@ -18,7 +20,7 @@ export type ToolId =
   | 'measure'
   | 'text';
 
-/** As stored: any of it may be missing or wrong. `styleOf` tells what counts. */
+/** The stored style of a drawing. Values may be missing or invalid; `getDrawingStyle` replaces these with defaults. */
 export interface StoredStyle {
   color?: string;
   w?: number;
@@ -29,41 +31,44 @@ export interface StoredStyle {
 }
 
 export interface DrawingPoints {
-  /** A brush has `pts`; all others have `a`, and most of them `b`. */
+  /** A brush has `pts`; all other drawings have `a`, and most of them `b`. */
   a?: TimePricePoint;
   b?: TimePricePoint;
   pts?: TimePricePoint[];
-  /** How far in price a channel's second line lies from its first. */
+  /** The difference in price between the two lines of a channel. */
   off?: number;
 }
 
 export interface DrawingPatch extends StoredStyle, DrawingPoints {
-  /** The text itself, or a label along the drawing. */
+  /** The text of a text drawing, or the label along a line. */
   text?: string;
   showText?: boolean;
   lock?: boolean;
-  /** It is shown only on candles at least and at most so long; 0 is no bound. */
+  /** The shortest and the longest timeframe on which the drawing is visible, in milliseconds; 0 is no limit. */
   minTf?: number;
   maxTf?: number;
 }
 
-/** What is painted: a drawing that may still be in the making. */
+/** A drawing without an id, which may be unfinished. */
 export interface Sketch extends DrawingPatch {
   type: ToolId;
 }
 
 export interface Drawing extends Sketch {
   id: string;
-  /** Since when its prices are in their units, and how many of these were one when it was drawn: a share's split has changed both. */
+  /**
+   * Since when the drawing's prices are in the current units, and how many current units one unit was when it was
+   * drawn. Both change when a share splits.
+   */
   setAt?: number;
   units?: number;
-  /** An earlier version kept the place itself where it was drawn. */
+  /** The original points of a drawing that an earlier version of the app has stored. */
   asSet?: DrawingPoints;
 }
 
 export const MAX_PATH = 90;
 export const MAX_TEXT = 120;
-/** The farthest moment that a date can hold. */
+/** The latest time that a `Date` can have, in milliseconds. */
 const END_OF_TIME = 8.64e15;
 const NOWHERE: TimePricePoint = { t: NaN, v: NaN };
 
@@ -75,16 +80,17 @@ export function isPath(value: unknown): value is TimePricePoint[] {
   return Array.isArray(value) && value.length >= 2 && value.length <= MAX_PATH && value.every(isTimePricePoint);
 }
 
-/** Its first and its last point; one and the same where it has only one. */
+/** Returns the first and the last point. A drawing with a single point returns it twice. */
 export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [a: TimePricePoint, b: TimePricePoint] {
   return type === 'brush' ? [pts[0] ?? NOWHERE, pts.at(-1) ?? NOWHERE] : [a, b];
 }
 
+/** Copies the point fields that are set, without the other fields. */
 export function pickPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }
 
-/** The price of a unit of which there are so many now. */
+/** Returns a price after a share split that made `splitRatio` units of one. */
 export const adjustPriceForSplit = (price: number, units: number): number => Number((price / units).toPrecision(12));
 
 export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, units: number): DrawingPoints {

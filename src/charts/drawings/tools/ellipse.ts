@@ -11,7 +11,8 @@ export const ellipse: DrawingTool = {
     const centre = interpolatePoint(a, b);
     const rx = Math.max(1, Math.abs(b.x - a.x) / 2);
     const ry = Math.max(1, Math.abs(b.y - a.y) / 2);
-    // Straight pieces can be cut to the plot; so many stay within a tenth of a pixel of the curve.
+    // Straight segments can be clipped to the plot. With this number of segments the outline is within a tenth of a
+    // pixel of the ellipse.
     const pieces = 4 * clamp(Math.ceil(2 * Math.sqrt(Math.max(rx, ry))), 8, 180);
     const points = Array.from({ length: pieces + 1 }, (_, at) => {
       const angle = (2 * Math.PI * (at % pieces)) / pieces;

@@ -4,10 +4,10 @@ import { ends } from './drawing';
 import { getEndHandles, type Shape, type DrawingTool } from './tool';
 
 const FIB = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
-/** The order in which the levels get their texts. */
+/** The order in which levels get labels when there isn't room for all. */
 const BY_WEIGHT = [0, 1, 0.618, 0.382, 0.5, 0.236, 0.786];
 
-/** The levels whose texts don't run into each other in a figure of this height. */
+/** Returns the levels whose labels don't overlap at this height. */
 function withRoom(height: number, textSize: number): number[] {
   const named: number[] = [];
   for (const ratio of BY_WEIGHT)

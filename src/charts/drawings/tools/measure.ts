@@ -1,4 +1,4 @@
-/** The ruler: how far the price went, in how many candles and how long. */
+/** The ruler: the change in price, the number of candles and the time between two points. */
 import { clamp } from '../../../foundation/helpers';
 import { i18n } from '../../../foundation/i18n';
 import { MINUS, pct } from '../../../foundation/text/numbers';
@@ -20,17 +20,20 @@ import { getEndHandles, head, type DrawingTool } from './tool';
 
 const RISING = '#22C97A';
 const FALLING = '#FF4D5E';
-/** Inside its box a ruler counts as so far away: any line that is nearer to the press is taken first. */
+/**
+ * The distance in pixels that a press inside the ruler's box counts as. A drawing whose line is nearer to the press is
+ * selected first.
+ */
 const INSIDE = 7;
 
-// As written: units in three languages only.
+// The units exist in three languages only; the others use the English ones.
 const UNITS = {
   ru: { day: 'д', hour: 'ч', minute: 'м', bars: 'св.' },
   en: { day: 'd', hour: 'h', minute: 'm', bars: 'bars' },
   zh: { day: '天', hour: '时', minute: '分', bars: '根K线' },
 };
 
-/** In its two largest units. */
+/** Formats a duration in its two largest units. */
 function spanText(ms: number): string {
   const { day, hour, minute } = UNITS[i18n.base()];
   const all = Math.round(ms / MINUTE);
@@ -54,7 +57,9 @@ function meets(box: Box, plot: Box): boolean {
   return box.right >= plot.left && box.left <= plot.right && box.bottom >= plot.top && box.top <= plot.bottom;
 }
 
-/** Over a rise and under a fall, and in view as long as the ruler is. */
+/**
+ * Returns the box for the text: above the ruler if the price rises and below if it falls, and always inside the plot.
+ */
 function plateOf(box: Box, rises: boolean, width: number, plot: Box): Box {
   const left = clamp((box.left + box.right - width) / 2, plot.left + 2, plot.right - width - 2);
   const top = clamp(rises ? box.top - 26 : box.bottom + 6, plot.top + 2, plot.bottom - 22);

@@ -1,15 +1,15 @@
-/** How a drawing looks, whatever is stored of it. */
+/** The style of a drawing, with defaults for missing or invalid stored values. */
 import { clamp } from '../../../foundation/helpers';
 import { isNumber } from '../../../foundation/type-guards';
 import { type StoredStyle } from './drawing';
 
 const DEFAULT_COLOR = '#FFB020';
 export const WIDTHS: readonly number[] = [1, 2, 3, 4];
-/** Solid, dashed, dotted. */
+/** The dash patterns of solid, dashed and dotted lines. */
 export const DASHES: readonly (readonly number[])[] = [[], [7, 5], [1.5, 4.5]];
 export const TEXT_SIZES = { least: 8, most: 72 };
 
-/** Eight rows of ten. */
+/** The colour palette: eight rows of ten colours. */
 export const COLORS: readonly string[] = [
   '#FFFFFF #E0E0E0 #BDBDBD #9E9E9E #757575 #616161 #424242 #212121 #111111 #000000',
   '#FF4D5E #FF9800 #FFEB3B #4CAF50 #009688 #00BCD4 #2F80FF #673AB7 #9C27B0 #E91E63',
@@ -42,7 +42,7 @@ export function styleOf(look: StoredStyle): DrawingStyle {
   };
 }
 
-/** A thicker line has longer dashes. */
+/** Returns the dash pattern, which is longer for thicker lines. */
 export function getDashPattern({ dash, w }: DrawingStyle): number[] {
   return (DASHES[dash] ?? []).map((length) => length * Math.max(1, 0.7 * w));
 }

@@ -24,7 +24,7 @@ export const text: DrawingTool = {
       pen: { color: style.textColor },
     };
     return {
-      // A hidden text can still be picked, or nobody could show it again.
+      // A text drawing can still be selected while its text is hidden, so that the user can show it again.
       shapes: drawing.showText === false ? [] : [words],
       near: (press) => (isInBox(press, expandBox(box, 4)) ? 0 : Infinity),
       frame: expandBox(box, 5, 3),

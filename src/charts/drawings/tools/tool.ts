@@ -1,11 +1,13 @@
-/** A tool tells once what its drawing is made of. Painting, the hit test, the label, the bell and the price tags all read that. */
+/**
+ * The definition of a drawing tool. Painting, hit testing, labels, alerts and the labels on the price scale all use it.
+ */
 import type { Point } from '../../model/types';
 import type { Box, Segment } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
 import { ends, type DrawingPoints, type Sketch } from './drawing';
 import type { DrawingStyle } from './style';
 
-/** Where a shape differs from the drawing's own style. */
+/** Style values of a single shape that override those of the drawing. */
 export interface ShapeStyle {
   color?: string;
   alpha?: number;
@@ -14,13 +16,13 @@ export interface ShapeStyle {
 }
 
 export type Shape =
-  /** A `guide` is only seen: no press takes the drawing by it. */
+  /** Pressing a `guide` line doesn't select the drawing. */
   | { kind: 'line'; points: readonly Point[]; pen?: ShapeStyle; guide?: boolean }
-  /** From `x` to the plot's right edge. */
+  /** A horizontal line from `x` to the plot's right edge. */
   | { kind: 'level'; x: number; y: number; pen?: ShapeStyle }
-  /** Over the plot's whole height. */
+  /** A vertical line over the plot's whole height. */
   | { kind: 'upright'; x: number; pen?: ShapeStyle }
-  /** Filled. A drawing that is picked can be taken anywhere inside. */
+  /** A filled area. Pressing inside it grabs the drawing only if the drawing is already selected. */
   | { kind: 'area'; points: readonly Point[]; pen?: ShapeStyle }
   | { kind: 'plate'; box: Box; pen: ShapeStyle }
   | {
@@ -33,19 +35,21 @@ export type Shape =
       plain?: true;
     };
 
-/** A drawing on the screen. */
+/** The shapes of a drawing in screen coordinates. */
 export interface DrawingFigure {
+  /** The shapes from the bottom to the top. */
   shapes: readonly Shape[];
-  /** What its label is written along, and its bell hangs on. */
+  /** The line along which the label is written, and at whose end the alert's bell is painted. */
   spine?: Segment;
-  /** How far a press is from it, where the shapes don't tell. */
+  /** Returns the distance of a press from the drawing, for drawings that can't be hit-tested by their shapes. */
   near?(press: Point): number;
-  /** Marks it in place of the dots on its handles. */
+  /** The dots that mark the selected drawing, if they aren't at its handles. */
   dots?: readonly Point[];
+  /** The frame that marks the selected drawing instead of dots. */
   frame?: Box;
 }
 
-/** How a chart writes. */
+/** Measures texts in the chart's font. */
 export interface TextMeasurer {
   size: number;
   widthOf(text: string, size: number): number;
@@ -54,37 +58,40 @@ export interface TextMeasurer {
 export interface PlacedDrawing {
   drawing: Sketch;
   style: DrawingStyle;
-  /** Its ends on the screen. */
+  /** The drawing's first and last point on the screen. */
   a: Point;
   b: Point;
   view: DrawingCoordinates;
   lettering: TextMeasurer;
 }
 
-/** A point that a drawing is reshaped by. */
+/** A point by which the user can reshape a drawing. */
 export interface DrawingHandle {
   key: 'a' | 'b' | 'ab' | 'ba' | 'c';
   spot: TimePricePoint;
-  /** What changes when it is put there. */
+  /** Returns the drawing's points after the handle has moved to a new time and price. */
   put(to: TimePricePoint): DrawingPoints;
 }
 
 export interface DrawingTool {
-  /** The Russian phrase. */
+  /** The Russian name, which is the key of its translations. */
   name: string;
-  /** A path on a grid of 24 × 24. */
+  /** The path of an SVG icon in a box of 24 × 24. */
   icon: string;
-  /** How many points make it. One point moves only as a whole. */
+  /** The number of points that define a drawing. A drawing with one point can only be moved as a whole. */
   pts: 1 | 2 | 3 | 'path';
-  /** It stands in the middle of a candle on every timeframe. */
+  /** Whether the drawing is always in the middle of a candle. */
   centred?: boolean;
-  /** A coordinate that means nothing to it. */
+  /** The coordinate that this drawing doesn't use, such as the time of a horizontal line. */
   ignores?: keyof TimePricePoint;
-  /** Its price stands on the scale even while it isn't picked. */
+  /** Whether the drawing's price is always on the price scale, and not only while it is selected. */
   level?: boolean;
   handles(drawing: Sketch, view: DrawingCoordinates): DrawingHandle[];
   figure(placed: PlacedDrawing): DrawingFigure;
-  /** From when to when a price can cross it. Only a tool that has this can carry an alert. */
+  /**
+   * Returns the time range in which the price can cross the drawing. Drawings of a tool without this method can't have
+   * alerts.
+   */
   lasts?(a: TimePricePoint, b: TimePricePoint): readonly [from: number, to: number];
 }
 
@@ -117,7 +124,7 @@ export function createLineFigure(from: Point, to: Point): DrawingFigure {
   return { shapes: [{ kind: 'line', points: [from, to] }], spine: [from, to] };
 }
 
-/** An outline over a tint. */
+/** A filled area with an outline. */
 export function createTintedArea(points: readonly Point[], guide = false): Shape[] {
   return [
     { kind: 'area', points, pen: { alpha: 0.12 } },
@@ -125,7 +132,7 @@ export function createTintedArea(points: readonly Point[], guide = false): Shape
   ];
 }
 
-/** A filled head with its tip at `tip`, pointing the way of `angle`. */
+/** Returns a filled arrow head with its tip at `tip`, pointing in the direction of `angle`. */
 export function head(tip: Point, angle: number, depth: number, width: number, pen?: ShapeStyle): Shape {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const corner = (side: number): Point => ({
@@ -135,7 +142,7 @@ export function head(tip: Point, angle: number, depth: number, width: number, pe
   return { kind: 'area', points: [tip, corner(width / 2), corner(-width / 2), tip], pen };
 }
 
-/** A small ring in an icon's path. */
+/** Returns the path of a small circle for an icon. */
 export function ring(x: number, y: number): string {
   return `M${x - 2} ${y}a2 2 0 1 0 4 0a2 2 0 1 0-4 0`;
 }

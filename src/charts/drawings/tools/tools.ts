@@ -1,4 +1,4 @@
-/** The fourteen tools, and what is asked of any of them. */
+/** All drawing tools by their ids, and functions that work with any of them. */
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import { arrow } from './arrow';
 import { brush } from './brush';
@@ -18,7 +18,7 @@ import { trend } from './trend';
 import { vline } from './vline';
 import { xline } from './xline';
 
-/** In the order of the toolbar. */
+/** The definitions of the tools, in the order of the toolbar. */
 export const DEF: Readonly<Record<ToolId, DrawingTool>> = {
   trend,
   ray,
@@ -49,7 +49,10 @@ export function createFigure(drawing: Sketch, view: DrawingCoordinates, letterin
   return tool.figure({ drawing, style: styleOf(drawing), a, b, view, lettering });
 }
 
-/** Its points so many candles later and so much higher. What is centred moves from the candle that shows it, onto another. */
+/**
+ * Returns the drawing's points after moving it by a number of candles and a price difference. A centred point moves
+ * from one candle's middle to another's.
+ */
 export function shiftDrawing(drawing: Sketch, candles: number, price: number, view: DrawingCoordinates): DrawingPoints {
   const { centred, pts } = DEF[drawing.type];
   const move = ({ t, v }: { t: number; v: number }) => ({
@@ -61,7 +64,10 @@ export function shiftDrawing(drawing: Sketch, candles: number, price: number, vi
   return pts === 1 ? { a: move(a) } : { a: move(a), b: move(b) };
 }
 
-/** The prices that an alert watches at a moment: none where the drawing doesn't reach it, two for a channel. */
+/**
+ * Returns the prices at which an alert fires at a moment: none if the drawing doesn't extend to that moment, and two
+ * for a channel.
+ */
 export function lineAt(drawing: Sketch, t: number): number[] {
   const tool = DEF[drawing.type];
   const [a, b] = ends(drawing);

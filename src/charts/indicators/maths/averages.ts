@@ -1,4 +1,4 @@
-/** The prices that a line is made from, their averages, and the bands around those. */
+/** Moving averages, Bollinger Bands, and the prices that they are computed from. */
 import type { Candle } from '../../model/types';
 import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
 
@@ -15,6 +15,7 @@ const SOURCES = new Map<string, (candle: Candle) => number>([
   ['ohlc4', ({ o, h, l, c }) => (o + h + l + c) / 4],
 ]);
 
+/** Adds a column with one price per candle, such as its close or its typical price. */
 export function sourceOf(table: ColumnCalculator, candles: readonly Candle[], source = 'close'): ValueColumn {
   const priceOf = SOURCES.get(source) ?? (({ c }: Candle) => c);
   return table.column((row) => {
@@ -23,7 +24,7 @@ export function sourceOf(table: ColumnCalculator, candles: readonly Candle[], so
   });
 }
 
-/** The simple average of values without gaps, by a running sum. */
+/** Adds a simple moving average of values without gaps, computed by a running sum. */
 export function sma(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
   return table.columnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= n ? (values[row - n] ?? 0) : 0);
@@ -31,7 +32,7 @@ export function sma(table: ColumnCalculator, values: InputValues, n: number): Va
   });
 }
 
-/** The simple average of values with gaps: a window that holds one has none. */
+/** Adds a simple moving average of values that may have gaps. It has no value while the window contains a gap. */
 export function smaOf(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
   return table.column((row) => {
     if (row < n - 1) return null;
@@ -45,7 +46,10 @@ export function smaOf(table: ColumnCalculator, values: InputValues, n: number): 
   });
 }
 
-/** Begins as the mean of the first n known values; every later one enters with its weight. A gap leaves it as it is. */
+/**
+ * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
+ * average.
+ */
 function smoothed(table: ColumnCalculator, values: InputValues, n: number, weight: number): ValueColumn {
   return table.columnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
     const value = values[row];
@@ -61,7 +65,7 @@ export function ema(table: ColumnCalculator, values: InputValues, n: number): Va
   return smoothed(table, values, n, 2 / (n + 1));
 }
 
-/** The slower smoothing of RSI and ATR. */
+/** Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
 export function wilderAverage(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
   return smoothed(table, values, n, 1 / n);
 }
@@ -72,7 +76,10 @@ export interface BollingerBands {
   dn: ValueColumn;
 }
 
-/** The deviation is the whole window's, and is taken around the simple average whichever stands in the middle. */
+/**
+ * Adds Bollinger Bands. The standard deviation is always taken around the simple average, even if the middle line is an
+ * exponential one.
+ */
 export function bollinger(
   table: ColumnCalculator,
   values: InputValues,

@@ -1,9 +1,9 @@
 /**
- * An indicator is a table with a row for each candle, whose columns are formulas over the columns before them.
- * The last row can be worked out again, so a live price costs one row however long the history is.
+ * Computes an indicator as a table with a row for each candle, whose columns are formulas over earlier columns. A live
+ * price recomputes only the last row, however long the history is.
  */
 
-/** Null where there is no value: before the warm-up, or where an input is unknown. */
+/** The value is null where it can't be computed yet, or where an input is unknown. */
 export type ValueColumn = (number | null)[];
 export type InputValues = readonly (number | null | undefined)[];
 
@@ -17,7 +17,10 @@ export class ColumnCalculator {
     return column;
   }
 
-  /** A column whose formula carries something from row to row. What it had before the last row is kept. */
+  /**
+   * Adds a column whose formula needs a state from the row before, such as a running sum. The state before the last row
+   * is kept, so that the last row can be computed again.
+   */
   columnWithState<State extends { value: number | null }>(
     start: State,
     next: (before: State, row: number) => State,
@@ -33,7 +36,7 @@ export class ColumnCalculator {
     });
   }
 
-  /** Two columns in one, where both are known. */
+  /** Adds a column that is computed from two others, where both have values. */
   combine(first: InputValues, second: InputValues, formula: (first: number, second: number) => number): ValueColumn {
     return this.column((row) => {
       const a = first[row];
@@ -42,7 +45,7 @@ export class ColumnCalculator {
     });
   }
 
-  /** Works out the last row again, and the new ones after it. */
+  /** Recomputes the last row and computes the new ones after it. */
   fill(rows: number): void {
     for (let row = Math.max(0, this.rows - 1); row < rows; row++) for (const cell of this.cells) cell(row);
     this.rows = rows;

@@ -1,4 +1,4 @@
-/** The formulas for whoever has a finished list and wants its values once. */
+/** The indicator formulas for callers that have a complete list of candles or values and need the result once. */
 import { bollinger, ema, sma, smaOf, sourceOf } from './averages';
 import { liqHeat } from './heat-levels';
 import { heatRgb } from './heat-picture';

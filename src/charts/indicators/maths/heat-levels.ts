@@ -1,4 +1,4 @@
-/** Where leveraged positions would be liquidated: an estimate from the candles alone. */
+/** Estimates from the candles alone at which prices leveraged positions would be liquidated. */
 import { binarySearch } from '../../../foundation/lists';
 import type { Candle } from '../../model/types';
 import type { ParamValues } from '../parameters';
@@ -6,16 +6,21 @@ import { getTypicalPrice } from './averages';
 import { getCandleVolume } from './volumes';
 
 export interface HeatLevel {
-  /** The candle that it comes from, and the first later one that reached it: the number of candles when none has. */
+  /**
+   * `i` is the index of the candle at which the positions were opened, `end` that of the first later candle that
+   * reached the price, or the number of candles if none has.
+   */
   i: number;
   end: number;
   price: number;
+  /** The estimated amount of the positions. */
   amt: number;
   side: 'long' | 'short';
 }
 
 export interface HeatLevels {
   levels: HeatLevel[];
+  /** The number of candles. */
   n: number;
 }
 
@@ -26,9 +31,12 @@ const LEVERAGE = [
   { times: 100, key: 'lev100', weight: 0.2 },
 ] as const;
 
-/** Walking back through the candles: of those ahead, only the ones that set a new low can be first to reach a price. */
+/**
+ * Finds the first later candle whose low reaches a price, while the candles are processed from the last to the first.
+ * Only candles that are lower than all between need to be stored.
+ */
 class LowsAhead {
-  /** From the farthest and lowest to the nearest. */
+  /** The stored lows, from the farthest and lowest to the nearest. */
   private readonly records: { index: number; low: number }[] = [];
 
   add(index: number, low: number): void {
@@ -42,13 +50,13 @@ class LowsAhead {
   }
 }
 
-/** Looks at the last `lookback` candles only, however long the history is. */
+/** Returns the liquidation levels of the last `lookback` candles. */
 export function liqHeat(candles: readonly Candle[], params: Partial<ParamValues> = {}): HeatLevels {
   const n = candles.length;
   const used = LEVERAGE.filter(({ key }) => params[key] !== false);
   const weights = used.reduce((sum, { weight }) => sum + weight, 0);
   const lows = new LowsAhead();
-  // A new high is a new low of the negated prices.
+  // Highs are searched as lows of the negated prices.
   const highs = new LowsAhead();
   const byCandle: HeatLevel[][] = [];
   for (let i = n - 1; i >= n - (params.lookback ?? 600); i--) {

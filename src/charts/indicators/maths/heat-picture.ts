@@ -1,9 +1,11 @@
-/** Liquidation levels as pixels: a column for each candle, brighter where more would be liquidated. */
+/**
+ * Renders liquidation levels as pixels: a column for each candle, brighter where larger amounts would be liquidated.
+ */
 import { clamp } from '../../../foundation/helpers';
 import type { ValueRange } from '../../model/types';
 import type { HeatLevels } from './heat-levels';
 
-/** From least to most: violet, blue, green, yellow. */
+/** The colours from the smallest to the largest amount: violet, blue, green, yellow. */
 const HEAT = [
   [68, 1, 84],
   [72, 40, 120],
@@ -17,7 +19,7 @@ const HEAT = [
   [253, 231, 37],
 ] as const;
 
-/** Red, green and blue of a strength from 0 to 1. */
+/** Returns red, green and blue for a strength from 0 to 1. */
 export function heatRgb(strength: number): number[] {
   const place = (Number.isFinite(strength) ? clamp(strength, 0, 1) : 0) * (HEAT.length - 1);
   const stop = Math.floor(place);
@@ -26,15 +28,18 @@ export function heatRgb(strength: number): number[] {
 }
 
 export interface HeatGrid extends ValueRange {
-  /** The candle of the first column. */
+  /** The index of the candle in the first column. */
   first: number;
   cols: number;
   rows: number;
-  /** Per cent. */
+  /** The opacity in per cent. */
   opacity: number;
 }
 
-/** The amount that stands in each cell, row by row. A level is noted where it begins and ends, then summed along its row. */
+/**
+ * Sums the amounts in each cell, row by row. Each level is added at its first cell and subtracted after its last one; a
+ * running sum along the row then gives the amounts.
+ */
 function amounts({ levels, n }: HeatLevels, { first, cols, rows, lo, hi }: HeatGrid): Float64Array {
   const cells = new Float64Array(rows * cols);
   const add = (at: number, amount: number): number => (cells[at] = (cells[at] ?? 0) + amount);
@@ -50,10 +55,10 @@ function amounts({ levels, n }: HeatLevels, { first, cols, rows, lo, hi }: HeatG
   return cells;
 }
 
-/** Weaker cells stay clear; so does the dust that sums of floats leave. */
+/** Weaker cells stay transparent, which also hides rounding errors of the sums. */
 const FAINTEST = 0.12;
 
-/** Four bytes a pixel; null when no level is in view. */
+/** Returns the pixels with four bytes each, or null if no level is in view. */
 export function renderHeatPixels(heat: HeatLevels, grid: HeatGrid): Uint8ClampedArray<ArrayBuffer> | null {
   const cells = amounts(heat, grid);
   const most = cells.reduce((largest, amount) => Math.max(largest, amount), 0);

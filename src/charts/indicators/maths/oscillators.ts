@@ -2,7 +2,7 @@ import type { Candle } from '../../model/types';
 import { ema, smaOf, wilderAverage } from './averages';
 import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
 
-/** A market that stands still is in the middle. */
+/** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
 export function rsi(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
     table.column((row) => {
@@ -34,6 +34,7 @@ export function macd(
   return { macd: line, signal, hist: table.combine(line, signal, (a, b) => a - b) };
 }
 
+/** The average true range. */
 export function atr(table: ColumnCalculator, candles: readonly Candle[], n: number): ValueColumn {
   const trueRange = table.column((row) => {
     const candle = candles[row];
@@ -49,7 +50,7 @@ export interface Stochastic {
   d: ValueColumn;
 }
 
-/** %K itself is not smoothed. */
+/** The stochastic oscillator. The %K line isn't smoothed; %D is its moving average. */
 export function stochastic(table: ColumnCalculator, candles: readonly Candle[], n: number, smooth: number): Stochastic {
   const k = table.column((row) => {
     const candle = candles[row];

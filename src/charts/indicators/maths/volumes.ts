@@ -1,4 +1,4 @@
-/** What is made from the volume. An unknown volume is not a volume of 0. */
+/** Indicators that are computed from the volume. An unknown volume is null and not 0. */
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
 import { ema, smaOf, getTypicalPrice } from './averages';
@@ -22,12 +22,12 @@ export function volume(
 ): VolumeColumns {
   const known = table.column((row) => getCandleVolume(candles[row]));
   if (maType !== 'ema') return { volume: known, avg: smaOf(table, known, period) };
-  // The exponential average can't leave a window out: it runs over a gap as over 0, and shows nothing at the gap.
+  // The exponential average counts an unknown volume as 0, and isn't shown at that candle.
   const filled = table.column((row) => known[row] ?? 0);
   return { volume: known, avg: table.combine(ema(table, filled, period), known, (average) => average) };
 }
 
-/** A running total: after one unknown volume nothing is known. */
+/** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
 export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
   return table.columnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
@@ -37,7 +37,7 @@ export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueC
   });
 }
 
-/** Begins anew at midnight UTC; a day that isn't known from then on has none. */
+/** The volume-weighted average price since midnight UTC. A day whose first candles or volumes are missing has none. */
 export function vwap(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
   return table.columnWithState(unknown, (before, row) => {

@@ -1,17 +1,18 @@
-/** Far zoomed out many candles share a column of pixels: a line needs one point there, and bars one bar. */
+/** Reduces the points to paint when many candles share a column of pixels. */
 import type { InputValues } from '../maths/column-calculator';
 
 export interface VisibleBars {
   i0: number;
   i1: number;
-  /** Pixels for a candle. */
+  /** The width of a candle's slot in pixels. */
   slot: number;
 }
 
 /**
- * The indexes to paint, in unbroken runs of known values. Of the candles of one column the one is taken that lies
- * farthest from `base`, or without one from the point before it, so that a spike stays. Columns are counted from
- * the first candle, not from the edge of the view: a line doesn't flicker while it is panned.
+ * Returns the indexes of the values to paint, grouped into runs without gaps. Of the candles in one pixel column it
+ * takes the value that is farthest from `baseline`, or else from the previous point, so that peaks stay visible.
+ * Columns are counted from the first candle and not from the edge of the view, because the line would flicker during
+ * panning.
  */
 export function downsampleVisible(values: InputValues, { i0, i1, slot }: VisibleBars, base?: number): number[][] {
   const perColumn = Math.max(1, Math.round(1 / slot));
@@ -46,7 +47,7 @@ export function downsampleVisible(values: InputValues, { i0, i1, slot }: Visible
   return runs;
 }
 
-/** The smallest and the largest known value in view; `lo` is above `hi` when none is known. */
+/** Returns the smallest and the largest visible value. If there is none, `lo` is greater than `hi`. */
 export function findVisibleExtremes(
   columns: readonly (InputValues | null | false)[],
   { i0, i1 }: Omit<VisibleBars, 'slot'>,

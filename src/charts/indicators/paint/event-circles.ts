@@ -1,4 +1,7 @@
-/** Liquidations as dots and big trades as bubbles. A circle's area grows with its sum, up to the largest in view. */
+/**
+ * Paints liquidations as dots and large trades as bubbles. The area of a circle grows with its amount in dollars,
+ * relative to the largest visible one.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
 import { compact } from '../../model/short-numbers';
@@ -9,7 +12,7 @@ import type { StudyParams } from '../study-params';
 import type { StudyFrame, StudyValueOf } from '../types';
 
 interface Circle {
-  /** Fractional: where in its candle's time it happened. */
+  /** The fractional index, which shows when within its candle the event happened. */
   index: number;
   price: number;
   usd: number;
@@ -35,7 +38,7 @@ function paintCircles({ ctx, layout }: StudyFrame, circles: readonly Circle[], l
     dot(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, look.fill), rim);
   }
   if (!look.labels) return;
-  // After all circles, so that a neighbour doesn't cover them.
+  // The labels are painted after all circles, so that no circle covers them.
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
   ctx.fillStyle = theme().text;

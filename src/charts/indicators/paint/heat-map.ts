@@ -1,4 +1,4 @@
-/** The map of liquidation levels under the candles: a small picture, stretched over the plot. */
+/** Paints the liquidation heat map under the candles, as a small image that is stretched over the plot. */
 import { clamp } from '../../../foundation/helpers';
 import type { HeatLevels } from '../maths/heat-levels';
 import { type HeatGrid, renderHeatPixels } from '../maths/heat-picture';
@@ -33,7 +33,7 @@ function pictureOf(host: StudyHost, heat: HeatLevels, grid: HeatGrid): Picture {
 
 export function paintHeatMap(host: StudyHost, { ctx, layout, i0 }: StudyFrame, heat: HeatLevels): void {
   const { plotW, plotH, padT, slot, lo, hi } = layout;
-  // Levels that nothing has reached run on past the last candle, to the plot's edge.
+  // Levels that no candle has reached extend beyond the last candle to the plot's edge.
   const reach = Math.min(
     heat.n - 1 + Math.ceil(plotW / Math.max(1, slot)),
     Math.ceil((host.chart.vp?.right ?? heat.n) + 0.5),

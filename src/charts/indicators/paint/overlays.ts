@@ -1,4 +1,6 @@
-/** The indicators on the price plot: the heat map and the volume under the candles, lines and events over them. */
+/**
+ * Paints the indicators on the price plot: the heat map and the volume under the candles, lines and events over them.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
 import type { ChartLayout } from '../../model/types';
@@ -12,7 +14,7 @@ import { createRisingTest, dashFor, SeriesPlotter } from './series-plotter';
 import { findVisibleExtremes } from './downsampling';
 import { createTagShifter } from '../../model/price-tag';
 
-/** The share of the price plot that the volume at its bottom takes. */
+/** Returns the fraction of the price plot's height that the volume at its bottom takes. */
 export function bottomShare(key: string): number {
   return getDrawnStudies(key).includes('volume') && studyKind('volume') === 'under'
     ? studyParams('volume').height / 100
@@ -69,7 +71,10 @@ export function drawOverlays(host: StudyHost, scene: StudyFrame): void {
   });
 }
 
-/** The last values of the lines over the prices, for the scale. An average runs close to the price, whose tag it leaves free. */
+/**
+ * Returns the labels for the price scale with the last values of the indicator lines. They are moved away from the
+ * label of the current price.
+ */
 export function getLastValueTags(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
   const points = host.chart.points();
   const beside = createTagShifter(points, layout);

@@ -1,4 +1,4 @@
-/** What each indicator shows in its pane, and which values that takes. */
+/** Paints an indicator in its pane, and computes the range of values that the pane shows. */
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
 import type { ValueRange } from '../../model/types';
@@ -8,7 +8,7 @@ import type { StudyFrame, StudyValue } from '../types';
 import { createRisingTest, dashFor, type SeriesPlotter } from './series-plotter';
 import { findVisibleExtremes } from './downsampling';
 
-/** It swings between 0 and 100, and has levels. */
+/** Whether the indicator is an oscillator between 0 and 100 with an upper and a lower level. */
 export function hasLevels({ form }: StudyValue): boolean {
   return form === 'rsi' || form === 'stoch';
 }
@@ -33,7 +33,10 @@ export function computePaneRange(
   return { lo: lo < 0 || id === 'obv' ? lo - pad : lo, hi: hi + pad };
 }
 
-/** Fills what the line encloses beyond a level, the stronger the nearer to the band's `edge`. */
+/**
+ * Fills the area between the line and a level where the line is beyond it. The colour gets stronger towards the edge of
+ * the pane.
+ */
 function paintZone(
   plot: SeriesPlotter,
   line: ValueColumn,

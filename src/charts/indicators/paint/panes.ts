@@ -1,4 +1,4 @@
-/** The panes under the price plot, each on a scale of its own. */
+/** Paints the indicator panes under the price plot, each with its own scale. */
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { getContrastTextColor } from '../../../foundation/pictures/colors';
@@ -64,7 +64,7 @@ function paintScale(
       write(level, plot.Y(level));
     return;
   }
-  // The ends of the range lie on the band's very edges: their numbers stand just inside.
+  // The smallest and the largest value are at the edges of the pane, so their labels are moved inside.
   write(hi, top + 5);
   if (plot.band.height > 24) write(lo, bottom - 5);
 }

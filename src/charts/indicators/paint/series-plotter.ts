@@ -1,4 +1,4 @@
-/** Series of values on a band of the canvas: as lines, as bars, as filled areas. */
+/** Paints the values of an indicator as lines, bars or filled areas within a horizontal band of the canvas. */
 import { hexA } from '../../../foundation/pictures/colors';
 import { clamp } from '../../../foundation/helpers';
 import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/shapes';
@@ -18,7 +18,7 @@ interface BarLook {
   rises(index: number): boolean;
 }
 
-/** So far beyond its band a line is still traced, so that its cut end never shows. */
+/** How far outside its band a line is traced, in pixels, so that its clipped end isn't visible. */
 const BEYOND = 8;
 
 export class SeriesPlotter {
@@ -28,7 +28,7 @@ export class SeriesPlotter {
     readonly Y: (value: number) => number,
   ) {}
 
-  /** Paints within the band, and leaves the canvas's state as it was. */
+  /** Paints clipped to the band and restores the canvas's state afterwards. */
   clipped(paint: () => void, { top, height }: VerticalBand = this.band): void {
     paintInsidePlot(this.scene.ctx, this.scene.layout, top, height, paint);
   }
@@ -38,13 +38,13 @@ export class SeriesPlotter {
     return downsampleVisible(values, { i0, i1, slot: layout.slot }, base);
   }
 
-  /** Goes on with the canvas's path along these candles. */
+  /** Continues the current path of the canvas along these candles. */
   along(values: InputValues, indexes: readonly number[]): void {
     const { ctx, layout } = this.scene;
     for (const index of indexes) ctx.lineTo(layout.X(index), this.Y(values[index] ?? NaN));
   }
 
-  /** What lies outside the band is left out of the path: its dashes would be counted one by one, however far it goes. */
+  /** Leaves the parts outside the band out of the path, because the canvas would compute all of their dashes. */
   private traceInside(values: InputValues, run: readonly number[]): void {
     const { ctx, layout } = this.scene;
     const [top, bottom] = [this.band.top - BEYOND, this.band.top + this.band.height + BEYOND];
@@ -66,7 +66,7 @@ export class SeriesPlotter {
     }
   }
 
-  /** Broken where a value is missing. */
+  /** Strokes a line with gaps where values are missing. */
   line(values: InputValues, { color, width = 1, dash = [] }: StrokeStyle): void {
     const { ctx } = this.scene;
     ctx.beginPath();
@@ -83,7 +83,7 @@ export class SeriesPlotter {
     drawHorizontalLine(this.scene.ctx, this.scene.layout, this.Y(value), { color, dash });
   }
 
-  /** From 0 to each value, on the same pixels as the bodies of the candles. */
+  /** Fills a bar from 0 to each value, aligned with the bodies of the candles. */
   bars(values: InputValues, { width, alpha, upColor, downColor, rises }: BarLook): void {
     const { ctx, layout } = this.scene;
     const indexes = this.runs(values, 0).flat();
@@ -105,7 +105,7 @@ export class SeriesPlotter {
   }
 }
 
-/** Whether the candle closed at or above its open. */
+/** Returns a function that tells whether a candle closed at or above its open. */
 export function createRisingTest({ points }: StudyFrame): (index: number) => boolean {
   return (index) => {
     const candle = points[index];

@@ -1,4 +1,4 @@
-/** The catalogue: indicators are searched, starred and switched on here. */
+/** The catalogue in which the user searches indicators, marks favourites and enables them. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { normalizeForSearch } from '../../../foundation/text/letter-case';
@@ -65,7 +65,10 @@ function filters({ filter }: Wish): Markup {
   return html`${buttons}`;
 }
 
-/** `done` hears of every indicator that is switched on or off; without it all charts follow by themselves. */
+/**
+ * Opens the catalogue. `onChange` is called when an indicator is enabled or disabled; by default all charts are
+ * updated.
+ */
 export function studiesSheet(done: () => void = refreshStudies): Sheet {
   const wish: Wish = { filter: 'all', search: '' };
   const search = T('Поиск индикаторов');

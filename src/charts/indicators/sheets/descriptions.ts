@@ -13,7 +13,7 @@ const BY_KIND = {
   dots: 'Ликвидации точками на свечах · средняя цена, взвешенная по объёму',
 };
 
-/** One line about the indicator, in the person's language. */
+/** Returns a one-line description in the user's language. */
 export function studyDescription(id: string): string {
   const kind = studyKind(id);
   if (id === 'vwap') return T('Цена, взвешенная по объёму · сессия UTC');

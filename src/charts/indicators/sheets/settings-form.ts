@@ -1,4 +1,4 @@
-/** The form of one indicator's parameters: its markup, and the patch that it stands for. */
+/** The form with the parameters of one indicator: its markup, and reading what the user has entered. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -17,7 +17,7 @@ const MAIN = { color: 'Основная линия' };
 const ZONES = { hiColor: 'Подсветка выше верхнего уровня', loColor: 'Подсветка ниже нижнего уровня' };
 const SIDES = { upColor: 'Рост / покупки', downColor: 'Падение / продажи' };
 
-/** All others have their main line only. */
+/** The colour fields of indicators that have more or fewer than the main line's colour. */
 const COLOUR_FIELDS: Readonly<Record<string, ColourFields>> = {
   rsi: { ...MAIN, ...ZONES, signalColor: 'Скользящая средняя' },
   macd: { ...MAIN, ...SIDES, signalColor: 'Сигнальная линия' },
@@ -72,12 +72,12 @@ export function renderStudySettings(entry: StudyDefinition): Markup {
 }
 
 export interface StudySettingsInput {
-  /** Without the numbers that are invalid or in the wrong order: their stored values stay. */
+  /** The valid parameters. Invalid ones are left out, so that their stored values stay. */
   patch: SettingsRecord;
   disorder: boolean;
 }
 
-/** Undefined for a text that is no value of the field, which says then what it takes. */
+/** Reads an amount. For invalid text it returns undefined and sets the field's error message to the allowed range. */
 function typedSum(field: HTMLInputElement, rule: NumberRule): unknown {
   const value = valid(rule, parseNum(field.value));
   const range = T('от {a} до {b}', { a: num(rule.min, 0), b: num(rule.max, 0) });
@@ -85,7 +85,7 @@ function typedSum(field: HTMLInputElement, rule: NumberRule): unknown {
   return value;
 }
 
-/** Colours aren't read: only those that the person touched belong in a patch. */
+/** Reads the form except for the colours, since only those that the user has changed are stored. */
 export function readStudySettings(form: HTMLFormElement): StudySettingsInput {
   const patch: SettingsRecord = {};
   for (const field of form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')) {

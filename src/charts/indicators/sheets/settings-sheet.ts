@@ -1,4 +1,4 @@
-/** The settings of one indicator. The chart stays in view and shows every change at once. */
+/** The settings of one indicator. The chart stays visible and shows each change at once. */
 import { save } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
@@ -15,17 +15,20 @@ import { $, setText, el } from '../../../foundation/ui/elements';
 
 const LIVE_MS = 40;
 
-/** They would stand exactly over each other: one at a time. */
+/** The open settings sheet. Only one can be open, because two would cover each other. */
 let shown: Sheet | null = null;
 
-/** `done` hears of every change; without it all charts follow by themselves. Null for an unknown indicator. */
+/**
+ * Opens the settings of an indicator, or returns null for an unknown one. `onChange` is called after each change; by
+ * default all charts are updated.
+ */
 export function studySettingsSheet(id: string, done: () => void = refreshStudies): Sheet | null {
   const entry = study(id);
   if (!entry) return null;
   shown?.close();
   const atOpening = getStoredStudyPatch(id);
   const form = el<HTMLFormElement>(renderStudySettings(entry));
-  /** The colours that the person touched; null follows the look. */
+  /** The colours that the user has changed. Null resets a colour to that of the theme. */
   const colours: SettingsRecord = {};
   let live: ReturnType<typeof setTimeout> | undefined;
 

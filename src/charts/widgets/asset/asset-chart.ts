@@ -1,4 +1,4 @@
-/** The chart of one instrument, with its controls, its live prices and what the diary knows of it. */
+/** The chart of one instrument with its controls, live prices, and the user's trades and alerts. */
 import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import { QZ } from '../../../foundation/qz';
@@ -51,30 +51,33 @@ function usualFormat(inst: Instrument): ValueFormatter {
 }
 
 export class AssetChart implements AssetChartContext {
-  /** The widget made last. */
+  /** The widget that was created last. */
   static last: AssetChart | null = null;
-  /** Each is called for every new widget, once that has its chart and its kit. */
+  /** Functions that add features to each new widget, such as demo trading. */
   static readonly guests: ((widget: AssetChart) => AssetChartExtension)[] = [];
 
   readonly source: ChartPriceSource;
   readonly fmt: ValueFormatter;
   readonly state: { tf: ChartTimeframe; type: PriceType; avg: boolean };
   readonly avgFn: GetAveragePrice | null;
-  /** The diary's assets that are this instrument. */
+  /** The ids of the diary's assets that correspond to this instrument. */
   markIds: string[];
   readonly chart: Chart;
   readonly kit: ChartKit | null = null;
-  /** Whoever sets or clears it calls `load` afterwards, or `pauseFeeds`. */
+  /** The replay that is running. After changing it, call `load` or `pauseFeeds`. */
   replay: Replay | null = null;
   player: ReplayPlayer | null = null;
-  /** A replayed bar opens, and has closed; both get it as it ends. For the bot that trades the replay. */
+  /**
+   * Called when a candle of the replay opens and when it has closed; both calls come at its end. The bot that trades
+   * during a replay uses them.
+   */
   onReplayOpen: ((bar: Candle, index: number) => void) | null = null;
   onReplayBar: ((bar: Candle, index: number) => void) | null = null;
-  /** Ends when the last load has brought its candles or failed. */
+  /** Resolves when the last load has shown its candles or has failed. */
   loaded = Promise.resolve();
-  /** Demo trading lays it over a full-screen chart. */
+  /** Demo trading on a full-screen chart. */
   ct: TradeLayer | null = null;
-  /** While a picture of it is taken; a public one tells nothing of the diary. */
+  /** Set while a picture of the chart is being saved. A public picture shows nothing from the diary. */
   snapshot: 'public' | 'private' | null = null;
 
   private readonly guests: AssetChartExtension[];
@@ -134,12 +137,18 @@ export class AssetChart implements AssetChartContext {
     });
   }
 
-  /** The instrument shown: the average, or the chosen exchange's pair. */
+  /**
+   * The instrument whose prices are shown: the average of the exchanges, or the pair on the exchange that the user has
+   * chosen.
+   */
   get inst(): Instrument {
     return this.source.shown;
   }
 
-  /** With `keepView`, the same candles afresh. */
+  /**
+   * Loads the candles. With `keepView`, the candles of the same instrument and timeframe are refreshed and the view
+   * stays.
+   */
   load(keepView = false): void {
     if (this.chart.dead) return;
     if (keepView && this.history) return void this.history.load();
@@ -152,12 +161,12 @@ export class AssetChart implements AssetChartContext {
     this.loaded = this.history.begin();
   }
 
-  /** Until the next load. */
+  /** Stops live prices until the next load. */
   pauseFeeds(): void {
     this.feeds?.close();
   }
 
-  /** The host calls it with every tick. */
+  /** Updates the live price. The screen that contains the chart calls this regularly. */
   live(): void {
     if (this.chart.dead) return;
     if (JSON.stringify(alertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
@@ -167,12 +176,12 @@ export class AssetChart implements AssetChartContext {
     if (price.now && !this.replay) this.feeds?.onPrice(price.now);
   }
 
-  /** An instrument has its prices also while the diary is empty. */
+  /** Updates the live price while the diary is empty. An instrument has prices even then. */
   onPrices(): void {
     this.live();
   }
 
-  /** Every exchange of a pair trades one position. */
+  /** Returns the instrument's key for demo trading, which is the same for all exchanges of a pair. */
   paperKey(): string {
     const { key, src, sym } = this.source.own;
     return key || `${src}:${sym}`;
@@ -184,26 +193,33 @@ export class AssetChart implements AssetChartContext {
     return account;
   }
 
+  /** Returns the current time, or during a replay the replayed time. */
   tradeTime(): number {
     return this.replay?.t ?? Date.now();
   }
 
-  /** The same whichever exchange is drawn: an account hears one price for each instrument. */
+  /**
+   * Returns the price for demo trading, which doesn't depend on the exchange that is shown, because an account has one
+   * price per instrument.
+   */
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
     const told = this.source.ownPrice.now?.p;
-    // The diary's daily prices are no market's: the last of them may be what the person once paid.
+    // The diary's daily prices can't be traded at: the last one may be what the user once paid.
     const close = this.source.venue || this.history?.drawn === 'days' ? null : this.chart.points().at(-1)?.c;
     return told ?? close ?? null;
   }
 
-  /** A close is only to look at: it may be one exchange's, and the first quote would make a gain of the difference. */
+  /**
+   * Whether there is a current market price to trade at. The last candle's close isn't one: trading at it would give a
+   * false gain as soon as the next price arrives.
+   */
   hasCurrentPrice(): boolean {
     const { own, ownPrice } = this.source;
     return this.replay !== null || isFreshEnoughToTrade(ownPrice.now?.ts, own.src);
   }
 
-  /** Whose price is traded at, where the chart draws another. */
+  /** Returns the name of the exchange whose price is used for trading, if the chart shows another one. */
   priceName(): string {
     const { price, ownPrice, own } = this.source;
     const another = price !== ownPrice || this.state.tf === '1s';
@@ -228,7 +244,7 @@ export class AssetChart implements AssetChartContext {
     QZ.paper?.tradeSheet(this);
   }
 
-  /** Shows or hides the trading window; a replay always has it. */
+  /** Shows or hides the trading window, which is always visible during a replay. */
   setTrade(on: boolean): void {
     this.ct?.ticket(on || this.replay !== null);
   }
@@ -258,20 +274,22 @@ export class AssetChart implements AssetChartContext {
     this.chart.draw();
   }
 
+  /** Whether something is open or running on the chart that would be lost with it. */
   busy(): boolean {
     return this.guests.some((guest) => guest.busy?.());
   }
 
+  /** Returns descriptions of what would be lost if the chart were closed now. */
   losses(): string[] {
     return this.guests.flatMap((guest) => guest.loss?.() ?? []);
   }
 
-  /** For a host that closes with it: `close` runs at once, or once the person has agreed to what ends then. */
+  /** Calls `close` at once, or after the user has confirmed that running things may end. */
   beforeClosing(close: () => void): void {
     confirmAndCloseCharts([this], close);
   }
 
-  /** Off the page it follows no prices. What its guests do there is their own affair. */
+  /** Pauses live prices while the chart isn't on the page. Extensions decide themselves what they pause. */
   rest(): void {
     if (this.resting || this.chart.dead) return;
     this.resting = true;
@@ -280,7 +298,7 @@ export class AssetChart implements AssetChartContext {
     for (const guest of this.guests) guest.rest?.();
   }
 
-  /** Back on the page; its view stays as it was. */
+  /** Resumes live prices when the chart is on the page again. Its view stays the same. */
   wake(): void {
     if (!this.resting || this.chart.dead) return;
     this.resting = false;
@@ -337,6 +355,7 @@ export class AssetChart implements AssetChartContext {
     return this.source.label();
   }
 
+  /** Writes the line under the chart, optionally with a button that opens TradingView's own chart. */
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
     if (setHtml(this.footEl, renderFootLine(text, offered)))
@@ -357,7 +376,7 @@ export class AssetChart implements AssetChartContext {
 
   marks(): TradeMark[] {
     const asset = engine.asset(this.markIds[0] ?? '');
-    // A replay has its own trades, and the diary's would tell prices that are still to come.
+    // A replay shows its own trades. Those of the diary would reveal later prices.
     const wanted = marksOn() && !this.replay && this.snapshot !== 'public';
     return asset && wanted ? tradeMarks(this.markIds, isQuotedInDollars(asset)) : [];
   }
@@ -366,7 +385,8 @@ export class AssetChart implements AssetChartContext {
     const alerts = alertLines(this.inst, this.fmt);
     this.alertsShown = JSON.stringify(alerts);
     const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
-    // Today's alerts, what was paid since, and what the chart was opened for would show a replay where its price is going.
+    // Alerts, the average purchase price and similar lines are from today, and would reveal during a replay where the
+    // price is going.
     if (this.snapshot === 'public' || this.replay) return ofGuests;
     const average = (this.state.avg && this.avgFn?.()) || 0;
     const ofAverage = average > 0 ? [createAverageLine(average, this.fmt)] : [];
@@ -379,7 +399,7 @@ export class AssetChart implements AssetChartContext {
     this.chart.draw();
   }
 
-  /** All that it shows of the diary, taken afresh; the candles and the view stay. */
+  /** Updates the trades, alerts and lines that come from the diary. The candles and the view stay the same. */
   refreshNotes(): void {
     this.markIds = assetsForInst(this.source.own).map(({ id }) => id);
     if (this.chart.data) this.chart.data.marks = this.marks();
@@ -420,7 +440,7 @@ export class AssetChart implements AssetChartContext {
   }
 }
 
-/** For an asset of the diary that an exchange prices it makes that asset's alert, for anything else a level with a bell. */
+/** Opens the sheet that creates a price alert for the chart's instrument. */
 export function chartAlert(widget: AssetChart): void {
   const asset = assetForInst(widget.inst);
   haptic();

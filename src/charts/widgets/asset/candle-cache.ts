@@ -1,4 +1,4 @@
-/** The candles that charts showed last, so that one the archive doesn't cover opens at once the next time. */
+/** A cache of the candles that charts have shown last, so that a chart opens at once the next time. */
 import { store } from '../../../foundation/store';
 import { isOlderThan } from '../../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
@@ -7,7 +7,7 @@ import type { Candle } from '../../model/types';
 
 const FILE = 'qz-chartmem';
 const MOST_CHARTS = 24;
-/** Candles of a chart: for as long as the page lives, and in the file. */
+/** The number of candles per chart that are cached in memory, and that are stored on the device. */
 const KEPT = 1500;
 const FILED = 500;
 const WRITE_AFTER = 4000;
@@ -47,12 +47,12 @@ function write(): void {
   store.saveAux(FILE, { v: 1, charts: Object.fromEntries(charts) });
 }
 
-/** How long candles of this length are worth showing. */
+/** Returns how long cached candles may be shown, which is longer for longer candles. */
 function memAge(bar: number): number {
   return bar >= HOUR ? 14 * DAY : bar >= MINUTE ? 6 * HOUR : 5 * MINUTE;
 }
 
-/** `name`: the instrument's key, "|" and the timeframe. */
+/** Returns the cached candles unless they are too old. The key is the instrument's key, "|" and the timeframe. */
 export function readCachedCandles(name: string, bar: number): Candle[] | null {
   const entry = (entries ??= read()).get(name);
   return entry && !isOlderThan(entry.at, memAge(bar)) ? entry.candles : null;

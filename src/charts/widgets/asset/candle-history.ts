@@ -1,6 +1,6 @@
 /**
- * The candles of one instrument on one exchange in one timeframe. A chart that turns to another gets another history,
- * so an answer, an older piece or a live price can never land among candles that aren't its own.
+ * The candles of one instrument, exchange and timeframe on a chart. When one of these changes, the chart gets a new
+ * history, so that late responses and live prices can't get into the wrong candles.
  */
 import { T } from '../../../foundation/i18n';
 import { isOlderThan } from '../../../foundation/time/age';
@@ -20,24 +20,27 @@ import { getHistoryStart, getInitialView, type RequiredHistory, getNextChunkEnd 
 import type { AssetChartContext } from './types';
 import { errorMessage } from '../../../foundation/helpers';
 
-/** No more candles than these aren't worth showing ahead of the source's. */
+/** With fewer cached candles than this, the chart waits for the data source. */
 const TOO_FEW = 10;
 const OLDER_PIECE = 500;
-/** A clock that is ahead sees every answer as out of date. */
+/** A limit for repeated loads. If the device's clock is ahead, candles always seem to be out of date. */
 const BETWEEN_RELOADS = 15 * SECOND;
-/** A source needs a moment to close a candle. */
+/** How long after a candle's end it is requested again, because data sources need a moment to complete it. */
 const CLOSES_IN = 4 * SECOND;
 
 export class CandleHistory {
   readonly bar: number;
-  /** What the chart shows: nothing yet, these candles, or the diary's daily prices in their place. */
+  /** What the chart shows: nothing yet, candles, or the diary's daily prices instead of them. */
   drawn: 'nothing' | 'candles' | 'days' = 'nothing';
-  /** The load that is under way; the answer of any other is void. */
+  /** The current request. The result of any other request is ignored. */
   private request: object | null = null;
   private loadedAt = 0;
   private past: RequiredHistory = { reach: 0, wholeDays: false };
   private ended = false;
-  /** The first candle that ended on the chart and that the source hasn't confirmed. */
+  /**
+   * The open time of the first complete candle that was made of live prices and not yet replaced by the data source's
+   * own.
+   */
   private unconfirmed: number | null = null;
   private confirming: ReturnType<typeof setTimeout> | undefined;
   private readonly name: string;
@@ -55,13 +58,13 @@ export class CandleHistory {
     return this.request !== null;
   }
 
-  /** What the device has at once, then the source's. */
+  /** Shows cached candles at once and then loads current ones. */
   begin(): Promise<void> {
     const { stage, inst, tf } = this;
     const archived = stage.replay || stage.source.venue ? [] : candles.rangeCached(inst, tf, this.start());
     const atHand =
       archived.length > TOO_FEW || stage.replay ? archived : (readCachedCandles(this.name, this.bar) ?? []);
-    // Not remembered anew: these would else never grow old.
+    // These candles aren't cached again, because they would then never expire.
     if (atHand.length > TOO_FEW) this.draw(atHand);
     else if (!stage.replay) this.put([], {});
     stage.foot(T('Загрузка…'));
@@ -79,12 +82,12 @@ export class CandleHistory {
     return getHistoryStart(this.tf, Math.min(Date.now(), this.stage.replay?.moment ?? Infinity), this.past);
   }
 
-  /** After a sleep or a failure; the view stays. */
+  /** Reloads the candles after a failure or after the device has slept. The view stays the same. */
   reloadIfOlderThan(rest = BETWEEN_RELOADS): void {
     if (!this.loading && isOlderThan(this.loadedAt, rest)) void this.load();
   }
 
-  /** An indicator was switched on that needs more than was loaded. */
+  /** Loads more history if an indicator that was enabled needs it. */
   complete(): void {
     const { reach, wholeDays } = this.wanted();
     if (reach > this.past.reach || (wholeDays && !this.past.wholeDays)) void this.load();
@@ -92,7 +95,7 @@ export class CandleHistory {
 
   private wanted(): RequiredHistory {
     const { stage, inst, bar } = this;
-    // Nights and weekends have no candles of a market with sessions.
+    // Stock exchanges are closed at night and on weekends, so the same number of candles covers more time.
     const sessions = !isTradingView(inst) ? 1 : bar < DAY ? 5 : 1.5;
     return { reach: Math.ceil(stage.reach() * sessions), wholeDays: stage.countsFromMidnight() };
   }
@@ -117,7 +120,7 @@ export class CandleHistory {
   }
 
   private take(answer: Candles, end: number | null): void {
-    // A replay would jump over the holes of a partial answer.
+    // An incomplete response is ignored, because the replay would skip its gaps.
     if (this.stage.replay) this.stage.replay.cut(answer.partial ? [] : answer, end ?? Infinity);
     else if (answer.length === 0) return this.fail(null);
     else {
@@ -127,7 +130,7 @@ export class CandleHistory {
     this.stage.footSource();
   }
 
-  /** Without an error the source has answered, but with nothing. */
+  /** Shows what is available instead of the candles. Without an error, the data source has returned an empty list. */
   private fail(error: unknown): void {
     const { stage } = this;
     if (stage.replay) return this.take([], null);
@@ -142,7 +145,7 @@ export class CandleHistory {
     stage.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
   }
 
-  /** What no source here has, another timeframe won't bring either. */
+  /** Shows that there are no data, and offers TradingView's own chart. */
   private sayNothing(error: unknown): void {
     const { stage } = this;
     const isElsewhere = error instanceof AndroidOnlyError;
@@ -150,7 +153,7 @@ export class CandleHistory {
     stage.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: errorMessage(error) }), 'offerWidget');
   }
 
-  /** Over candles that are shown, the view and the older ones stay. */
+  /** Shows new candles. If the chart already has some, the view and the older ones stay. */
   draw(fresh: readonly Candle[]): void {
     const { chart, source } = this.stage;
     const again = this.drawn === 'candles';
@@ -174,19 +177,19 @@ export class CandleHistory {
 
   async older({ t }: Candle): Promise<Candle[]> {
     const { inst, tf, bar } = this;
-    // A replay shows its former candles until these have come.
+    // The replay shows its earlier candles until the new ones have loaded.
     if (this.stage.replay && this.loading) return [];
     if (this.drawn === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
     return candles.direct(inst, tf, t - OLDER_PIECE * bar, t, { loose: isTradingView(inst) && bar < DAY });
   }
 
-  /** The last candle, if live prices may move it now. */
+  /** Returns the last candle if live prices may change it now, and null otherwise. */
   running(): Candle | null {
     const free = this.drawn === 'candles' && !this.loading && !this.stage.replay;
     return (free && this.stage.chart.points().at(-1)) || null;
   }
 
-  /** A live price has moved the last candle or opened the next. */
+  /** Updates the last candle, or adds a new one, after a live price. */
   advance(candle: Candle | null): void {
     const last = this.running();
     if (!candle || !last || (candle.t === last.t && candle.c === last.c)) return;
@@ -197,7 +200,10 @@ export class CandleHistory {
     this.confirming = setTimeout(() => void this.confirm(), CLOSES_IN);
   }
 
-  /** What fails now is asked for again when the next candle ends. */
+  /**
+   * Replaces candles made of live prices with those of the data source. After a failure they are requested again when
+   * the next candle ends.
+   */
   private async confirm(): Promise<void> {
     const told = await candles.direct(this.inst, this.tf, this.unconfirmed ?? Date.now()).catch(() => []);
     if (this.ended || told.length === 0 || !this.running()) return;

@@ -1,4 +1,4 @@
-/** A chart on which something runs isn't closed unasked: a replay's trades would be gone, or a bot would stop. */
+/** Asks the user before a chart is closed on which a replay or a bot is running. */
 import { T } from '../../../foundation/i18n';
 import { confirmBeforeUnload } from '../../../foundation/reload';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -7,17 +7,20 @@ interface Closing {
   losses(): string[];
 }
 
-/** Every chart there is. */
+/** All charts that exist on the page. */
 const living = new Set<Closing>();
 
-/** `close` runs at once when nothing is lost. */
+/** Calls `close` at once if nothing would be lost, and otherwise after the user has confirmed. */
 export function confirmAndCloseCharts(charts: readonly Closing[], close: () => void): void {
   const lost = charts.flatMap((chart) => chart.losses());
   if (lost.length === 0) return close();
   void askToConfirm(T('Закрыть график?'), lost.join(' '), T('Закрыть'), true).then((sure) => sure && close());
 }
 
-/** Until the answered function is called, the browser asks before it leaves the page with something lost. */
+/**
+ * Makes the browser ask before it leaves the page while the chart has something to lose. Returns a function that ends
+ * this.
+ */
 export function warnBeforeUnload(chart: Closing): () => void {
   living.add(chart);
   return () => living.delete(chart);

@@ -4,7 +4,10 @@ import type { Candle } from '../../model/types';
 import { isQuotedInDollars, getChartUnitsPerDollar } from '../notes/find-assets';
 import { dayStartMs } from '../../../foundation/time/days';
 
-/** The diary's own prices of an asset as flat candles in the currency of its chart, for when no source answers. */
+/**
+ * Returns the diary's daily prices of an asset as candles in the currency of its chart. They are shown when no data
+ * source is available.
+ */
 export function getDailyPriceCandles(assetId: string | undefined): Candle[] {
   const asset = assetId && engine.asset(assetId);
   if (!asset) return [];

@@ -1,4 +1,4 @@
-/** How many candles an asset chart asks for, and which of them it opens on. */
+/** Which candles an asset chart loads, and which of them are in view when it opens. */
 import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
 import { align, CAL_FROM, type ChartTimeframe, TF } from '../../../market/bars/timeframes';
@@ -6,17 +6,23 @@ import { countPointsBefore } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
 import { TF_VIEW } from '../timeframes';
 
-/** With fewer of its bars than this share, a span was mostly outside trading hours. */
+/** If less than this share of the expected candles exists, the market was mostly closed. */
 const SPARSE = 0.35;
 const STRETCH = 500;
 
-/** What the indicators ask of the past: so many candles before the first one in sight, or all since midnight UTC. */
+/**
+ * The history that the enabled indicators need: a number of candles before the first visible one, or whole days since
+ * midnight UTC.
+ */
 export interface RequiredHistory {
   reach: number;
   wholeDays: boolean;
 }
 
-/** A little more than is shown before `end`, and what the indicators need. */
+/**
+ * Returns the time from which candles are loaded: a little more than is shown before `end`, and what the indicators
+ * need.
+ */
 export function getHistoryStart(tf: ChartTimeframe, end: number, { reach, wholeDays }: RequiredHistory): number {
   const { ms, cal, live } = TF[tf];
   if (cal) return CAL_FROM;
@@ -24,7 +30,10 @@ export function getHistoryStart(tf: ChartTimeframe, end: number, { reach, wholeD
   return wholeDays && !live && ms < DAY ? align(from, '1D') : from;
 }
 
-/** Where the next candles of a replay end; null at the present. Years of minutes would be millions of them. */
+/**
+ * Returns the end of the next candles that a replay loads, or null if they reach the present. They are loaded in parts,
+ * because years of one-minute candles would be millions.
+ */
 export function getNextChunkEnd(tf: ChartTimeframe, from: number): number | null {
   const end = align(from + STRETCH * TF[tf].ms, tf);
   return end < Date.now() ? end : null;

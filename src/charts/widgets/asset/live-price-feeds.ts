@@ -1,4 +1,4 @@
-/** What keeps a history's last candle moving: the running price of what is shown, and on seconds the trades alone. */
+/** Updates the last candle of a chart with live prices. One-second candles are made of single trades. */
 import { clamp } from '../../../foundation/helpers';
 import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingView } from '../../../market/archive/instruments';
@@ -10,7 +10,7 @@ import type { CandleHistory } from './candle-history';
 import { withClosePrice, isRecentQuote, isWithinCandle, moved } from './running-candle';
 import type { AssetChartContext } from './types';
 
-/** A chart of seconds lets the oldest go once it has too many, unless somebody looks near them. */
+/** A chart of one-second candles removes its oldest ones when it has too many, unless the user is looking at them. */
 const MOST_SECONDS = 8000;
 const DROPPED = 2000;
 const OUT_OF_SIGHT = 2500;
@@ -26,7 +26,7 @@ export class LivePriceFeeds {
     const { inst, tf } = history;
     if (stage.replay || !ticks.supports(inst)) return;
     if (tf === '1s') this.seconds = ticks.open(inst.sym, (batch) => this.onSeconds(batch));
-    // What is traded must not lag behind what is seen, be it on another exchange or on another chart.
+    // The price for trading is updated as often as the shown one, even if it comes from another exchange.
     const { source } = stage;
     this.ends = Array.from(new Set([source.price, source.ownPrice]), (price) =>
       price.subscribeToMoves(() => price === source.price && this.onTrades()),
@@ -39,7 +39,7 @@ export class LivePriceFeeds {
     for (const end of this.ends.splice(0)) end();
   }
 
-  /** Whose trades make the seconds; empty before the first one. */
+  /** Returns the exchange whose trades make the one-second candles; empty before the first trade. */
   exchange(): string {
     return this.seconds?.exchange() ?? '';
   }
@@ -47,7 +47,7 @@ export class LivePriceFeeds {
   onPrice(price: TimedPrice): void {
     const { history } = this;
     if (history.tf === '1s') return;
-    // A price has come, so the source may be back.
+    // A price has arrived, so the data source may be available again.
     if (history.drawn !== 'candles') return history.reloadIfOlderThan(MINUTE);
     const last = history.running();
     if (!last) return;
@@ -63,7 +63,7 @@ export class LivePriceFeeds {
     if (now && !document.hidden) this.onPrice(now);
   }
 
-  /** A market with sessions: only its source knows whether a new candle has begun. */
+  /** Updates the last candle of a stock market, where only the data source knows whether a new candle has begun. */
   private onSessionPrice(last: Candle, { p, ts }: TimedPrice): void {
     const { history } = this;
     if (p === last.c || ts < last.t) return;

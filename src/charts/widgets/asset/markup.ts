@@ -1,4 +1,4 @@
-/** What stands over and under the chart of an instrument. */
+/** The controls above the chart of an instrument and the line below it. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -34,7 +34,7 @@ export function renderAssetChartControls(widget: AssetChart, guests: readonly (M
   return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
 }
 
-/** The average price on its button. What was never bought has none, and neither has a replay: its purchases are today's. */
+/** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
 export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): void {
   const button = $('[data-aavg]', host);
   const average = (!replay && avgFn?.()) || 0;
@@ -43,7 +43,10 @@ export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): v
   if (average > 0) setText($('b', button), fmt(average));
 }
 
-/** Where the candles come from. `trader`: the exchange whose trades make the seconds. */
+/**
+ * Returns the text that names the source of the candles. `tradesExchange` is the exchange whose trades make the
+ * one-second candles.
+ */
 export function getSourceText({ source, state }: AssetChart, trader: string): string {
   const label = tfLabel(state.tf);
   if (state.tf === '1s') return `${ex.name(trader || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;

@@ -1,4 +1,7 @@
-/** Whose prices an asset chart shows: the average of the exchanges, one exchange that the person chose, or TradingView. */
+/**
+ * Where the prices of an asset chart come from: the average of the exchanges, an exchange that the user has chosen, or
+ * TradingView.
+ */
 import { store } from '../../../foundation/store';
 import { isRecord, recordOrEmpty } from '../../../foundation/type-guards';
 import { isTradingView, YAHOO_FEED } from '../../../market/archive/instruments';
@@ -8,7 +11,7 @@ import { AVERAGE_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { type RealTimePrice, getRealTimePrice } from '../../../market/ticks/real-time-price';
 import type { Instrument } from '../../../market/types';
 
-/** An exchange and the pair as it spells it. */
+/** A pair on an exchange, with the symbol that this exchange uses. */
 export interface ExchangeListing {
   ex: string;
   sym: string;
@@ -31,17 +34,19 @@ function asVenue(stored: unknown): ExchangeListing | null {
 }
 
 export class ChartPriceSource {
-  /** Null for what can't be averaged. */
+  /** The average of all exchanges, or null if the instrument has none. */
   readonly average: Instrument | null;
-  /** The same whichever exchange is shown: drawings, marks and the demo account go by it. */
+  /** The instrument regardless of the chosen exchange. Drawings, marks and demo trading use its key. */
   readonly own: Instrument;
   shown: Instrument;
   venue: ExchangeListing | null = null;
-  /** What `own` costs, whichever exchange is shown. */
+  /** The live price of `own`. */
   readonly ownPrice: RealTimePrice;
   private poll: ReturnType<typeof setInterval> | undefined;
 
-  /** `onPrice`: the chosen exchange has told its price; the app's own loop asks only for the average. */
+  /**
+   * `onPrice` is called when the chosen exchange has returned a price. The app's price loop fetches only the average.
+   */
   constructor(
     inst: Instrument,
     private readonly onPrice: () => void,
@@ -54,7 +59,7 @@ export class ChartPriceSource {
     if (this.average) this.show(asVenue(choices()[this.average.key]));
   }
 
-  /** Null is the average again. The device remembers it. */
+  /** Shows another exchange, or the average for null, and remembers the choice on this device. */
   choose(venue: ExchangeListing | null): void {
     this.show(asVenue(venue));
     store.saveAux(CHOICES, { ...choices(), [this.own.key]: this.venue ?? undefined });
@@ -67,7 +72,7 @@ export class ChartPriceSource {
     this.follow();
   }
 
-  /** Again after a stop, too. */
+  /** Starts to fetch prices of the chosen exchange, also after a stop. */
   follow(): void {
     const { venue } = this;
     if (!venue || this.poll !== undefined) return;
@@ -87,9 +92,9 @@ export class ChartPriceSource {
     this.poll = undefined;
   }
 
-  /** What is shown costs that. */
+  /** The live price of the shown instrument. */
   get price(): RealTimePrice {
-    // Where the average stands in for an exchange that refuses this place, so does its price.
+    // If the exchange refuses requests from the user's region, the average is shown instead, with its price.
     return this.venue && !this.shown.fallback ? getRealTimePrice(this.shown) : this.ownPrice;
   }
 

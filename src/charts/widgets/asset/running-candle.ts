@@ -1,23 +1,26 @@
-/** The candle that is still open. */
+/** Functions for the last candle, which isn't complete yet. */
 import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { TimedPrice } from '../../../market/archive/price-changes';
 import { align, type ChartTimeframe, getCandleEnd } from '../../../market/bars/timeframes';
 import type { Candle } from '../../model/types';
 
-/** The app keeps the last quote of a market that it no longer asks: hours old, it may still lie in a long candle. */
+/**
+ * Whether a price is recent enough to update a candle. The last price of a market stays stored after the app has
+ * stopped fetching it.
+ */
 export function isRecentQuote({ ts }: TimedPrice): boolean {
   return !isOlderThan(ts, MINUTE);
 }
 
-/** Outlasts the longest pause that the price loop can be set to. */
+/** This is longer than the longest interval that the user can set for fetching prices. */
 const COIN_LASTS_MS = 35_000;
-/** A share's price is as old as its last trade, and there may be none for minutes. */
+/** A share's price has the time of its last trade, and there may be none for minutes. */
 const SHARE_LASTS_MS = 5 * MINUTE;
 
 /**
- * Whether a price of that moment may be traded at. Prices stop while the device sleeps, has no connection or hides the
- * page, and when their source falls silent: a trade at the last one would win what has happened since.
+ * Whether a price is recent enough for demo trading. Prices stop while the device sleeps, is offline or hides the page;
+ * trading at an old one would be a gain without risk.
  */
 export function isFreshEnoughToTrade(at: number | null | undefined, src = ''): boolean {
   return !isOlderThan(at, src === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
@@ -31,7 +34,10 @@ export function isWithinCandle(moment: number, candle: Candle, tf: ChartTimefram
   return moment >= candle.t && moment < getCandleEnd(candle.t, tf);
 }
 
-/** The last candle at a price of this moment, or the next one, which opens at its close; null for any other moment. */
+/**
+ * Returns the last candle updated with a price, or a new candle if the price belongs to the next one. Returns null for
+ * any other moment.
+ */
 export function moved(last: Candle, price: number, moment: number, tf: ChartTimeframe): Candle | null {
   if (isWithinCandle(moment, last, tf)) return withClosePrice(last, price);
   const t = align(moment, tf);
@@ -41,8 +47,8 @@ export function moved(last: Candle, price: number, moment: number, tf: ChartTime
 }
 
 /**
- * Candles made of prices seen now and then miss extremes and have no volume: each gives way to the source's own.
- * The running one keeps its newer close.
+ * Replaces candles that were made of live prices with those of the data source, which have exact highs, lows and
+ * volumes. The last candle keeps its newer close.
  */
 export function replaceWithSourceCandles(shown: readonly Candle[], told: readonly Candle[]): Candle[] {
   const byTime = new Map(told.map((candle) => [candle.t, candle]));

@@ -15,121 +15,134 @@ import type { GetAveragePrice } from '../notes/find-assets';
 import type { AssetChart } from './asset-chart';
 import type { ChartPriceSource } from './price-source';
 
-/** A paper account: the demo account or a replay's. */
+/** An account for demo trading: the user's demo account or that of a replay. */
 export type TradeAccount = ReturnType<NonNullable<Namespace['paper']>['demo']>;
 
-/** What a trading panel trades on. Each call asks anew: the account changes when a replay begins or ends. */
+/**
+ * What the trading panel needs to know about a chart. The values are read at each use, because the account changes when
+ * a replay begins or ends.
+ */
 export interface TradeContext {
   account(): TradeAccount;
   key(): string;
   title(): string;
   price?(): number | null;
-  /** False while prices have stopped: the last one is shown, but nobody may trade at it. */
+  /** Whether the price is current. If not, it is shown, but trading is disabled. */
   current?(): boolean;
-  /** Whose price that is; empty where the chart draws the same one. */
+  /** Returns the exchange of the price, or an empty text if the chart shows the same one. */
   priceName?(): string;
   t?(): number;
   fmt?: ValueFormatter;
-  /** After every change that the panel makes. */
+  /** Called after each change that the panel makes. */
   onChange?(): void;
 }
 
-/** Trading on a full-screen chart: its window, and the tags over the plot. */
+/** Demo trading on a full-screen chart: its window, and the labels of orders over the plot. */
 export interface TradeLayer {
-  /** Shows or hides the window. */
+  /** Shows or hides the trading window. */
   ticket(on: boolean): void;
+  /** Whether the trading window is visible. */
   on(): boolean;
   refresh(): void;
-  /** Puts the window in its place again, right of so many pixels that something else covers. */
+  /** Positions the window again, to the right of the given number of pixels that another element covers. */
   seat(taken?: number): void;
-  /** Something else floats over the chart, and the tags stand beside it. */
+  /** Tells the layer which area of the chart another element covers, so that the labels are placed beside it. */
   cover(guest: { left: number; right: number; top: number; bottom: number } | null): void;
-  /** Another account is traded now: what was prepared is dropped. */
+  /** Discards an order that isn't placed yet, because another account is used now. */
   fresh(): void;
   destroy(): void;
 }
 
 export interface AssetChartOptions {
-  /** Without one, the default exchange's pair `sym`. */
+  /** The instrument. By default it is the pair `sym` on the default exchange. */
   inst?: Instrument;
   sym?: string;
-  /** The diary's asset whose daily prices stand in when no source answers. */
+  /** The id of the asset whose daily prices are shown when no data source is available. */
   assetId?: string;
   title?: string;
   fmt?: ValueFormatter;
   tf?: string;
   type?: PriceType;
-  /** Without one, that of the instrument's asset. */
+  /** Returns the average purchase price. By default it is that of the instrument's asset. */
   avg?: GetAveragePrice | null;
-  /** The whole height, with indicators and drawings. */
+  /** Whether the chart fills the screen and has indicators and drawings. */
   fullscreen?: boolean;
   tall?: boolean;
-  /** No controls: the host has its own. */
+  /** Whether the chart has no controls, because its container has its own. */
   bare?: boolean;
   legend?: ChartOptions['legend'];
-  /** TradingView's own chart isn't offered when no source answers. */
+  /** Whether to hide the button that opens TradingView's own chart when no data source is available. */
   noWidget?: boolean;
-  /** A trade was made on the chart. */
+  /** Called after a trade was made on the chart. */
   onTrade?(widget: AssetChart): void;
-  /** The trading window asks for the account's panel, and for its deposit field; without these a sheet opens. */
+  /** Called when the trading window opens the account's panel or its deposit field. By default a sheet opens. */
   onTradeAccount?(widget: AssetChart): void;
   onTradeFund?(widget: AssetChart): void;
-  /** The chart has turned to another timeframe, whoever had it turn. */
+  /** Called when the chart shows another timeframe. */
   onTf?(): void;
-  /** A replay or the pick of its bar began or ended, its deposit changed, or it refused other candles. */
+  /**
+   * Called when a replay or the choice of its start begins or ends, when its deposit changes, and when it rejects new
+   * candles.
+   */
   onReplay?(widget: AssetChart): void;
-  /** Whether the trading window stays when a replay ends. */
+  /** Whether the trading window stays open after a replay. */
   trade?(): boolean;
 }
 
-/** History played again. While a chart has one, no live price reaches its candles. */
+/** A replay of past prices. While a chart has one, it ignores live prices. */
 export interface Replay {
-  /** The time of its trades: when the last bar shown opened. */
+  /** The time of the replay's trades, which is the open time of the last visible candle. */
   readonly t: number;
-  /** Exactly how far it has come; a load takes a stretch around that. */
+  /** The exact time that the replay has reached. Candles are loaded around it. */
   readonly moment: number;
-  /** Of the candles shown: the chart's own may be another while those load. */
+  /** The timeframe of the visible candles. The chart's own may differ while other candles load. */
   readonly tf: ChartTimeframe;
   readonly acct: TradeAccount;
-  /** The price to trade at. */
+  /** Returns the current price of the replay. */
   price(): number | null;
-  /** Gets what a load brings, in place of the chart: nothing after a failure. `loadedTo` is infinite for the present. */
+  /**
+   * Receives the loaded candles instead of the chart; after a failure the list is empty. `loadedTo` is infinite if they
+   * reach the present.
+   */
   cut(candles: readonly Candle[], loadedTo: number): void;
-  /** The line under the chart. */
+  /** Returns the text for the line under the chart. */
   footText(): string;
 }
 
-/** Starts, steers and ends the replays of one chart. */
+/** Starts, controls and ends the replays of one chart. */
 export interface ReplayPlayer {
-  /** Asks for the bar to start after. */
+  /** Asks the user to pick the candle after which the replay starts. */
   start(): void;
   at(moment: number, bars: readonly Candle[]): void;
-  /** "pick", "cancel", "rand", "play", "step", "flat" or "exit". */
+  /** Runs the action of a button: "pick", "cancel", "rand", "play", "step", "flat" or "exit". */
   action(name: string): void;
   exit(): void;
   refresh(): void;
 }
 
-/** What a higher floor adds to an asset chart, as demo trading does. */
+/** A feature that other modules add to an asset chart, such as demo trading. */
 export interface AssetChartExtension {
-  /** They stand in the bar before the exchange's button, in the guests' order; the guest listens to the host for them. */
+  /** Buttons that are added to the chart's controls. The extension handles their clicks itself. */
   buttons?: Markup;
-  /** They follow the chart's own levels. */
+  /** Returns horizontal lines that are added to those of the chart. */
   lines?(): ReferenceLine[];
-  /** With every tick of the app. */
+  /** Called at each update of live prices. */
   onLive?(): void;
-  /** Something is open or runs on the chart that a new one wouldn't have: its host keeps the chart while it is out of sight. */
+  /**
+   * Whether something is open or running that would be lost with the chart. The chart is then kept while it is out of
+   * sight.
+   */
   busy?(): boolean;
-  /** What would end with the chart, in words for the question whether to close it. */
+  /** Returns what would be lost if the chart were closed, as text for the confirmation. */
   loss?(): string | null;
-  /** The chart is taken off the page for a while, and put back. */
+  /** `rest` is called when the chart is taken off the page for a while, and `wake` when it is put back. */
   rest?(): void;
   wake?(): void;
-  /** Before the chart goes. */
+  /** Called before the chart is destroyed. */
   destroy?(): void;
 }
 
-/** The widget, as its history and its live feeds see it. */
+/** The parts of the widget that its candle history and live prices use. */
 export interface AssetChartContext {
   readonly chart: Chart;
   readonly opts: AssetChartOptions;
@@ -138,9 +151,9 @@ export interface AssetChartContext {
   readonly replay: Replay | null;
   refLines(): ReferenceLine[];
   marks(): TradeMark[];
-  /** An indicator is shown that begins anew each day. */
+  /** Whether an indicator is visible that starts at midnight and so needs whole days. */
   countsFromMidnight(): boolean;
-  /** So many candles before the first one in sight go into the indicators that are shown. */
+  /** Returns how many candles the visible indicators need before the first visible one. */
   reach(): number;
   /** Writes the line under the chart. */
   foot(text: string, offer?: 'offerWidget'): void;

@@ -1,4 +1,4 @@
-/** The list of the exchanges on which a chart's pair trades. */
+/** The menu of the exchanges on which a chart's pair is traded. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { closeMenuAndRestoreFocus, openMenu, positionBelowAnchor, walk } from '../../../foundation/ui/menus/menus';
@@ -24,7 +24,7 @@ function row({ ex: exchange, sym, p }: Row, chosen: ExchangeListing | null): Mar
     <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
 }
 
-/** Without `listings` they are still on their way. */
+/** Renders the menu. While `listings` is missing, the list is still loading. */
 function content(
   chosen: ExchangeListing | null,
   average: number | null | undefined,
@@ -37,7 +37,10 @@ function content(
   return html`<p class="vm-note">${T('Биржа графика')}</p>${all}${note && html`<p class="vm-note">${note}</p>`}`;
 }
 
-/** Null when nothing opened. `done` follows a choice. */
+/**
+ * Opens the menu, or returns null if the chart has no other exchanges. `onChoice` is called after the user has chosen
+ * one.
+ */
 export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => void): HTMLElement | null {
   const { average, venue } = widget.source;
   if (!average) return null;

@@ -1,4 +1,4 @@
-/** Which assets of the diary an instrument on a chart is. */
+/** Finds the diary's assets that correspond to an instrument on a chart. */
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { ex } from '../../../market/ex';
@@ -17,26 +17,26 @@ function keyOf(asset: Asset): string | null {
   return pair ? `${AVERAGE_EXCHANGE}:${pair}` : `${source}:${asset.sym}`;
 }
 
-/** Archived ones too: their trades were made. */
+/** Returns all assets of the instrument. Archived ones are included, because their trades are still marked. */
 export function assetsForInst(inst: Asked): Asset[] {
   if (!inst) return [];
   const key = inst.key || `${inst.src}:${inst.sym}`;
   return engine.get()?.assets.filter((asset) => keyOf(asset) === key) ?? [];
 }
 
-/** Of several, the first that is held. */
+/** Returns the asset of the instrument; if there are several, the first one that is held. */
 export function assetForInst(inst: Asked): Asset | null {
   const assets = assetsForInst(inst).filter(({ archived }) => !archived);
   const held = assets.length > 1 ? engine.qtyNow() : {};
   return assets.find(({ id }) => (held[id] ?? 0) > 0) ?? assets[0] ?? null;
 }
 
-/** The diary counts in dollars; the chart of a share shows the currency in which it is quoted. */
+/** Whether the asset's chart is in dollars. The chart of a share uses the currency in which the share is quoted. */
 export function isQuotedInDollars(asset: Asset): boolean {
   return !engine.isTv(asset) || (asset.cur || 'USD') === 'USD';
 }
 
-/** What a dollar is on the asset's chart now; null while that isn't known. */
+/** Returns how much of the chart's currency one dollar is now, or null if that isn't known. */
 export function getChartUnitsPerDollar(asset: Asset): number | null {
   if (isQuotedInDollars(asset)) return 1;
   const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' });
@@ -45,6 +45,7 @@ export function getChartUnitsPerDollar(asset: Asset): number | null {
 
 export type GetAveragePrice = () => number | null;
 
+/** Returns a function that reads the average purchase price, or null if the instrument has none. */
 export function avgForInst(inst: Asked): GetAveragePrice | null {
   const asset = assetForInst(inst);
   return asset && isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null;

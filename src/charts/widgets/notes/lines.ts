@@ -1,4 +1,7 @@
-/** Levels on an instrument's chart: the average purchase price, price alerts, and what the chart was opened for. */
+/**
+ * Horizontal lines on an instrument's chart: the average purchase price, price alerts, and the alert or liquidation for
+ * which the chart was opened.
+ */
 import { quoteSheet } from '../../../app/quotes/quote-sheet';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
@@ -22,16 +25,17 @@ export const LINE_COLOURS = {
   long: '#FF4D5E',
   short: '#22C97A',
 };
+/** How long the line of an opened alert or liquidation stays on charts. */
 const FOCUS_LASTS = 30 * MINUTE;
 
 interface Level {
-  /** In dollars. */
+  /** The price in dollars. */
   v: number;
   cond: unknown;
   fired?: boolean;
 }
 
-/** Which chart an alert is about: an asset's, with its level, or a quote's. */
+/** The chart that an alert opens: that of an asset, with the alert's price, or that of a quote. */
 export interface AlertTarget {
   a?: string;
   level?: Level | null;
@@ -39,7 +43,7 @@ export interface AlertTarget {
 }
 
 export interface Liquidation {
-  /** The coin. */
+  /** The coin's ticker. */
   sym: string;
   price: number;
   side: 'long' | 'short';
@@ -51,14 +55,17 @@ export interface Liquidation {
 let alertFocus: { asset: string; level: Level; since: number } | null = null;
 let liqFocus: { liquidation: Liquidation; since: number } | null = null;
 
+/** Highlights an alert's price on the asset's chart for a while. */
 export function setAlertFocus(spec: AlertTarget | null | undefined): void {
   alertFocus = spec?.a && spec.level ? { asset: spec.a, level: spec.level, since: Date.now() } : null;
 }
 
+/** Shows the price of a liquidation on the coin's charts for a while. */
 export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }
 
+/** Opens the chart of an alert. */
 export function openAlert(spec: AlertTarget | null | undefined, event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): void {
   if (!spec) return;
   setAlertFocus(spec);
@@ -105,6 +112,7 @@ export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormat
   return [...lines, line(opened, name, color, true)];
 }
 
+/** Returns the line of the liquidation for which the chart was opened, if it belongs to this instrument. */
 export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_LASTS) || !inst || isTradingView(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;

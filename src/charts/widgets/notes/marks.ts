@@ -1,4 +1,4 @@
-/** The diary's operations as marks on candles, and the one switch that shows them on every chart. */
+/** Marks for the diary's operations on charts, and the setting that shows or hides them on all charts. */
 import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { Operation, OperationType } from '../../../diary/types';
@@ -10,7 +10,10 @@ import { $$, haptic } from '../../../foundation/ui/elements';
 import { formatUsd } from '../../../foundation/text/money';
 import { fmtQty } from '../../../foundation/text/numbers';
 
-/** A conversion has a mark on the charts of both its assets, but none on the portfolio's. */
+/**
+ * The kind of mark for each type of operation. A conversion is marked on the charts of both assets, but not on that of
+ * the portfolio.
+ */
 const SIDE: Record<OperationType, MarkSide | null> = {
   buy: 'buy',
   sell: 'sell',
@@ -49,12 +52,15 @@ function units(qty: number | undefined, id: string | undefined): string {
   return `${fmtQty(qty ?? 0)} ${tickerOf(id)}`;
 }
 
-/** "Покупка 0,5 BTC", and a sum in dollars when there is one. */
+/** Formats an operation as text, such as "Покупка 0,5 BTC", with the amount in dollars if it is known. */
 function textOf(op: Operation, dollars = 0): string {
   return `${T(engine.OP_TYPES[op.type])} ${units(op.qty, op.asset)}${dollars > 0 ? ` · ${formatUsd(dollars)}` : ''}`;
 }
 
-/** `withPrice`: the chart is in dollars, so a trade's price has a place on it. */
+/**
+ * Returns the trades of some assets as marks. `hasPrices`: the chart is in dollars, so that a trade's price can be
+ * marked on it.
+ */
 export function tradeMarks(ids: readonly string[], withPrice: boolean): TradeMark[] {
   const isOurs = (id: string | undefined): id is string => id !== undefined && ids.includes(id);
   const placed = (price: number | undefined): number | null => (withPrice && price && price > 0 ? price : null);
@@ -83,7 +89,7 @@ export function portfolioMarks(): TradeMark[] {
     if (!side) return [];
     const dollars = (): number =>
       (op.qty ?? 0) * engine.unitWorth(op.price, engine.isStable(engine.asset(op.asset ?? '')), () => 0);
-    // Of thousands the person points at one.
+    // The text is created only when the user points at the mark, because there can be thousands.
     return [
       {
         side,
@@ -103,11 +109,12 @@ export function hasOperationsOn(ids: readonly string[]): boolean {
   return operations().some(({ asset, toAsset }) => ids.some((id) => id === asset || id === toAsset));
 }
 
+/** Whether the user's trades are shown on charts. */
 export function marksOn(): boolean {
   return getChartSettings().chartTrades !== false;
 }
 
-/** Answers the new state. `button`: one that isn't a widget's own. */
+/** Shows or hides the trades on all charts and returns the new state. `button` is an additional button to update. */
 export function toggleMarks(button?: HTMLElement): boolean {
   const on = !marksOn();
   getChartSettings().chartTrades = on;
