@@ -1,4 +1,7 @@
-/** The analytics: cards over the portfolio's history, each with a period of its own, in the person's order. */
+/**
+ * The analytics screen: cards about the portfolio's history, each with its own period, in the order that the user has
+ * chosen.
+ */
 import { attempt } from '../../app/attempt';
 import { rerender } from '../../app/pages/navigation';
 import { views } from '../../app/views';
@@ -19,12 +22,13 @@ import './analytics.css';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { $$, haptic } from '../../foundation/ui/elements';
 
-/** So many cards stand when the screen shows; the others follow one by one. */
+/** The number of cards that are built at once when the screen opens. The others follow one by one. */
 const AT_ONCE = 3;
+/** The pause before the next card is built, in milliseconds. */
 const NEXT_IN = 16;
 const REFRESH_EVERY = 30 * SECOND;
 
-/** What lives as long as the screen shows. */
+/** The state of the open screen. */
 interface Shown {
   host: HTMLElement;
   list: HTMLElement;
@@ -32,10 +36,10 @@ interface Shown {
   context: AnalyticsData;
   life: AbortController;
   lastBuild: number;
-  /** Days were closed that the cards don't know. */
+  /** Whether days were closed after the cards were built. */
   outdated?: true;
   next?: ReturnType<typeof setTimeout>;
-  /** Ends the drag that is under way. */
+  /** Cancels the current drag of a card. */
   dragging?: () => void;
 }
 
@@ -49,7 +53,7 @@ function slotOf(inside: Element | null): CardSlot | undefined {
   return shown?.slots.find(({ el }) => el.contains(inside));
 }
 
-/** One card that throws doesn't stop the others. */
+/** Runs the action for every card. An error in one card doesn't stop the others. */
 function eachSlot(step: (slot: CardSlot) => unknown): void {
   for (const slot of shown?.slots ?? []) attempt(slot.card.id, () => step(slot));
 }
@@ -64,7 +68,10 @@ function redraw(): void {
   eachSlot(({ built }) => built.redraw?.());
 }
 
-/** The first card can't go up, nor the last one down. An arrow that ends there gives the focus to its pair. */
+/**
+ * Disables "up" on the first card and "down" on the last one. When the focused button gets disabled, the card's other
+ * button receives the focus.
+ */
 function markEnds(list: HTMLElement): void {
   const cards = $$('[data-card]', list);
   for (const [at, card] of cards.entries()) {
@@ -78,7 +85,10 @@ function markEnds(list: HTMLElement): void {
   }
 }
 
-/** The neighbour is the one that moves, so the pressed arrow keeps the focus. */
+/**
+ * Swaps a card with its neighbour. The neighbour's element is the one that moves in the page, because the pressed
+ * button would lose the focus otherwise.
+ */
 function moveCard(arrow: Element, up: boolean): void {
   const slot = slotOf(arrow);
   const other = slot && slotOf(up ? slot.el.previousElementSibling : slot.el.nextElementSibling);
@@ -139,10 +149,13 @@ function unpriced(view: LiveView | null): number {
   return view ? Object.values(view.a).filter(({ live }) => !live).length : Infinity;
 }
 
-/** Charts other than the value's are left as the person has zoomed and moved them. */
+/**
+ * Shows new live prices. Only the chart of the portfolio's value follows them at once, so that the other charts keep
+ * the user's zoom and position.
+ */
 function update(live: LiveView): void {
   if (!shown) return;
-  // Built before the first prices came: today's figures were guesses.
+  // The cards were built before the first prices arrived, so today's figures were only estimates.
   const guessed = unpriced(live) < unpriced(shown.context.live);
   if (!shown.dragging && (guessed || shown.outdated)) return rerender();
   eachSlot(({ built }) => built.live?.(live));

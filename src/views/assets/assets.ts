@@ -1,4 +1,4 @@
-/** Every asset held, at live prices. */
+/** The screen with all held assets at live prices. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
@@ -28,7 +28,7 @@ import { closestTarget } from '../../foundation/ui/click-delegation';
 
 let shown: HTMLElement | null = null;
 let sight: VisibleItemsRenderer | null = null;
-/** Stays while the app runs: who comes back finds the same search. */
+/** The search text. It stays when the user leaves the screen and returns. */
 let query = '';
 
 function layout(): Markup {
@@ -97,7 +97,7 @@ function update(live: LiveView): void {
   sight?.draw(place);
   const staking = QZ.staking?.cardHtml();
   if (staking) renew($('#as-staking', shown), staking);
-  // The next frame lays the page out anyway.
+  // Texts are fitted in the next frame, which computes the layout anyway.
   requestAnimationFrame(() => shown && fitAll(shown));
 }
 

@@ -1,4 +1,4 @@
-/** Which assets a search shows, and how they fall into categories. */
+/** Searches the list of assets and groups it by category. */
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { T } from '../../foundation/i18n';
@@ -6,7 +6,10 @@ import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { sum } from '../../foundation/lists';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 
-/** By ticker, by name, and by category as the screen calls it; a coin also by what else people call it. */
+/**
+ * Finds assets by ticker, by name, and by the category's translated name. Cryptocurrencies are also found by other
+ * common names.
+ */
 export function searchAssetRows(rows: readonly AssetRow[], query: string): AssetRow[] {
   const wanted = normalizeForSearch(query);
   const coins = new CoinSearch(query);
@@ -23,7 +26,7 @@ export interface CategoryRows {
   rows: AssetRow[];
 }
 
-/** The largest category first, or the smallest; inside each the rows keep their order. */
+/** Groups assets by category, sorted by the category's value. Inside each category the rows keep their order. */
 export function groupByCategory(rows: readonly AssetRow[], dir: string): CategoryRows[] {
   const found = new Map<string, AssetRow[]>();
   for (const row of rows) found.set(row.cat, [...(found.get(row.cat) ?? []), row]);

@@ -1,7 +1,10 @@
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 
-/** The screens that show worth don't sort by name: their order is that of the figures. */
+/**
+ * Returns the sort order for screens that sort assets by figures only. A stored order by name is replaced with one by
+ * value.
+ */
 export function getFigureSort(): Settings['sort'] | null {
   const settings = engine.get()?.settings;
   if (!settings) return null;

@@ -1,4 +1,4 @@
-/** What the column under the pointer is made of. */
+/** The tooltip with the liquidations of the column under the pointer. */
 import type { Chart, Value } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -36,7 +36,7 @@ function content({ t, long, short, ex }: TimeColumn, step: number): Markup {
   return html`<b>${timeSpan(t, step)}</b>${line(T('Всего'), total)}${line(T('Лонги'), long, 'neg')}${line(T('Шорты'), short, 'pos')}${parts}`;
 }
 
-/** Right of the column; left of it where it would cover the scale. */
+/** Shows the tooltip to the right of the column, or to its left where it would cover the price scale. */
 export function positionChartTooltip(
   tip: HTMLElement | null,
   { cross, layout }: Chart<Value>,

@@ -1,4 +1,7 @@
-/** Liquidations over time: shorts above the middle line, longs under it. The columns' width follows the zoom. */
+/**
+ * A chart of liquidations over time, with shorts above the middle line and longs under it. The zoom decides how much
+ * time a column covers.
+ */
 import { app } from '../../app/app';
 import type { Chart, Value } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
@@ -21,12 +24,12 @@ import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { clamp } from '../../foundation/helpers';
 
-/** The moments at the plot's left and right edge. */
+/** The times at the left and right edge of the plot. */
 type Span = readonly [a: number, b: number];
 
 const NARROWEST = 12 * HOUR;
 const ZOOM_IN = 0.6;
-/** The server is asked only when the hand has rested so long. */
+/** How long the user must have stopped zooming or scrolling before missing data is requested from the server. */
 const REST_MS = 350;
 const AGAIN_MS = 10 * SECOND;
 
@@ -54,7 +57,7 @@ function layout(step: number | undefined, failed: boolean): Markup {
     <span>${step && T('столбец — {s}', { s: stepName(step) })}</span><span class="hint">${T('Колесо или два пальца — масштаб, перетаскивание — сдвиг')}</span></p>`;
 }
 
-/** As near to the wanted span as the limits allow. */
+/** Returns the range nearest to the requested one that has at least the minimum width and lies within the limits. */
 function held([a, b]: Span, [lo, hi]: Span): Span {
   const width = Math.min(hi - lo, Math.max(NARROWEST, b - a));
   const start = clamp((a + b - width) / 2, lo, hi - width);
@@ -64,9 +67,12 @@ function held([a, b]: Span, [lo, hi]: Span): Span {
 export class LiqChart {
   private readonly chart: Chart<Value>;
   private data: LiquidationColumns | null = null;
-  /** Null until the next answer, which is then shown whole. */
+  /** The visible range. Null until data has arrived, which is then shown in full. */
   private view: Span | null = null;
-  /** The engine's view as it was left here: another one is the hand's work. Null while it is being set. */
+  /**
+   * The chart's position and zoom as this class has last set them. A difference means that the user has scrolled or
+   * zoomed. Null while they are being set.
+   */
   private placed: string | null = null;
   private request = 0;
   private rest: ReturnType<typeof setTimeout> | undefined;
@@ -78,7 +84,7 @@ export class LiqChart {
     this.drawCard();
     this.chart = visit.chart($('#liq-columns', card) ?? card, { kind: 'bars', legend: () => html`` });
     this.chart.onFrame = () => this.afterFrame();
-    // A double click, or a double tap, shows all that is loaded.
+    // A double click or double tap shows everything that is loaded.
     this.chart.reset = () => this.fit();
     bindClickHandlers(card, {
       range: (chart) => {
@@ -93,7 +99,7 @@ export class LiqChart {
     this.showRange();
   }
 
-  /** The chosen range of what the filter lets through now. */
+  /** Loads and shows the selected range with the current filter. */
   showRange(): void {
     clearTimeout(this.rest);
     this.view = null;
@@ -112,7 +118,7 @@ export class LiqChart {
     const data = await fetchLiquidationColumns(query(filt()), from, to, stepFor(b - a)).catch(() => null);
     if (request !== this.request || this.visit.over) return;
     this.chart.setLoading(false);
-    // After a zoom the old columns are still true; after another filter or range they aren't.
+    // After a zoom the old columns are still correct. After a change of the filter or range they aren't.
     if (!data && this.view) return;
     if (!data) this.visit.after(AGAIN_MS, () => request === this.request && this.load(from, Date.now()));
     const guessed = filt().chart === 'all' && !this.data?.since;

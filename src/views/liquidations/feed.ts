@@ -1,4 +1,4 @@
-/** The card of single liquidations. */
+/** The card that lists single liquidations. */
 import { pageButtons } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -11,6 +11,7 @@ import { renew } from '../../foundation/ui/reconcile-html';
 import { pick } from '../../foundation/ui/choices';
 import { num, fmtPrice } from '../../foundation/text/numbers';
 
+/** The amount in dollars from which a liquidation is highlighted. */
 const BIG = 1e6;
 
 export function renderSideBadge(side: PositionSide): Markup {
@@ -23,7 +24,7 @@ function row({ id, at, sym, side, usd, price, ex }: Liquidation, fresh: boolean)
     <span class="row-r"><b class="num">${liq.usd(usd)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
 }
 
-/** Rows that stay are left alone: their pictures don't blink and the focus stays on them. */
+/** Adds and removes only the rows that have changed. The other rows keep their images and the focus. */
 function placeRows(list: HTMLElement, { items, fresh }: PagedFeed): void {
   const wanted = new Set(items.map(({ id }) => `${id}`));
   for (const shown of $$('[data-liq]', list)) if (!wanted.has(shown.dataset['liq'] ?? '')) shown.remove();

@@ -31,7 +31,7 @@ function content(fields: FormFields, sum: LiquidationSummary | null): Markup {
     <div class="two">${fields.day('from', T('Дата ликвидации'), from, T('с'))}${fields.day('to', T('по'), to)}</div>`;
 }
 
-/** Whether it could be read. */
+/** Saves the entered filter. Returns false if the amount isn't a number. */
 function take(sheet: Sheet): boolean {
   const min = readAmountField(sheet, 'min');
   if (Number.isNaN(min)) {
@@ -51,7 +51,7 @@ function take(sheet: Sheet): boolean {
   return true;
 }
 
-/** `apply` follows a change of the filter. */
+/** Opens the filter. `onApply` is called after a change. */
 export function openLiquidationFilter(sum: LiquidationSummary | null, apply: () => void): void {
   function finish(sheet: Sheet): void {
     sheet.close();

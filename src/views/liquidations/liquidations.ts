@@ -1,4 +1,4 @@
-/** The page of liquidations: a period's summary, its chart and tables, and the feed. */
+/** The page about liquidations, with a summary of a period, a chart, tables and a list of the newest ones. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -43,7 +43,7 @@ const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win">
 
 class LiquidationsPage {
   private sum = loadStoredSummary(filt());
-  /** The summary shown is of the filter before. */
+  /** Whether the visible summary still belongs to the previous filter. */
   private outdated = false;
   private failed = false;
   private request = 0;
@@ -112,7 +112,7 @@ class LiquidationsPage {
   }
 
   private applyFilter(): void {
-    // The page may have been drawn anew under the sheet.
+    // The page may have been drawn again while the filter was open.
     if (this.visit.over) {
       app.save();
       if (app.view === 'mk-liq') app.rerender();
@@ -180,6 +180,6 @@ registerMarketPage('mk-liq', (visit) =>
       ),
 );
 
-/** What this page adds to `liq`. */
+/** The members that this page adds to the module `liq`. */
 export const liqScreens = { openOnChart, openRules, ruleForm };
 Object.assign(liq, liqScreens);

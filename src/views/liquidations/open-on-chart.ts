@@ -7,7 +7,7 @@ import type { Liquidation } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtPrice } from '../../foundation/text/numbers';
 
-/** Shows the coin by minutes, with the liquidation as a line. */
+/** Opens the coin's one-minute chart and marks the liquidation with a line. */
 export function openOnChart(
   one: Omit<Liquidation, 'id'> | null | undefined,
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,

@@ -1,4 +1,4 @@
-/** Notifications about liquidations: their list, and the form of one. */
+/** Lists the user's alerts about liquidations and edits them. */
 import { describeBackgroundAlerts } from '../../app/kit/background-alerts';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { FormFields } from '../../forms/fields/fields';
@@ -37,7 +37,7 @@ function content(fields: FormFields, { sym, min = 1e6, side = 'any', ex = 'any' 
     <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('any'), side)}${exchange}</div><p class="hint">${describeBackgroundAlerts(note)}</p>`;
 }
 
-/** Of the rule with that id, else of a new one; `done` follows a change. */
+/** Opens the form for the alert with this ID, or for a new one. `onChange` is called after it was saved or deleted. */
 export function ruleForm(id?: string | null, done?: () => void): void {
   const rule = getLiquidationRules().find((one) => one.id === id);
 
@@ -47,7 +47,7 @@ export function ruleForm(id?: string | null, done?: () => void): void {
     const side = (['long', 'short'] as const).find((one) => one === readFormField(sheet, 'side')) ?? 'any';
     const coin = readFormField(sheet, 'sym').trim();
     const sym = parseTickerInput(coin);
-    // No coin at all would mean any.
+    // An empty coin means any coin, so an invalid one must not be saved as empty.
     if (coin && !sym) return void toast(T('Укажите тикер'), 'err');
     const wanted = { sym, min, side, ex: readFormField(sheet, 'ex') || 'any' } as const;
     QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...wanted }, { keepSwitch: true });
@@ -84,7 +84,7 @@ function list(): Markup {
   return html`<p class="sub">${T('Уведомление придёт, когда случится ликвидация с вашими условиями: например, BTC от 1 млн $ на любой бирже.')}</p>`;
 }
 
-/** `changed` follows every change. */
+/** Opens the list of alerts. `onChange` is called after every change. */
 export function openRules(changed?: () => void): void {
   const { body } = openSheet({
     title: T('Уведомления о ликвидациях'),

@@ -1,4 +1,4 @@
-/** A period's liquidations in all, by exchange and by coin. */
+/** The liquidations of a period: totals, by exchange and by coin. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -24,7 +24,7 @@ import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 
 const TOP_COINS = 10;
-/** The page's width up to which tables write their figures short, in px. */
+/** The page's width in pixels up to which tables show shortened figures. */
 const NARROW = 600;
 const NONE: LiquidationTotals = { usd: 0, long: 0, short: 0 };
 

@@ -1,4 +1,4 @@
-/** The one notification that the pages of the difficulty and of the funds each offer. */
+/** The alert that the pages about bitcoin's mining difficulty and about ETF flows each offer. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { FormFields } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
@@ -40,7 +40,7 @@ function flowFields(fields: FormFields, rule: StoredAlertRule | undefined): Mark
   return html`<div class="two mk-when">${fields.select('dir', T('Когда'), ways, rule?.dir ?? 'any')}${least}</div>`;
 }
 
-/** `done` follows a change. */
+/** Opens the form of an alert. `onChange` is called after it was saved or deleted. */
 function form(type: MarketRule, done?: () => void): Sheet {
   const rule = ruleOf(type);
   const [title, lead] = TEXTS[type];
@@ -49,7 +49,8 @@ function form(type: MarketRule, done?: () => void): Sheet {
     const min = readAmountField(sheet, 'min');
     if (Number.isNaN(min)) return void toast(T('Укажите сумму числом'), 'err');
     const dir = (['in', 'out'] as const).find((way) => way === readFormField(sheet, 'dir')) ?? 'any';
-    // What was published while nobody watched is no news.
+    // With the first alert, the data published until now is marked as known, so that only newer data triggers a
+    // notification.
     if (!ruleOf('mkDiff') && !ruleOf('mkEtf')) QZ.alerts?.mkForget();
     QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir, min });
     sheet.close();

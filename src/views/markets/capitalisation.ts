@@ -1,4 +1,4 @@
-/** The page of what all coins are worth together, with the hundred largest under it. */
+/** The page about the total value of all cryptocurrencies, with a list of the hundred largest. */
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -52,7 +52,7 @@ function sharePlot(rows: readonly DayValue[]): PlotOptions {
 
 function histories({ history = [], dom = [] }: Capitalisation, chart: ChartRenderer): Markup {
   const rows = inRange(history, range.now());
-  // The older years come later than the document.
+  // The length is part of the version, because the history of earlier years arrives later than the document.
   const shown = `${range.now()} ${history.length}`;
   const worth = [chart('worth', 'lines', shown, () => worthPlot(rows)), statistics(rows)];
   const share = dom.length > 2 && chart('share', 'lines', shown, () => sharePlot(inRange(dom, range.now())));

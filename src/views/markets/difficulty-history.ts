@@ -1,4 +1,4 @@
-/** The past adjustments of the difficulty, as charts and as a list. */
+/** Charts and a list of the past adjustments of bitcoin's mining difficulty. */
 import { vc } from '../../app/vc';
 import type { ChartLineSeries } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';

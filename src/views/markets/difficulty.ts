@@ -1,4 +1,4 @@
-/** The page of Bitcoin's mining: the difficulty, its next adjustment, the next halving. */
+/** The page about bitcoin mining: the difficulty, its next adjustment and the next halving. */
 import { vc } from '../../app/vc';
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

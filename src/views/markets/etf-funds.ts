@@ -1,4 +1,4 @@
-/** The table of the funds. */
+/** The table of ETFs. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { listReportedDays } from '../../market/documents/etf-flows';
@@ -29,10 +29,10 @@ const ISSUERS = new Map<string, readonly [name: string, colour: string]>([
   ['MSBT', ['Morgan Stanley', NO_COLOUR]],
 ]);
 const FLOW_HEADS = { D: 'За день', W: 'За 7 дней', M: 'За 30 дней', A: 'За всё время' };
-/** The row of all funds that aren't named. */
+/** A row for all funds that the source doesn't list one by one. */
 const OTHERS: Fund = { name: '', flow: null, aum: null, btc: null, isEstimated: false, share: null };
 
-/** The largest flows first, whichever way they go. */
+/** Sorts by the size of the flow, whether it is an inflow or an outflow. */
 export const SORT_BY_FLOW_SIZE: TableSort = { k: 'flow', dir: -1 };
 
 export const period = createChoiceSetting<FundPeriod>(
@@ -80,7 +80,10 @@ function columns(scale = 1, bySize = false): TableColumn<Fund>[] {
   ];
 }
 
-/** The flows go round: by size, inflows first, outflows first. */
+/**
+ * Returns the sort order after a click on a header. The column of flows has three orders: by size, inflows first,
+ * outflows first.
+ */
 export function toggleFundSort(before: TableSort, key: string): TableSort {
   if (key === 'flow' && before.k === key && before.dir === 1) return SORT_BY_FLOW_SIZE;
   return toggleSort(columns(), before === SORT_BY_FLOW_SIZE ? null : before, key);

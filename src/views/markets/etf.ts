@@ -1,4 +1,4 @@
-/** The page of the money that flows into the spot Bitcoin funds of the USA. */
+/** The page about money that flows into and out of the spot bitcoin ETFs in the USA. */
 import { app } from '../../app/app';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';

@@ -1,4 +1,4 @@
-/** The page of the market's mood: the index on its gauge, and its history. */
+/** The page about the fear and greed index, with a gauge and the index's history. */
 import { vc } from '../../app/vc';
 import { theme } from '../../charts/paint/colours';
 import { T } from '../../foundation/i18n';
@@ -24,10 +24,10 @@ const EARLIER = [
   ['Месяц назад', 30],
   ['Год назад', 365],
 ] as const;
-/** Half the gap between two zones on the gauge. */
+/** Half of the gap between two zones of the gauge, in points of the index. */
 const GAP = 0.7;
 
-/** A value of the index in the colour of its zone. */
+/** Renders a value of the index in the color of its zone. */
 export function renderIndexValue(value: number, sourceName?: string): Markup {
   return html`<b class="num zoned" style="--c:${fngColor(value, sourceName)}">${value}</b>`;
 }

@@ -1,4 +1,4 @@
-/** The way into the market's pages: a tile for each, with its figure of the moment. */
+/** The overview of all market pages, with a tile and the current figure for each. */
 import { app } from '../../app/app';
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

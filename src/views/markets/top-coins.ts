@@ -1,4 +1,4 @@
-/** The card of the hundred largest coins: searched, sorted, and a way to each one's chart. */
+/** The card with the hundred largest coins, which can be searched and sorted and open the coins' charts. */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -18,7 +18,7 @@ import { fmtTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
 
 const AT_FIRST = 20;
-/** Stays while the app runs. */
+/** Whether all rows are shown. The choice is kept until the app is closed. */
 let showsAll = false;
 
 function storedSort(): TableSort | null {
@@ -28,7 +28,7 @@ function storedSort(): TableSort | null {
   return dir === 1 || dir === -1 ? { k, dir } : getInitialSort(createTopCoinColumns(), k);
 }
 
-/** Without a choice the largest comes first. */
+/** Returns the user's sort order, or the largest coins first. */
 const shownSort = (): TableSort => storedSort() ?? getInitialSort(createTopCoinColumns(), 'r');
 
 function openChart(symbol: string, name = symbol): void {
@@ -99,13 +99,13 @@ export class TopCard {
     visit.host.addEventListener('input', ({ target }) => this.search(target));
     visit.host.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || !this.words || !(event.target instanceof HTMLInputElement)) return;
-      // Or the shell would take it for a step back.
+      // The app would go back to the previous page otherwise.
       event.preventDefault();
       event.target.value = '';
       this.search(event.target);
     });
     void this.load(false);
-    // By force: the list that came a moment after the last turn isn't quite old enough at this one.
+    // The load is forced, because the stored list may be a few milliseconds too young at this moment.
     visit.every(TOP_COINS_MAX_AGE, () => this.load(true));
   }
 

@@ -1,4 +1,4 @@
-/** The columns of the table of the largest coins. */
+/** The columns of the table with the largest coins. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { fQty, fUsd } from '../../market/documents/texts';

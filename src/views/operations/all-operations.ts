@@ -1,4 +1,4 @@
-/** The page of all operations: a search, a filter, groups, and twenty rows at a time. */
+/** The page that lists all operations, with a search, a filter, groups and pages of twenty rows. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
@@ -21,11 +21,11 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 const ON_PAGE = 20;
 
 let shown: HTMLElement | null = null;
-/** These stay while the app runs: who comes back finds the same search. */
+/** The filter and the page stay the same when the user leaves the screen and returns. */
 const filter: JournalFilter = { type: 'all', query: '' };
 let page = 0;
 
-/** Nobody looks for notes where there are none. */
+/** Resets a filter by notes if the diary has no notes. */
 export function resetEmptyFilter(): void {
   if (filter.type === 'note' && !engine.get()?.ops.some(({ type }) => type === 'note')) filter.type = 'all';
 }
@@ -49,7 +49,7 @@ function layout(): Markup {
   </section></div>`;
 }
 
-/** Whoever has operations is told that none of them fits. */
+/** Renders a different text for an empty journal than for a search without results. */
 function emptyList(): Markup {
   return getJournal().length > 0 ? emptyState('search', { title: T('Ничего не найдено') }) : renderEmptyJournal();
 }
@@ -66,7 +66,7 @@ function draw(): void {
   setHtml($('#ops-pages', shown), vc.pagerHtml(page, pages, found.length, ON_PAGE));
 }
 
-/** Another selection begins with its first page. */
+/** Draws the first page, after the filter or the grouping has changed. */
 function drawAnew(): void {
   page = 0;
   draw();

@@ -1,4 +1,4 @@
-/** The sheet that sorts the tiles of the operations screen into groups. */
+/** A sheet in which the user arranges the tiles of the operations screen in groups. */
 import { operationActions, type ShortcutGroup } from '../../diary/operationActions';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -30,7 +30,7 @@ function section(group: ShortcutGroup, i: number, groups: readonly ShortcutGroup
     ${group.items.map((action, at) => row(action, at, group, groups))}</section>`;
 }
 
-/** What each button does to a group or, in a row, to one of its tiles. */
+/** What each button does with a group, or with a tile of the group. */
 const ACTS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
   'group-up': ({ id }) => operationActions.moveGroup(id, -1),
   'group-down': ({ id }) => operationActions.moveGroup(id, 1),
@@ -48,14 +48,17 @@ async function addGroup(): Promise<void> {
   if (given !== null) operationActions.create(given);
 }
 
-/** The group, and the tile in it, that something on the sheet belongs to. Another device may have removed them meanwhile. */
+/**
+ * Finds the group and the tile to which an element of the sheet belongs. The group is missing if another device has
+ * deleted it meanwhile.
+ */
 function placeOf(target: Element): { group: ShortcutGroup | undefined; item: string } {
   const id = target.closest<HTMLElement>('[data-group-id]')?.dataset['groupId'];
   const item = target.closest<HTMLElement>('[data-item]')?.dataset['item'] ?? '';
   return { group: operationActions.groups().find((one) => one.id === id), item };
 }
 
-/** `changed` follows every change. */
+/** Opens the sheet. `onChange` is called after every change. */
 export function arrangeOperations(changed: () => void): Sheet {
   const draw = (): void => {
     if (sheet.closed) return;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { findDropPosition } from './drop-position';
 
-/** Two rows of two: 0 1 over 2 3, each 100 px wide and 80 px high. */
+/** Four tiles in two rows, 0 and 1 above 2 and 3. Each is 100 px wide and 80 px high. */
 const TILES = [
   [0, 0],
   [100, 0],

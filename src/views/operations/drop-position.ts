@@ -1,4 +1,4 @@
-/** Where a dragged tile goes. All places in px of the window. */
+/** Finds the place in which a dragged tile is dropped. All positions are in pixels, relative to the window. */
 
 export interface TileBounds {
   left: number;
@@ -16,7 +16,10 @@ export function isInside({ x, y }: Point, { left, top, width, height }: TileBoun
   return x >= left && x <= left + width && y >= top && y <= top + height;
 }
 
-/** Beside which of the other tiles it goes, and on which side; null in an empty grid. */
+/**
+ * Returns the index of the nearest other tile and whether the dragged tile comes after it, or null if there are no
+ * other tiles.
+ */
 export function findDropPosition(
   pointer: Point,
   others: readonly TileBounds[],

@@ -1,4 +1,4 @@
-/** What of the journal a search and a type show. */
+/** Filters the journal by a search text and a type of operation. */
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -13,7 +13,10 @@ export interface JournalFilter {
   query: string;
 }
 
-/** What a search looks through. Thousands of records are asked at every letter typed, so each is put into words once. */
+/**
+ * The text of each record in which the search looks. It is cached, because thousands of records are searched at every
+ * key press.
+ */
 let words = new WeakMap<JournalRecord, string>();
 let wordsOf = '';
 
@@ -33,7 +36,10 @@ function wordsFor(record: JournalRecord): string {
   return made;
 }
 
-/** The coins that people call so, whatever their names are in the diary. */
+/**
+ * Returns the IDs of the cryptocurrencies that are commonly called by this name, even if the diary has another name for
+ * them.
+ */
 function coinsCalled(query: string): ReadonlySet<string | undefined> {
   const coins = new CoinSearch(query);
   const found = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.matchesTicker(asset.ticker)) ?? [];

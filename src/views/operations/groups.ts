@@ -1,11 +1,11 @@
-/** The order of the journal, and how it falls into groups. No markup and no open diary. */
+/** Sorts and groups the records of the journal. This file uses neither markup nor the open diary. */
 import { isStakeRecord, type JournalRecord, type JournalRecordType } from '../../app/kit/operations/journal';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
 export type JournalGrouping = 'day' | 'type' | 'asset';
 
-/** The names of the groups by type, in their order. */
+/** The names of the groups when the journal is grouped by type, in the order of the groups. */
 const TYPE_NAMES: Record<JournalRecordType, string> = {
   buy: 'Покупки',
   sell: 'Продажи',
@@ -25,12 +25,12 @@ const TYPE_NAMES: Record<JournalRecordType, string> = {
 
 const TYPES = Object.keys(TYPE_NAMES);
 
-/** Of a key that `groupKey` gave. */
+/** Returns the name of a type as a Russian phrase. */
 export function typeName(type: string): string {
   return TYPE_NAMES[type as JournalRecordType];
 }
 
-/** Newest first; what happened at one moment keeps its order. */
+/** Sorts the records from newest to oldest. Records of the same moment keep their order. */
 export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
@@ -43,7 +43,7 @@ export function groupKey(record: JournalRecord, by: JournalGrouping): string {
   return cat ? `c:${cat}` : '-';
 }
 
-/** The members of every group, in the order in which the groups first occur. */
+/** Groups the records. The groups are in the order in which their first records occur. */
 export function groupRecords(records: readonly JournalRecord[], by: JournalGrouping): Map<string, JournalRecord[]> {
   const groups = new Map<string, JournalRecord[]>();
   for (const record of records) {
@@ -55,7 +55,7 @@ export function groupRecords(records: readonly JournalRecord[], by: JournalGroup
   return groups;
 }
 
-/** A sorted journal with its groups one after the other: types in their own order, assets with the latest news first. */
+/** Arranges a sorted journal group by group. Types have a fixed order, and assets are sorted by their newest record. */
 export function arrange(records: readonly JournalRecord[], by: JournalGrouping): JournalRecord[] {
   if (by === 'day') return [...records];
   const groups = [...groupRecords(records, by)];
@@ -67,7 +67,10 @@ function units(value: unknown): number {
   return Number(value) || 0;
 }
 
-/** Units of an asset that came in less those that went out, fees left aside. `found`: what a correction has brought. */
+/**
+ * Returns how many units of an asset came in less those that went out, without fees. `getCorrectedUnits` returns the
+ * units that a correction has added or removed.
+ */
 export function calculateNetUnits(
   records: readonly JournalRecord[],
   id: string,

@@ -1,4 +1,4 @@
-/** The journal as every screen lists it: rows under the heads of their groups. */
+/** Renders the journal for all screens that show it, with a header for each group. */
 import { app } from '../../app/app';
 import { getJournalMoney } from '../../app/kit/operations/amounts';
 import type { JournalRecord } from '../../app/kit/operations/journal';
@@ -69,7 +69,10 @@ function head(key: string, by: JournalGrouping, members: readonly JournalRecord[
   return html`<h3 class="grp-h"><span class="ell">${label}</span><span class="badge num">${members.length}</span>${figure}</h3>`;
 }
 
-/** A page of the journal; its heads count and add up whole groups. `shown` is a part of `all`, or `all` itself in any order. */
+/**
+ * Renders some records of the journal. The headers count and add up the whole groups in `allRecords`. If both lists are
+ * the same, they may be in any order.
+ */
 export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: JournalGrouping): Markup {
   const groups = groupRecords(all, by);
   const pages = groupRecords(shown === all ? arrange(all, by) : shown, by);
@@ -85,6 +88,6 @@ export function renderEmptyJournal(): Markup {
   return emptyState('operations', { title: T('Операций нет'), ...(!isLocked() && { text: invitation }) });
 }
 
-/** For other screens. */
+/** The functions that other screens use. */
 export const opsJournal = { sorted, arrange, journal, groupKey };
 QZ.opsJournal = opsJournal;

@@ -1,4 +1,4 @@
-/** Where a new entry begins, and the latest ones. */
+/** The screen for adding operations, which also lists the latest ones. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
@@ -32,7 +32,10 @@ function chosenCount(): (typeof COUNTS)[number] {
   return COUNTS.find((count) => count === chosen) ?? 10;
 }
 
-/** In place of the tiles where nobody writes by hand. */
+/**
+ * Renders the card that replaces the tiles if operations can't be added by hand. It shows the linked account or the
+ * members of a combined portfolio, from which the operations come.
+ */
 function connection(): Markup | undefined {
   return isLocked() ? QZ.apiui?.cardHtml() : undefined;
 }
@@ -128,6 +131,6 @@ views['operations'] = {
   },
 };
 
-/** The cloud copy waits while a tile is in the hand. */
+/** The cloud synchronisation waits while the user drags a tile. */
 QZ.opsDrag = held;
 QZ.arrangeOperations = arrange;

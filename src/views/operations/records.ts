@@ -1,4 +1,4 @@
-/** What both pages list, and the grouping that was chosen for them. */
+/** The records of the journal and the selected grouping, which both operation screens use. */
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
 import { type JournalGrouping, sorted } from './groups';
@@ -6,7 +6,10 @@ import { dayNow } from '../../foundation/time/days';
 
 let kept: { key: string; records: readonly JournalRecord[] } | null = null;
 
-/** Everything that happened, newest first. Put in order once for every change of the diary, and for a day on which a stake may end. */
+/**
+ * Returns all operations and staking records from newest to oldest. The list is cached until the diary changes or a new
+ * day begins, on which a stake may end.
+ */
 export function getJournal(): readonly JournalRecord[] {
   const key = `${engine.rev()} ${dayNow()}`;
   if (kept?.key !== key) kept = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };

@@ -1,38 +1,40 @@
-/** A tile that is held can be carried to another place: one way for fingers and mice. */
+/** Lets the user drag tiles to another place, with a finger or a mouse. */
 import { app } from '../../app/app';
 import { isOlderThan } from '../../foundation/time/age';
 import { isInside, findDropPosition, type Point } from './drop-position';
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
 const HOLD_MS = 300;
-/** A finger and a mouse move so many px before it counts. */
+/** How many pixels a finger or a mouse may move before the movement counts. */
 const FINGER_SLOP = 10;
 const MOUSE_SLOP = 6;
-/** The click that a browser makes of the release comes within this time. */
+/** Clicks within this time after a drag are ignored, because the browser sends one when the tile is released. */
 const CLICK_MS = 400;
-/** Near the edge of the page it scrolls by so many px with each move. */
+/** The distance from the edge at which the page scrolls, and how far it scrolls with each movement, in pixels. */
 const EDGE = 40;
 const SCROLL = 15;
 
 export interface TileDrag {
   area: HTMLElement;
   tile: HTMLElement;
-  /** The grid that the tile is in now. */
+  /** The grid in which the tile is at the moment. */
   grid: HTMLElement;
+  /** Where the press began, in pixels from the window's left edge. */
   x0: number;
+  /** Where the press began, in pixels from the window's top edge. */
   y0: number;
   mouse: boolean;
   timer: ReturnType<typeof setTimeout>;
-  /** Picked up. */
+  /** Whether the tile was picked up. Until then it is only pressed. */
   on: boolean;
   moved: boolean;
   ghost: HTMLElement | null;
 }
 
 export interface TileDragCallbacks {
-  /** The tiles stand in a new order. */
+  /** Called when the tiles are in a new order. */
   placed(): void;
-  /** They must stand as they did. */
+  /** Called when the tiles must return to their previous order. */
   cancelled(): void;
 }
 
@@ -40,12 +42,12 @@ let drag: TileDrag | null = null;
 let endedAt = 0;
 let answers: TileDragCallbacks | null = null;
 
-/** The tile that is pressed or held now. */
+/** Returns the tile that is pressed or dragged now. */
 export function held(): TileDrag | null {
   return drag;
 }
 
-/** A click right after a tile was carried belongs to the carrying. */
+/** Whether a drag has just ended. A click at this moment belongs to the drag and must be ignored. */
 export function wasJustDragged(): boolean {
   return !isOlderThan(endedAt, CLICK_MS);
 }
@@ -54,7 +56,7 @@ function pickUp(): void {
   if (!drag || drag.on) return;
   const { tile, grid } = drag;
   clearTimeout(drag.timer);
-  // The finger carries the tile now, not the page.
+  // The finger moves the tile from now on, so the app's swipe gesture is cancelled.
   app.swipeReset();
   haptic();
   const { left, top, width, height } = tile.getBoundingClientRect();
@@ -172,7 +174,10 @@ function finger({ touches }: TouchEvent): Point | null {
 
 let watching = false;
 
-/** A mouse may leave the tiles with its button down, so the whole window is heard; once, whatever area is shown. */
+/**
+ * Listens to the whole window, because a mouse may leave the tiles while its button is pressed. The listeners are added
+ * only once.
+ */
 function watchWindow(): void {
   if (watching) return;
   watching = true;
@@ -195,7 +200,7 @@ function watchWindow(): void {
   );
 }
 
-/** Lets the tiles of an area be carried. */
+/** Lets the user drag the tiles of an area. */
 export function dragTiles(area: HTMLElement, told: TileDragCallbacks): void {
   answers = told;
   watchWindow();

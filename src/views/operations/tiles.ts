@@ -1,4 +1,4 @@
-/** A tile for each kind of entry, in the groups and the order that the person gave them. */
+/** Tiles for adding each type of operation, in the user's groups and order. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
@@ -14,14 +14,14 @@ import { haptic, $$ } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fit-text';
 
 const LABELS: ReadonlyMap<string, string> = new Map(operationActions.actions);
-/** Where most people begin. */
+/** The tiles with which most users begin. They are highlighted. */
 const FIRST_STEPS: readonly string[] = ['buy', 'new-asset'];
 
 export function getActionLabel(action: string): string {
   return T(LABELS.get(action) ?? action);
 }
 
-/** What can't be entered now keeps its place in the settings, unseen. */
+/** Whether an operation is possible now. Tiles of other operations are hidden but keep their place in the settings. */
 function offered(action: string): boolean {
   return action !== 'realloc' || app.categoriesOn();
 }
@@ -43,7 +43,7 @@ export function renderActionTiles(area: HTMLElement): void {
   fitAll(area);
 }
 
-/** The order on screen becomes the stored one; tiles that aren't offered stay in their groups, at the end. */
+/** Saves the order on screen. Hidden tiles move to the end of their groups. */
 function storeOrder(area: HTMLElement): void {
   const groups = new Map(operationActions.groups().map((group) => [group.id, group]));
   const onScreen = new Set($$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));

@@ -1,4 +1,7 @@
-/** The three cards of the first row. Where the return stands under the total, the first card holds both. */
+/**
+ * The three cards with the key figures at the top of the overview. When market tiles are shown, the first card contains
+ * both the total and the return.
+ */
 import { app } from '../../app/app';
 import type { LiveView } from '../../diary/types';
 import { drawCategoryLine, updateCategoryCard } from './category-card';
@@ -17,7 +20,10 @@ export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
   updateCategoryCard(host, live, cur);
 }
 
-/** Lines take the size of their places: drawn after everything is written, they cost one layout and not one each. */
+/**
+ * Draws the small charts of the cards. They are drawn after all texts were written, because each needs the size of its
+ * element, and the browser then computes the layout only once.
+ */
 export function drawKeyFigureLines(host: HTMLElement, live: LiveView): void {
   const cur = app.displayCur();
   drawReturnLine(host, live, cur, isMerged(host));

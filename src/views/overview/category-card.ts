@@ -1,4 +1,4 @@
-/** One category beside the return: by default the money that waits for a purchase. */
+/** The card of one category. By default this is the cash fund, which pays for purchases. */
 import { formatMoneyIn } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
@@ -45,7 +45,7 @@ function mix(parts: readonly AssetShare[]): Markup {
   return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${named}${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
 }
 
-/** Each day at its own rate: money that one counts in stays what it is, wherever the dollar goes. */
+/** Returns the value in the display currency, at the exchange rate of that day. */
 function shownWorth({ worth, view }: CategoryValueOnDay): number {
   return vc.conv(worth, view) ?? NaN;
 }

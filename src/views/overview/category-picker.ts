@@ -17,7 +17,9 @@ function row(category: Category, place: number, shown: boolean): Markup {
     <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValue(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
 }
 
-/** Which category stands beside the return; `redraw` follows the choice. */
+/**
+ * Opens a sheet in which the user selects the category for the overview's card. `onChange` is called after the choice.
+ */
 export function pickCategory(redraw: () => void): void {
   const categories = engine.get()?.categories ?? [];
   const shown = getDisplayedCategory().name;

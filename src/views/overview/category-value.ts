@@ -1,16 +1,20 @@
-/** What the category card counts: the same as every other screen that names the category. */
+/**
+ * The value and holdings of the category on the overview's card. They are the same as on every other screen with this
+ * category.
+ */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
 import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { sum } from '../../foundation/lists';
 
+/** The number of days in the card's chart, including today. */
 const DAYS = 31;
-/** Less than half a cent is nothing. */
+/** The least value in dollars that counts as a holding. */
 const LEAST = 0.005;
 const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
 
-/** The chosen category, or the cash fund when none is chosen or it is gone. */
+/** Returns the selected category, or the cash fund if none is selected or the selected one no longer exists. */
 export function getDisplayedCategory(): Category {
   const chosen = engine.category(engine.get()?.settings.kpiCat ?? '');
   const name = engine.fundName();
@@ -21,12 +25,15 @@ export function isFund({ name }: Pick<Category, 'name'>): boolean {
   return name === engine.fundName();
 }
 
-/** Who keeps no categories has one purse, wherever an operation has put the money: all stablecoins. */
+/**
+ * Whether the category stands for all stablecoins. This is so for the cash fund if the user has turned categories off,
+ * because operations may then have put the money into any category.
+ */
 function isPurse(category: Category): boolean {
   return isFund(category) && !app.categoriesOn();
 }
 
-/** Units by asset. */
+/** Returns the units of each asset in the category. */
 function holdings(category: Category, allocation: Allocation): [id: string, units: number][] {
   if (!isPurse(category)) return Object.entries(allocation[category.name]?.a ?? {});
   const units = new Map<string, number>();
@@ -51,7 +58,7 @@ export interface CategoryValueOnDay {
 
 let closed: { key: string; days: CategoryValueOnDay[] } | null = null;
 
-/** The last days up to now. Those that are over are counted once for every change of the diary. */
+/** Returns the category's value on each of the last days. Past days are cached until the diary changes. */
 export function listCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
   if (closed?.key !== key) {
@@ -73,7 +80,7 @@ export interface AssetShare {
   share: number;
 }
 
-/** What the category holds now, the largest first. */
+/** Returns the shares of the assets that the category holds now, the largest first. */
 export function calculateCategoryMix(category: Category, live: LiveView): AssetShare[] {
   const held = holdings(category, engine.allocNow()).flatMap(([id, units]) => {
     const asset = engine.asset(id);

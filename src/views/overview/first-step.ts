@@ -1,4 +1,4 @@
-/** What an empty diary shows: what the app does, and the way in. */
+/** The card that the overview shows while the diary is empty. It describes the app and offers ways to begin. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { isLocked } from '../../forms/manual-entry';
@@ -24,7 +24,7 @@ function button(action: Action, label: string, name: string, cls = '', hidden = 
   return html`<button type="button" class="btn ${cls}" data-first="${action}" ${hidden && html`hidden`}>${icon(name)}${label}</button>`;
 }
 
-/** The button to the categories and the plan. */
+/** The text of the button that opens the setup of categories and the plan. */
 export function getPlanButtonLabel(): string {
   const begun = engine.get()?.categories.some(({ fund }) => !fund);
   return begun ? T('Категории и план') : T('Настроить портфель');
@@ -43,16 +43,16 @@ async function offerShipped(host: HTMLElement): Promise<void> {
   if (shipped && offer) offer.hidden = false;
 }
 
-/** The roofs stand under the card, the tall thing of the place beside it. */
+/** The distances between the card and the landmarks of the theme's background picture, in pixels. */
 const ROOM = { under: 150, beside: 190 };
 
-/** An account or other portfolios will fill it: nothing is added by hand, and the card says how far that is. */
+/** Shows the card of the linked account or the member portfolios, from which this portfolio gets its operations. */
 function showConnection(host: HTMLElement): () => void {
   setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);
   return alignBackdropToCard(host, $('.onb', host), ROOM);
 }
 
-/** Shows it until the answered function is called. */
+/** Shows the card. Returns a function that removes its listeners. */
 export function showFirstStep(host: HTMLElement): () => void {
   if (isLocked()) return showConnection(host);
   setHtml(

@@ -1,23 +1,23 @@
-/** How many rows the table of assets has room for, so that both columns end on one line. */
+/** Calculates how many rows of the asset table fit, so that both columns of the overview end at the same height. */
 import { vc } from '../../app/vc';
 import { $ } from '../../foundation/ui/elements';
 
 const LEAST = 5;
-/** Where nothing stands beside the table. */
+/** The number of rows when the table has no other card beside it. */
 export const DEFAULT_ROW_COUNT = 8;
-/** A row may be a little taller than its room: the pane has some to give. */
+/** The part of a row that may be missing for the last row to count as fitting. */
 const GENEROUS = 0.15;
 
 const px = (value: string): number => parseFloat(value) || 0;
 
-/** Where the latest operations would end if their pane weren't stretched. */
+/** Returns where the card with the latest operations would end if it weren't stretched to the height of its column. */
 function naturalEnd(card: HTMLElement, list: HTMLElement): number {
   const { paddingBottom } = getComputedStyle(card);
   const { marginBottom } = getComputedStyle(list);
   return list.getBoundingClientRect().bottom + px(marginBottom) + px(paddingBottom);
 }
 
-/** Null where there is nothing to measure. */
+/** Returns the number of rows that fit, or null if there is nothing to measure. */
 export function calculateVisibleRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');

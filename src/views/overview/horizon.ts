@@ -1,9 +1,12 @@
 import { vc } from '../../app/vc';
 import { $ } from '../../foundation/ui/elements';
 
-/** Tells the page where the place behind it meets the open figures. */
+/**
+ * Aligns the theme's background picture with a card: the picture's horizon with the card's lower edge, and its
+ * landmark, such as a tower, with the card's right edge.
+ */
 
-/** The horizon lies a little above the lower edge of the first card; its tall thing beside the card's right end. */
+/** The distances of the horizon and the landmark from the card's edges, in pixels. */
 const ABOVE_EDGE = 18;
 const BESIDE = { phone: 62, computer: 10 } as const;
 
@@ -13,13 +16,13 @@ function write(name: string, px: number): void {
   if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
 }
 
-/** How far the place stands off the card, in px: its horizon under it, its tall thing beside it. */
+/** Additional distances from the card in pixels: of the horizon below it, and of the landmark beside it. */
 interface Room {
   under: number;
   beside: number;
 }
 
-/** Follows the card until the answered function is called. */
+/** Keeps the background picture aligned with the card. Returns a function that stops this. */
 export function alignBackdropToCard(
   host: HTMLElement,
   card: Element | null,
@@ -32,7 +35,8 @@ export function alignBackdropToCard(
     write('--horizon', bottom + host.scrollTop + under - ABOVE_EDGE);
     write('--motif', vc.wide() ? right + beside - BESIDE.computer : right - BESIDE.phone);
   };
-  // It answers at once, but only when the card has been filled. What stands over the card moves it too.
+  // The observer reports the first size at once, after the card was filled. The host and the banner are observed, too,
+  // because they move the card.
   const watch = new ResizeObserver(place);
   for (const element of [card, host, $('#ov-banner', host)]) if (element) watch.observe(element);
   return () => watch.disconnect();

@@ -23,7 +23,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Ten bitcoins bought for 1000 dollars; a dollar cost 80 rubles until yesterday and costs 100 now. */
+/** Ten bitcoins, bought for 1000 dollars. A dollar cost 80 rubles until yesterday and costs 100 rubles now. */
 function tenCoins(): LiveView {
   const closes = {
     '2025-12-30': 100,
@@ -63,7 +63,7 @@ describe('a period', () => {
 
   test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
     tenCoins();
-    // Money that is held is always worth its number.
+    // A currency held as an asset keeps its value in that currency.
     engine.addAsset(coin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
     engine.addOp({ d: '2026-03-09', type: 'deposit', asset: 'GBP', qty: 0.01, price: 1 });
     const unquoted = engine.liveView({ GBP: { p: 1 } });

@@ -1,4 +1,4 @@
-/** How a period went, in the display currency: figures only, no markup. */
+/** Calculates the income and return of a period in the display currency. */
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -6,7 +6,7 @@ import type { Day, LiveView } from '../../diary/types';
 import { addDays, dayStartMs, firstOfMonth } from '../../foundation/time/days';
 import { series } from '../../market/series';
 
-/** The periods of the return card, each as its button and as the words after «Доходность · ». */
+/** The periods of the return card: the code, the text of the button, and the text after «Доходность · ». */
 export const PERIODS = [
   ['1D', 'День', 'за день'],
   ['1W', 'Неделя', 'за неделю'],
@@ -17,7 +17,7 @@ export const PERIODS = [
 
 export type PeriodCode = (typeof PERIODS)[number][0];
 
-/** The chosen period; anything unknown reads as the day. */
+/** Returns the period with this code, or the day if the code is unknown. */
 export function findPeriod(code: unknown): (typeof PERIODS)[number] {
   return PERIODS.find(([known]) => known === code) ?? PERIODS[0];
 }
@@ -39,23 +39,23 @@ function firstDay(code: PeriodCode, today: Day): Day | null {
 
 export interface PeriodFigures {
   income: number | null;
-  /** On the money invested where that is known, a fraction. */
+  /** The return as a fraction: the money-weighted return if it is known, otherwise the time-weighted one. */
   ret: number | null;
-  /** What the assets themselves returned, when that tells another story. */
+  /** The time-weighted return (TWR) if it differs visibly from the money-weighted one, otherwise null. */
   own: number | null;
 }
 
-/** As it is shown, to a hundredth of a per cent. */
+/** The sign of a fraction after it is rounded to 0.01%. */
 function shownSign(fraction: number): number {
   return Math.sign(Math.round(fraction * 10_000));
 }
 
-/** A percentage point apart, or one above zero and one below. */
+/** Whether two returns differ by at least one percentage point or have different signs. */
 function differ(money: number, own: number): boolean {
   return shownSign(money) !== shownSign(own) || Math.abs(money - own) >= 0.01 - 1e-12;
 }
 
-/** Null for a period without any day. */
+/** Returns null if the period has no days. */
 export function calculatePeriodFigures(code: PeriodCode, live: LiveView, cur: string): PeriodFigures | null {
   if (code === '1D') return { ...calculateTodayChange(live, cur), own: null };
   const stats = engine.stats(firstDay(code, live.d), null, live, cur);
@@ -66,14 +66,17 @@ export function calculatePeriodFigures(code: PeriodCode, live: LiveView, cur: st
 
 const MOST_POINTS = 120;
 
-/** Evenly chosen points; the first and the last always stay. */
+/** Reduces a line to at most `maxPoints` evenly chosen points. The first and the last point are always kept. */
 export function downsample(points: readonly number[], most = MOST_POINTS): number[] {
   const last = points.length - 1;
   if (last < most) return [...points];
   return Array.from({ length: most }, (_, i) => points[Math.round((i * last) / (most - 1))] ?? 0);
 }
 
-/** Today's income by the end of each hour; only its two ends while nobody knows the hours. */
+/**
+ * Returns today's income at the end of each hour, or only its start and its current value if the hourly prices are
+ * unknown.
+ */
 function incomeOfToday(live: LiveView, cur: string): number[] {
   const income = engine.pnlIn(live, cur) ?? 0;
   const now = vc.totalIn(live, cur) ?? 0;
@@ -87,7 +90,7 @@ function incomeOfToday(live: LiveView, cur: string): number[] {
   return [0, ...line.toReversed()];
 }
 
-/** The income that had come together by the end of each day of the period, or by each hour of a single one. */
+/** Returns the total income at the end of each day of the period, or of each hour if the period is today. */
 export function calculateIncomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
   if (code === '1D') return incomeOfToday(live, cur);
   let sum = 0;
@@ -97,7 +100,7 @@ export function calculateIncomeLine(code: PeriodCode, live: LiveView, cur: strin
   return downsample([0, ...days]);
 }
 
-/** Whether an amount is a gain, a loss or nothing: in cents, in bitcoin to the last digit that is shown. */
+/** Whether the amount is shown as a gain, a loss or zero. It is rounded to cents, or to six decimals for bitcoin. */
 export function getDisplayedSign(amount: number | null, cur: string): -1 | 0 | 1 {
   const units = Math.round((amount ?? 0) * (cur === 'BTC' ? 1e6 : 100));
   return units > 0 ? 1 : units < 0 ? -1 : 0;

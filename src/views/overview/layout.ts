@@ -1,4 +1,4 @@
-/** Where everything on the overview stands. The figures come with the first tick. */
+/** The structure of the overview. The figures are added with the first price update. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -21,7 +21,7 @@ const RETURN = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in">
 
 const CATEGORY = html`<section class="card kpi" id="kpi-fund"><div id="kpi-fund-in"></div>${line('kpi-fund-spark')}</section>`;
 
-/** With the market beside the portfolio, the return moves under the total. */
+/** The card that contains both the total and the return, used when market tiles are shown beside the portfolio. */
 const TOTAL_WITH_RETURN = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>
   <div id="kpi-ret"><div id="kpi-ret-in"></div>${openLine('kpi-ret-spark')}</div></section>`;
 
@@ -69,10 +69,10 @@ function operations(): Markup {
   );
 }
 
-/** The chart brings its title along: it shares a line with the controls. */
+/** The chart renders its own title, because the title is on one line with the chart's controls. */
 const DYNAMICS = html`<section class="card" id="ov-chart-card"></section>`;
 
-/** `market`: tiles of the market stand beside the portfolio. */
+/** Renders the structure. With `hasMarketTiles`, tiles about the market are shown beside the portfolio. */
 export function layout({ market }: { market: boolean }): Markup {
   const columns = html`<div class="win">${DYNAMICS}${assets()}</div><div class="win">${structure()}${quotes()}${operations()}</div>`;
   return html`<div id="ov-banner"></div>${figures(market)}<div class="cols">${columns}</div>`;

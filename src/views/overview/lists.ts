@@ -1,4 +1,4 @@
-/** The lists under the key figures: assets, quotes, the latest operations. */
+/** The lists under the key figures: assets, quotes and the latest operations. */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
@@ -16,7 +16,10 @@ function hint(text: string): Markup {
   return html`<p class="hint">${text}</p>`;
 }
 
-/** Stablecoins are money, not investments: they show in the card of the cash fund. `rows`: how many the table has room for. */
+/**
+ * Updates the table of assets with at most `maxRows` rows. Stablecoins are left out, because they count as cash and
+ * appear in the card of the cash fund.
+ */
 export function updateAssetTable(host: HTMLElement, live: LiveView, rows: number): void {
   const sort = getFigureSort();
   if (!sort) return;
@@ -33,7 +36,7 @@ export function updateAssetTable(host: HTMLElement, live: LiveView, rows: number
   renew($('#ov-assets', host), html`${list}${all}`);
 }
 
-/** Answers whether their lines must be drawn anew. */
+/** Returns whether the list has changed, so that its small charts must be drawn again. */
 export function updateQuoteList(host: HTMLElement): boolean {
   return renew($('#ov-quotes', host), vc.quotesHtml());
 }

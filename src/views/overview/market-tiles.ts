@@ -1,4 +1,4 @@
-/** The market beside the portfolio, in the Windows program: four tiles that open their own pages. */
+/** Four tiles about the market on the overview of the Windows program. Each opens its own page. */
 import { attempt } from '../../app/attempt';
 import { theme } from '../../charts/paint/colours';
 import { translateWithMarkup, T } from '../../foundation/i18n';
@@ -105,10 +105,10 @@ const TILES = [
   ['mkt-etf', 'Притоки в Bitcoin-ETF', 'bank', flows],
 ] as const;
 
-/** From what the device holds; nothing where the overview has no tiles. */
+/** Draws the tiles from cached data. It does nothing if the overview has no tiles. */
 export function renderMarketTiles(host: HTMLElement): void {
   if (!host.isConnected || !$('#ov-mkt', host)) return;
-  // What the device keeps may be damaged: a tile that can't be drawn leaves the overview as it is.
+  // Cached data may be damaged. An error in one tile must not stop the rest of the overview.
   for (const [id, title, sign, content] of TILES) {
     attempt(id, () =>
       renew($(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`),
@@ -118,7 +118,7 @@ export function renderMarketTiles(host: HTMLElement): void {
   attempt('mkt-cap', () => drawCapitalisationLine($<HTMLCanvasElement>('#mkt-cap canvas', host)));
 }
 
-/** Keeps the tiles filled until the answered function is called. */
+/** Draws the tiles and updates them regularly. Returns a function that stops the updates. */
 export function startMarketTileUpdates(host: HTMLElement): () => void {
   function pull(): void {
     for (const answer of [liq.refreshTile(), markets.fetchOne('etf'), markets.fetchOne('mcap'), markets.fng()])

@@ -1,4 +1,4 @@
-/** The first screen: what the portfolio is worth, how it goes and what it is made of. */
+/** The overview, which is the app's first screen. It shows the portfolio's value, its return and its assets. */
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
 import { UpdateWhenVisible } from '../../app/kit/update-when-visible';
@@ -29,28 +29,37 @@ import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-/** What lives as long as the screen shows. */
+/** The state of the open screen. */
 interface Shown {
   host: HTMLElement;
-  /** The diary, and all by which the page is laid out. */
+  /** The diary that is shown. `layoutKey` contains everything else that decides the page's layout. */
   doc: Diary;
   form: string;
   ring: ReturnType<typeof vc.StructDonut> | null;
   chart: PortfolioChart | null;
-  /** Laying out the table is the dearest part of a tick. */
+  /** The table is updated only while it is visible, because it is the slowest part of a price update. */
   table: UpdateWhenVisible;
   leave: (() => void)[];
 }
 
 let shown: Shown | null = null;
 let leaveFirstStep: (() => void) | null = null;
-/** Outlives the screen: the next one begins with as many rows as fitted last. */
+/**
+ * The number of rows that the asset table shows. It is kept when the user leaves the screen, because the same number
+ * will probably fit again.
+ */
 let rows = DEFAULT_ROW_COUNT;
 
-/** The table lies below the first screen, and needs the costs of the whole journal: the app's start doesn't wait for it. */
+/**
+ * Whether the asset table may be drawn. It waits until the app has started, because it needs the cost basis of the
+ * whole journal and lies below the visible part of the page.
+ */
 let started = false;
 
-/** What waits for the next frame, which lays the page out anyway: all that measures, and all that is drawn to measure. */
+/**
+ * Work that is postponed to the next frame: everything that measures elements, and drawings that depend on their size.
+ * The browser then computes the layout only once.
+ */
 const due = { frame: false, quotes: false };
 
 function settle(): void {
@@ -113,7 +122,7 @@ function openPage(id: string, options?: { dir: 1 }): void {
   app.openFeature(id, options);
 }
 
-/** The first row that is meant answers. */
+/** The handlers of clicks by selector. Only the first one that matches is called. */
 const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLElement) => unknown])[] = [
   ['[data-cur]', () => vc.cycleCur()],
   ['[data-ret]', ({ dataset }) => choosePeriod(dataset['ret'] ?? '', redrawCards)],
@@ -155,7 +164,10 @@ function formNow(): string {
   return [market, app.categoriesOn(), hasPortfolioMarks(), engine.curList(), i18n.wording].join(' ');
 }
 
-/** An entry changes figures and rows: the page that they stand on stays, and the chart keeps its place. */
+/**
+ * Updates the open page after an edit instead of rendering it again, so that the chart keeps its position. Returns
+ * false if the page must be rendered again.
+ */
 function follow(live: LiveView): boolean {
   const doc = engine.get();
   if (!shown || !doc || isEmpty(doc) || shown.doc !== doc || shown.form !== formNow()) return false;
@@ -186,7 +198,8 @@ function render(host: HTMLElement): void {
   if (assets) vc.bindSort(assets, listAssets);
   if (!app.live) return;
   if (!started) void waitForPaint().then(finishStart);
-  // Now, not with the next frame: the page is put back where it was scrolled to, and needs its full height.
+  // The page is filled at once and not in the next frame, because it needs its full height for the previous scroll
+  // position to be restored.
   ring?.update(app.live);
   update(app.live);
 }
@@ -217,5 +230,5 @@ views['overview'] = {
   destroy,
 };
 
-/** The living theme has another mood, and a word for it on the main card. */
+/** The animated theme shows the market's mood as a word on the card with the total. */
 QZ.on('weather', redrawCards);

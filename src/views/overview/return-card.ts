@@ -1,4 +1,4 @@
-/** What a period brought: its return, its income and the line of how they came together. */
+/** The card with the return and income of a period. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
@@ -38,7 +38,7 @@ function pick(): Markup {
   return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(disambiguate('Период', 'Период времени'))}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
-/** The buttons, and the list that takes their place where there is no room for five. */
+/** Renders a row of buttons, and a menu that replaces them where five buttons don't fit. */
 function periodRow(): Markup {
   const buttons = PERIODS.map(([code, label]) => [code, T(label)] as const);
   return html`${seg(buttons, chosenPeriod()[0], 'ret')}${pick()}`;
@@ -57,17 +57,17 @@ function plain(figures: PeriodFigures, cur: string): Markup {
     <p class="kpi-s" data-fit="10"><span class="num ${cls}">${formatSignedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
 }
 
-/** Under the total there is one line for both figures. */
+/** Renders the return inside the card with the total, where one line holds both figures. */
 function underTotal(figures: PeriodFigures, cur: string): Markup {
   const cls = signClass(getDisplayedSign(figures.income, cur));
   return html`<p class="kpi-l">${heading()}${pick()}</p>
     <p class="sum-d" data-fit="11"><b class="num ${cls}">${formatSignedMoney(figures.income, cur)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
 }
 
-/** While days are still being closed. */
+/** Shown while closing prices of past days are still missing. */
 const UNKNOWN: PeriodFigures = { income: null, ret: null, own: null };
 
-/** Answers how the period went. */
+/** Updates the card and returns the sign of the period's income. */
 export function updateReturnCard(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
   const figures = app.catchingUp ? UNKNOWN : calculatePeriodFigures(chosenPeriod()[0], live, cur);
   renew($('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
@@ -85,7 +85,7 @@ export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, m
   else drawSparkline(place?.querySelector('canvas') ?? null, line, look);
 }
 
-/** The drop-down of the periods; `redraw` follows a choice. */
+/** Opens the menu of periods. `onChange` is called after a choice. */
 export function openPeriodMenu(anchor: HTMLElement, redraw: () => void): void {
   const items = PERIODS.map(([code, label]) => [code, label] as const);
   menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, redraw), 'kpi-ret-menu');

@@ -2,17 +2,17 @@ import { charts } from '../../charts/charts';
 import type { SparklineCanvas } from '../../foundation/ui/tips/sparkline-tooltips';
 import { $ } from '../../foundation/ui/elements';
 
-/** What each canvas shows. */
+/** What each canvas shows at the moment, so that an unchanged line isn't drawn again. */
 const drawn = new WeakMap<HTMLCanvasElement, string>();
 
 export interface SparklineStyle {
   color: string;
-  /** How many decimals of the values can be seen to move. */
+  /** The number of decimals with which the figure beside the line is shown. */
   decimals?: number;
   area?: boolean;
 }
 
-/** Draws a line beside a figure, unless it would look as it does already. */
+/** Draws the small chart beside a figure if it has changed. */
 export function drawSparkline(
   canvas: HTMLCanvasElement | null,
   values: readonly number[],
@@ -24,12 +24,13 @@ export function drawSparkline(
   if (drawn.get(canvas) === key) return;
   drawn.set(canvas, key);
   const [first = 0] = values;
-  // What nobody can see in the figure beside it isn't blown up to the line's height.
+  // If the figure beside the line doesn't visibly change, the line is drawn flat instead of being stretched to the full
+  // height.
   const flat = values.length > 1 && seen.every((value) => value === seen[0]);
   charts.spark(canvas, flat ? values.map(() => first) : values, color, { area: area && !flat });
 }
 
-/** A line that hangs in the open sky: nothing under it, and a dot at its end for now. */
+/** Draws a small chart without a filled area and with a dot at its end. It is used on the card without a background. */
 export function drawOpenSparkline(place: HTMLElement | null, values: readonly number[], look: SparklineStyle): void {
   const canvas = place?.querySelector<SparklineCanvas>('canvas');
   const now = $('i', place ?? undefined);

@@ -1,4 +1,4 @@
-/** The open figure in the sky: what everything is worth, and how the day goes. */
+/** The card with the portfolio's total value and today's change. */
 import { app } from '../../app/app';
 import { hasOnlyStalePrices, calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
@@ -24,7 +24,7 @@ export function getVisibleDecimals(cur: string): number {
   return cur === 'BTC' ? 6 : 2;
 }
 
-/** With a plus only before what is worth one. */
+/** Formats an amount. It gets a plus sign only if it isn't rounded to zero. */
 export function formatSignedMoney(amount: number | null, cur: string): string {
   return formatMoney(amount, cur, { dec: getVisibleDecimals(cur), sign: getDisplayedSign(amount, cur) > 0 });
 }
@@ -33,7 +33,7 @@ export function trend(sign: number): Markup {
   return sign < 0 ? icon('trendDown', 'neg') : icon('trendUp', 'pos');
 }
 
-/** Cents are small print beside a total; of a coin every digit counts. */
+/** Renders the total with its cents in small type. Bitcoin amounts show all digits in full size. */
 function bigFigure(amount: number | null, cur: string): Markup {
   const text = formatMoney(amount, cur, { dec: getVisibleDecimals(cur) });
   const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
@@ -54,7 +54,10 @@ function day(live: LiveView, cur: string): Markup {
   return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, cur)} (${pct(ret)})</b>${trend(sign)}</p>`;
 }
 
-/** The share whose split makes the total a loss; its sheet offers to mend that. */
+/**
+ * Renders a link to a held share whose split isn't recorded, so that the total is wrong. The share's page offers to add
+ * the split.
+ */
 function missedSplit(live: LiveView): Markup | false {
   const id = Object.keys(live.a).find((held) => {
     const asset = engine.asset(held);
@@ -66,7 +69,7 @@ function missedSplit(live: LiveView): Markup | false {
   );
 }
 
-/** The word that the living theme has for the market's mood; the style sheet writes it into the place. */
+/** Shows the animated theme's word for the market's mood. A style sheet displays it on the card. */
 function markMood(card: HTMLElement): void {
   const theme = app.mood();
   const mood = theme?.badgeMode?.() && theme.tagMode?.();
@@ -91,7 +94,10 @@ export function drawTotalLine(host: HTMLElement, live: LiveView, cur: string): v
   drawOpenSparkline(place, closes, { color: fell ? colours.neg : colours.accent, decimals: getVisibleDecimals(cur) });
 }
 
-/** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
+/**
+ * Updates the card. `period` is the result of the selected period if the return is shown in this card. It then replaces
+ * today's change.
+ */
 export function updateTotalCard(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
   const card = $('#kpi-total', host);
   if (!card) return;

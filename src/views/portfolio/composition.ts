@@ -1,4 +1,4 @@
-/** What every category holds, and what it is still meant to. */
+/** The card with the assets of each category, and with assets that are planned but not held yet. */
 import { formatRoundedMoney } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -14,7 +14,7 @@ import type { LazyRowLists } from './row-lists';
 import { sum } from '../../foundation/lists';
 import { num, fmtQtyShort } from '../../foundation/text/numbers';
 
-/** A block's head and its padding, in rows. */
+/** The height of a category's header and padding, in rows. */
 const HEAD_ROWS = 1.6;
 
 function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
@@ -39,7 +39,7 @@ function emptyRow(known: boolean): Markup {
     : html`<li><p class="held-row planned">${T('Активов нет')}</p></li>`;
 }
 
-/** The shares of assets that the category doesn't hold. */
+/** Returns the planned shares of assets that the category doesn't hold. */
 function plannedOnly({ items, shares }: CategoryAllocation): [id: string, share: number][] {
   return Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
 }
@@ -55,7 +55,10 @@ function block(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): 
     ${held}${others.length > 0 && html`<ul class="pf-rows">${others}</ul>`}</section>`;
 }
 
-/** Two runs of blocks, as equally tall as they can be. A browser's own columns would be balanced anew with every tick. */
+/**
+ * Splits the categories into two columns of similar height. CSS columns aren't used, because the browser would balance
+ * them again at every price update.
+ */
 function inColumns(groups: readonly CategoryAllocation[]): CategoryAllocation[][] {
   const heights = groups.map((group) => HEAD_ROWS + Math.max(1, group.items.length + plannedOnly(group).length));
   const half = sum(heights, (height) => height) / 2;

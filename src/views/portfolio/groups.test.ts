@@ -8,7 +8,7 @@ import { renderAllocationPlan } from './strategy';
 
 const DAY = '2024-03-01';
 
-/** 304 $ in BTC, 696 $ in the fund. */
+/** A portfolio with 304 $ in BTC and 696 $ in the cash fund. */
 function opened(plans: number[], ...more: ReturnType<typeof op>[]): LiveView {
   const ops = [op(DAY, 'deposit', { asset: 'BTC', qty: 1 }), op(DAY, 'deposit', { asset: 'USDT', qty: 696 }), ...more];
   const doc = engine.set(diary({ ops }));
@@ -74,7 +74,7 @@ test('the categories add up to the total, also with a debt and with one that the
   engine.get()?.categories.pop();
   const groups = listCategoryAllocations(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
-  // A debt has no shares.
+  // Assets can have no shares of a category with a negative value.
   expect(findUnplannedCategories(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 

@@ -5,17 +5,20 @@ import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Amounts, LiveView } from '../../diary/types';
 import { getCategoryPlan } from '../../forms/plan/shares';
 
-/** A category as every card of the screen sees it. */
+/** A category with its value, plan and assets, as all cards of the portfolio screen use it. */
 export interface CategoryAllocation extends AllocationRow {
-  /** False for one that only past days know. */
+  /** False for a category that exists only in past days. */
   known: boolean;
-  /** Worth something, or planned: else there is nothing that its assets could have shares of. */
+  /** Whether the category has a value or a planned share. Otherwise its assets can't have shares of it. */
   weighs: boolean;
   items: CompositionItem[];
   shares: Amounts;
 }
 
-/** The largest first. Among them those worth nothing that hold something (a debt, a coin without a price) or are valued by hand. */
+/**
+ * Lists the categories, the largest first. It includes categories without a value if they hold something, such as a
+ * debt or an asset without a price, or are valued by hand.
+ */
 export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
   const { rows, total } = engine.allocation(live);
   const parts = engine.composition(live);

@@ -1,4 +1,4 @@
-/** The assets inside a category against the category's own plan. */
+/** The card that compares the assets inside each category with the category's own plan. */
 import { formatRoundedMoney } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import { isHundredPercent } from '../../diary/figures/structure';
@@ -29,17 +29,17 @@ export function hasAssetPlan({ shares, weighs }: CategoryAllocation): boolean {
   return weighs && Object.keys(shares).length > 0;
 }
 
-/** Those that can get their first shares. */
+/** Returns the categories whose assets have no planned shares yet but could get them. */
 export function findUnplannedCategories(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
   return groups.filter(
     (group) => group.weighs && !hasAssetPlan(group) && group.known && !group.fund && group.items.length > 0,
   );
 }
 
-/** What is planned, as a share of the category's worth. */
+/** Returns an asset's planned value as a share of the category's current value. */
 const markOf = ({ plan, target }: AssetPlanRow, whole: number): number => (whole > 0 ? target / whole : plan);
 
-/** Of a coin without a price nobody knows what is missing. */
+/** Renders an asset of a category. Without a price it shows no suggestion, because the missing amount is unknown. */
 function row({ id, v, plan, target, share }: AssetPlanRow, planBar: Markup, priced: boolean, live: LiveView): Markup {
   const asset = engine.asset(id);
   const isFree = !(plan > 0) && v > 0 && engine.isStable(asset);

@@ -1,4 +1,4 @@
-/** How the portfolio is divided among its categories, and how far that is from the plan. */
+/** The portfolio screen, which shows the categories and how far they are from the plan. */
 import { app } from '../../app/app';
 import type { AllocationDonut } from '../../app/kit/allocation/donut';
 import { UpdateWhenVisible } from '../../app/kit/update-when-visible';
@@ -25,13 +25,13 @@ import { renew } from '../../foundation/ui/reconcile-html';
 interface Shown {
   host: HTMLElement;
   ring: AllocationDonut;
-  /** The ring and the strategy. */
+  /** Updates the donut chart and the allocation plan while they are visible. */
   top: UpdateWhenVisible;
   lists: LazyRowLists;
   sizes: ResizeObserver;
-  /** What the last tick brought. */
+  /** The data of the last price update. */
   latest?: { live: LiveView; groups: CategoryAllocation[] };
-  /** The categories that can get their first shares. */
+  /** The categories whose assets can get their first planned shares. */
   offered: CategoryAllocation[];
 }
 
@@ -60,7 +60,7 @@ function nothing(): Markup {
   return html`<div class="win"><section class="card">${empty}</section></div>`;
 }
 
-/** On a wide window the ring grows to the height of the strategy beside it. */
+/** On a wide window the donut chart is as high as the allocation plan beside it. */
 function fitStruct(): void {
   const [place, beside] = [$('#pf-sd'), $('#pf-plan-in')];
   if (place && beside && vc.wide()) shown?.ring.fit(place.clientWidth, beside.offsetHeight - 4);
@@ -85,7 +85,7 @@ function update(live: LiveView): void {
   const offers = shown.offered.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
   $('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasAssetPlan));
-  // Last, since the ring measures: the page is laid out once.
+  // This comes last, because the donut chart measures its size, and the browser then computes the layout only once.
   top.renew();
 }
 

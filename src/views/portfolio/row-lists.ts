@@ -1,15 +1,19 @@
 import { html, type Markup } from '../../foundation/text/markup';
 import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
 
-/** So many rows are drawn together. */
+/** The number of rows that are rendered together. */
 const ROWS = 8;
 
+/** Lists whose rows are rendered only when they become visible. */
 export class LazyRowLists extends VisibleItemsRenderer {
   constructor() {
     super('rows');
   }
 
-  /** The places of the rows. `--rows` tells each one's height. */
+  /**
+   * Returns empty lists that are filled with rows when they become visible. The CSS property `--rows` reserves the
+   * height of each list.
+   */
   places<Item>(name: string, cls: string, items: readonly Item[], row: (item: Item) => Markup): Markup[] {
     return Array.from({ length: Math.ceil(items.length / ROWS) }, (_, place) => {
       const some = items.slice(place * ROWS, (place + 1) * ROWS);

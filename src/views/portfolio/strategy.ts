@@ -1,4 +1,4 @@
-/** Each category's share against its planned share, with the money to buy or to cut. */
+/** The card with the current and the planned share of each category, and how much to buy or sell. */
 import { toWholeCents, formatRoundedMoney } from '../../app/kit/format-money';
 import { isHundredPercent } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
@@ -18,7 +18,7 @@ import { num, pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 
-/** A deviation has a colour from half a percentage point. */
+/** The least deviation from the plan that is shown in color: half a percentage point. */
 const NOTICED = 0.005;
 
 function deviation({ dev, devValue }: CategoryAllocation, live: LiveView): Markup {
@@ -38,7 +38,7 @@ function row(group: CategoryAllocation, scale: number, planned: boolean, live: L
     ${known && renderIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
 }
 
-/** Until there is a plan, nothing deviates from it. */
+/** Renders the allocation plan. Deviations are shown only if a plan exists. */
 export function renderAllocationPlan(groups: readonly CategoryAllocation[], live: LiveView): Markup {
   const shown = groups.filter(({ plan, value }) => plan > 0 || toWholeCents(value) !== 0);
   const planned = sum(shown, ({ plan }) => plan);

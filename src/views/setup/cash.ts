@@ -1,4 +1,4 @@
-/** The money that a person begins with is one deposit of USDT. */
+/** The cash that the user enters during setup is stored as one deposit of USDT. */
 import { engine } from '../../diary/engine';
 import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -6,7 +6,9 @@ import { dayNow } from '../../foundation/time/days';
 
 export const STARTING_CASH_ASSET = 'USDT';
 
-/** Puts the amount in place of the deposit written before; answers the deposit that stands now. */
+/**
+ * Replaces the previous starting deposit with one of this amount. Returns the new deposit, or null if there is none.
+ */
 export function replaceStartingDeposit(amount: number, before: Operation | null): Operation | null {
   if (before) engine.removeOp(before.id);
   if (!(amount > 0)) return null;
@@ -20,7 +22,7 @@ export function replaceStartingDeposit(amount: number, before: Operation | null)
       cat,
       color: '#26A17B',
     });
-  // It keeps its moment: purchases made since then may have been paid from it.
+  // The new deposit keeps the time of the previous one, because purchases made since then may have been paid from it.
   const when = before
     ? { d: before.d, t: before.t, time: before.time }
     : { d: dayNow(), time: engine.hhmm(Date.now()) };

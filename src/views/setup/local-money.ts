@@ -1,4 +1,4 @@
-/** The money of a country among the three that the set-up offers. */
+/** The national currency that is offered for each language of the interface. */
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { i18n } from '../../foundation/i18n';
@@ -34,7 +34,7 @@ export function localCur(): string {
   return engine.curList().find((code) => engine.isFiat(code)) ?? LANG_CUR[i18n.lang] ?? 'RUB';
 }
 
-/** Another language brings its country's money, unless the person has chosen some already. */
+/** Changes the language. The offered currencies change with it, unless the user has already changed them. */
 export function chooseLanguage(code: string): void {
   const { settings } = requireOpenDiary();
   const isUntouched =

@@ -1,4 +1,4 @@
-/** What several steps of the set-up are made of. */
+/** Markup that several steps of the setup share. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

@@ -7,7 +7,7 @@ import { applyRows, createEmptyRow, label, type SetupCategoryRow, rowsFromDb } f
 const FUND = 'Валютный фонд';
 const NONE = new Set<string>();
 
-/** The rows of the fund, of "BTC" and of "ETH" under these names; null takes a row out, further names are new rows. */
+/** Gives the rows of the cash fund, "BTC" and "ETH" new names. Null removes a row, and further names add rows. */
 function typed(doc: Diary, ...names: (string | null)[]): SetupCategoryRow[] {
   const rows = rowsFromDb(doc);
   return names.flatMap((name, place) =>

@@ -1,4 +1,4 @@
-/** The categories as the set-up edits them, and their way into the diary. */
+/** The rows in which the user edits the categories during setup, and how they are saved to the diary. */
 import { findOrCreateCategory, fundCat } from '../../diary/document/categories';
 import type { Allocation, Category, Diary } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
@@ -7,10 +7,11 @@ import { T } from '../../foundation/i18n';
 import type { PortfolioTemplate } from './templates';
 
 export interface SetupCategoryRow {
-  /** Shown in the language of now, until something is typed in its place. */
+  /** The name as a Russian phrase. It is shown translated until the user types another name. */
   phrase: string;
+  /** The name that the user has typed. */
   typed?: string;
-  /** The stored name of the category that it stands for. */
+  /** The category's current name in the diary. Missing for a new category. */
   orig?: string;
   plan: number;
   color: string;
@@ -63,7 +64,7 @@ export function getNextColor(color: string): string {
   return COLORS[COLORS.findIndex((one) => one === color) + 1] ?? COLORS[0];
 }
 
-/** The categories that assets belong to, or in which some of their units lie. */
+/** Returns the names of the categories that have assets or hold units of one. */
 export function findUsedCategories(doc: Diary, alloc: Allocation): Set<string> {
   const holding = Object.entries(alloc).filter(([, { a }]) =>
     Object.values(a).some((units) => Math.abs(units) > UNIT_EPSILON),
@@ -75,7 +76,7 @@ function taken(c: string): string {
   return T('Категория «{c}» уже есть', { c });
 }
 
-/** The first problem, in words. */
+/** Returns the first problem as a text for the user, or null. */
 function checkRows(rows: readonly SetupCategoryRow[]): string | null {
   const seen = new Set<string>();
   for (const row of rows) {
@@ -89,8 +90,9 @@ function checkRows(rows: readonly SetupCategoryRow[]): string | null {
 }
 
 /**
- * Answers a problem in words, and then changes nothing. Categories that were taken out go first, so that a row may take
- * the name of one; those in `kept` stay, after the rows. The rebuild is the caller's.
+ * Saves the rows as the diary's categories. If there is a problem, nothing is changed and the problem is returned as a
+ * text for the user. Removed categories are deleted first, because a row may have got the name of one. Categories in
+ * `keptCategories` are never deleted. The caller must rebuild the computed diary.
  */
 export function applyRows(doc: Diary, rows: readonly SetupCategoryRow[], kept: ReadonlySet<string>): string | null {
   const problem = checkRows(rows);

@@ -1,4 +1,6 @@
-/** The set-up on the page: the skin's place with the app's name in its sky, and a window with the step. */
+/**
+ * The layer that shows the setup: the theme's background picture with the app's name, and a card with the current step.
+ */
 import { app } from '../../app/app';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
@@ -35,7 +37,7 @@ async function skip(wizard: SetupWizard): Promise<void> {
   wizard.frame.close();
 }
 
-/** The buttons that several steps have. */
+/** The handlers of buttons that several steps have. */
 const PRESSES: NonNullable<SetupStep['presses']> = {
   next: (wizard) => wizard.next(),
   previous: (wizard) => wizard.previous(),
@@ -66,7 +68,7 @@ function markup(wizard: SetupWizard, logo: Markup): Markup {
       <div class="setup-body" data-step="${wizard.step}">${screen.body(wizard)}</div><div class="setup-foot">${screen.foot?.()}</div></section>`;
 }
 
-/** The app under the layer takes neither the keyboard nor a screen reader's attention. */
+/** Excludes the app behind the layer from keyboard focus and from screen readers, or includes it again. */
 function coverApp(covered: boolean): void {
   $('#app')?.toggleAttribute('inert', covered);
 }
@@ -74,7 +76,9 @@ function coverApp(covered: boolean): void {
 export class SetupOverlay {
   readonly wizard: SetupWizard;
   private readonly root = el(html`<div class="setup no-swipe" tabindex="-1" role="region" aria-label="Jovimar"></div>`);
-  /** Every drawing of the logo has ids of its own; it is kept so that a typed letter doesn't draw it anew. */
+  /**
+   * The logo is cached, because each new rendering gets new element IDs and would be drawn again at every key press.
+   */
   private logo = { skin: '', markup: html`` };
   private readonly refresh = (): void => this.draw();
 
@@ -93,13 +97,13 @@ export class SetupOverlay {
     });
     document.body.append(root);
     coverApp(true);
-    // The owner's conditions may come after the layer, and with them another season's skin.
+    // The settings of the server's owner may arrive after the setup has opened, and may change the theme.
     QZ.on('cond', this.refresh);
     this.draw();
     requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.closed));
   }
 
-  /** In place: the tap or Tab that ends the typing in a field finds its target. */
+  /** Updates the layer in place. The element that the user clicks or focuses after typing must still exist. */
   draw(): void {
     const { root, wizard } = this;
     if (wizard.closed) return;
@@ -112,7 +116,7 @@ export class SetupOverlay {
     if (root.dataset['at'] === wizard.step) return;
     root.dataset['at'] = wizard.step;
     root.scrollTop = 0;
-    // The pressed button went with its step.
+    // The focused button was removed together with its step.
     if (document.activeElement === document.body) focusDialog(root);
   }
 

@@ -1,4 +1,4 @@
-/** Takes a new person from an empty diary to a portfolio that is set up. */
+/** The setup, which leads a new user from an empty diary to a configured portfolio. */
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
 import { engine } from '../../diary/engine';
@@ -10,6 +10,7 @@ import { checkServer, hasDiaryData } from './steps/entrance';
 import { TEMPLATES } from './templates';
 import { type StepId, STEPS } from './wizard';
 
+/** The pause before the tour of the app starts, in milliseconds. */
 const TOUR_MS = 700;
 
 let layer: SetupOverlay | null = null;
@@ -18,12 +19,16 @@ function switchedOn(name: 'QZ_NO_START' | 'QZ_NO_TOUR'): boolean {
   return Boolean((globalThis as Record<string, unknown>)[name]);
 }
 
+/** Whether the diary is new and empty, so that the setup should open. */
 function needed(): boolean {
   const doc = engine.get();
   return doc?.settings.setup === 'new' && doc.assets.length === 0 && isEmpty(doc);
 }
 
-/** While the server answers, the first screen leads on only through an account: without a server the set-up begins after it. */
+/**
+ * Whether the setup begins with signing in or importing a backup. The step is left out if the app has no server, the
+ * user is already signed in, or the browser can't encrypt.
+ */
 function needStart(): boolean {
   return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !switchedOn('QZ_NO_START'));
 }
@@ -46,7 +51,10 @@ function close(): void {
   if (!settings.tourDone && !switchedOn('QZ_NO_TOUR')) setTimeout(() => QZ.tour?.start(), TOUR_MS);
 }
 
-/** The host's back button never leaves the app from here. */
+/**
+ * Handles the device's back button. Returns whether the setup is open, so that the button never closes the app during
+ * setup.
+ */
 function back(): boolean {
   layer?.wizard.back();
   return layer !== null;
@@ -72,7 +80,10 @@ export const setup = {
   open,
   close,
   back,
-  /** With the layer itself, which stays at its first step. */
+  /**
+   * Returns how often "back" can be pressed during setup. The layer itself counts as one, because it stays open at its
+   * first step.
+   */
   stepsBack: (): number => (layer ? 1 + layer.wizard.previousSteps.length : 0),
   redraw,
   isOpen: (): boolean => layer !== null,

@@ -1,7 +1,7 @@
 import { clamp } from '../../foundation/helpers';
 import { num } from '../../foundation/text/numbers';
 
-/** The arithmetic of the plan. Shares are fractions. */
+/** Calculates with planned shares, which are fractions. */
 
 const STEPS_IN_WHOLE = 20;
 const CLOSE_ENOUGH = 0.0005;
@@ -11,27 +11,28 @@ export function formatPlanShare(share: number): string {
   return num(value, value % 1 ? 1 : 0);
 }
 
-/** Whatever is no number is no share. */
+/** Converts a typed percentage into a share. Anything that isn't a number counts as 0. */
 export function parsePlanShare(typed: number | null): number {
   return typed !== null && Number.isFinite(typed) ? clamp(typed, 0, 100) / 100 : 0;
 }
 
+/** Changes a share by steps of 5% and rounds it to such a step. */
 export function stepPlanShare(share: number, steps: number): number {
   return clamp(Math.round(share * STEPS_IN_WHOLE + steps) / STEPS_IN_WHOLE, 0, 1);
 }
 
-/** The last one gets what doesn't divide. */
+/** Returns the share of one category if all get the same. The last one gets the remainder of the rounding. */
 export function getEvenShare(place: number, count: number): number {
   const each = Math.floor(1000 / count);
   return (place === count - 1 ? 1000 - each * (count - 1) : each) / 1000;
 }
 
-/** Below zero when the others take more than all. */
+/** Returns what is left for the cash fund. The result is negative if the other shares exceed 100%. */
 export function rest(others: number): number {
   return Math.round((1 - others) * 1000) / 1000;
 }
 
-/** The whole portfolio, or no plan at all. */
+/** Whether the shares add up to 100%, or to 0 if there is no plan. */
 export function isValidTotal(sum: number): boolean {
   return sum === 0 || Math.abs(sum - 1) <= CLOSE_ENOUGH;
 }

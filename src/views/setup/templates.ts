@@ -1,10 +1,13 @@
-/** The ready-made portfolios that the set-up offers. Names are phrases to translate. */
+/**
+ * The portfolio templates that the setup offers. All texts are Russian phrases, which are translated when they are
+ * shown.
+ */
 export interface PortfolioTemplate {
   id: string;
   name: string;
   desc: string;
   cats: readonly (readonly [name: string, plan: number, color: string])[];
-  /** The share of the cash fund. */
+  /** The planned share of the cash fund. */
   fund: number;
 }
 

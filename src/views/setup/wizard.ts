@@ -1,4 +1,4 @@
-/** One run of the set-up: where it stands, what has been entered, and the ways from step to step. */
+/** The state of the setup: the current step, what the user has entered, and the navigation between steps. */
 import { app } from '../../app/app';
 import { ensureRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
@@ -16,19 +16,22 @@ import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
 export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
-/** "start" and "import" stand before the numbered steps. */
+/** The steps "start" and "import" come before the numbered ones. */
 export type StepId = 'start' | 'import' | (typeof STEPS)[number];
 
-/** What one step shows, and what its buttons do, by their `data-do`; `data-of` says to what. */
+/**
+ * The content of one step. `handlers` has a function for each `data-do` attribute of a button, which receives the value
+ * of `data-of`.
+ */
 export interface SetupStep {
-  /** Stands in the sky, in place of the app's name. */
+  /** Returns a title and a subtitle that replace the app's name. */
   hero?(): readonly [title: string, line: string];
   body(wizard: SetupWizard): MarkupPart;
   foot?(): Markup;
   presses?: Readonly<Record<string, (wizard: SetupWizard, of: string, button: HTMLElement) => void>>;
 }
 
-/** What a run asks of the layer that shows it. */
+/** What the setup needs from the layer that shows it. */
 interface Frame {
   numbers: NumberFields;
   draw(): void;
@@ -39,19 +42,19 @@ export function getStepIndex(step: StepId): number {
   return STEPS.findIndex((one) => one === step);
 }
 
-/** Without categories there is no plan. */
+/** Whether the step is shown. The plan is left out if categories are turned off. */
 function isTaken(step: StepId): boolean {
   return step !== 'plan' || app.categoriesOn();
 }
 
 export class SetupWizard {
   template: string | null = null;
-  /** The app's server didn't answer. */
+  /** Whether the app's server didn't respond. */
   offline = false;
   closed = false;
   readonly cash: NumberField;
   private edited: SetupCategoryRow[] | null = null;
-  /** The money of its field, as it is written. */
+  /** The starting deposit that was saved from the field for cash. */
   deposit: Operation | null = null;
   private readonly shares = new Map<SetupCategoryRow, NumberField>();
 
@@ -79,7 +82,10 @@ export class SetupWizard {
     return findUsedCategories(requireOpenDiary(), engine.allocNow());
   }
 
-  /** Before the numbered steps have asked anything: data that arrive now end the set-up. */
+  /**
+   * Whether the user hasn't entered anything yet. If data arrives at this point, for example from the cloud, the setup
+   * ends.
+   */
   get isBeforeFirstStep(): boolean {
     return getStepIndex(this.step) <= 0;
   }
@@ -94,17 +100,20 @@ export class SetupWizard {
     for (const [row, own] of this.shares) if (own === field) row.plan = parsePlanShare(field.value);
   }
 
-  /** The fields say again what the plan holds. */
+  /** Updates the fields with the current planned shares. */
   showShares(): void {
     for (const [row, field] of this.shares) field.set(row.plan * 100);
   }
 
-  /** The diary's categories were changed by somebody else: the rows are made anew when they are needed. */
+  /**
+   * Discards the edited rows, because the diary's categories were changed elsewhere. They are created again when they
+   * are needed.
+   */
   resetRows(): void {
     this.edited = null;
   }
 
-  /** Answers what keeps the rows from being written. */
+  /** Saves the categories to the diary. Returns a problem as a text for the user, or null. */
   writeRows(): string | null {
     if (!app.categoriesOn()) return null;
     const problem = applyRows(requireOpenDiary(), this.rows, this.usedCategories);
@@ -117,9 +126,9 @@ export class SetupWizard {
   go(step: StepId): void {
     this.step = step;
     if (this.step === 'assets') {
-      // A new asset may bring a category of its own.
+      // A new asset may create a category.
       this.resetRows();
-      // The money was chosen a moment ago, and stands beside what is typed.
+      // The step shows the entered amount in the display currency, whose exchange rate may not be loaded yet.
       void ensureRate(app.displayCur()).then(() => this.frame.draw());
     }
     this.frame.draw();
@@ -134,13 +143,13 @@ export class SetupWizard {
     else this.go(STEPS.slice(getStepIndex(this.step) + 1).find(isTaken) ?? 'done');
   }
 
-  /** What can't be written yet stays as it was entered. */
+  /** Saves the step and goes back. Input that can't be saved yet stays in the fields. */
   previous(): void {
     this.write();
     this.back();
   }
 
-  /** The steps that lie behind this one. From the last there is no way back. */
+  /** The steps to which the user can go back. There are none from the last step. */
   get previousSteps(): readonly StepId[] {
     if (this.step === 'import') return ['start'];
     return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, getStepIndex(this.step))).filter(isTaken);

@@ -1,4 +1,4 @@
-/** What the stake in the form will earn. */
+/** The expected rewards of the stake that is being edited. */
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
@@ -9,7 +9,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { date, joinNonEmpty, formatPercentValue, qty, unitsValueText } from './words';
 import { addDays } from '../../foundation/time/days';
 
-/** The rewards of one whole term on the terms of now. */
+/** Returns the rewards of one full term with the current terms. */
 function oneTerm(stake: Stake): number {
   const once = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
   return engine.stakePlan(once, addDays(stake.start, stake.term)).earned;

@@ -1,4 +1,4 @@
-/** The stakes that run: their card under the assets, and their block in an asset's sheet. */
+/** The list of current stakes, as a card on the assets screen and as a section on an asset's page. */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
@@ -43,7 +43,7 @@ export function row(stake: Stake): Markup {
     <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${unitsValueText(plan.earned, stake.asset)}</small></span></button>`;
 }
 
-/** One of several figures that stand side by side. */
+/** Renders one of several figures that stand side by side. */
 export function renderStakingFigure(label: string, value: string, cls = '', under = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${cls}" data-fit="11">${value}</dd>${under && html`<dd class="num hint">${under}</dd>`}</div>`;
 }

@@ -1,4 +1,4 @@
-/** One stake's figures, with the history of its rate, its changes and its payouts. */
+/** The figures of a stake, with the history of its rate, its changes and its payouts. */
 import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
 import { isLocked } from '../../forms/manual-entry';
@@ -39,7 +39,7 @@ function head(stake: Stake, plan: StakePlan): Markup {
     <p>${terms} ${statusPill(plan)}</p></div>`;
 }
 
-/** What earns has left the portfolio, or a part of it. */
+/** Warns that the portfolio no longer holds the staked units, or holds too few. */
 function lack(stake: Stake): MarkupPart {
   if (isLocked()) return null;
   const t = engine.asset(stake.asset)?.ticker ?? stake.asset;

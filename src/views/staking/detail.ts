@@ -1,4 +1,4 @@
-/** The sheet of one stake, and the ways on from it: change, end, renew. */
+/** The sheet with the details of a stake, from which the user can edit, end or renew it. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
@@ -19,7 +19,10 @@ type End = Pick<Stake, 'ended' | 'endedAt'>;
 
 const endOfNow = (): End => ({ ended: dayNow(), endedAt: Date.now() });
 
-/** Its coins have left the portfolio: whether it ended with them or goes on elsewhere, only the person knows. */
+/**
+ * Asks for the day on which the stake ended. The staked units have left the portfolio, but the stake may still run
+ * elsewhere, so only the user knows.
+ */
 function askWhen(gone: Operation): Promise<End | null> {
   return new Promise((answer) => {
     const choice = (text: string, end: () => End | null, cls = ''): SheetButton => ({
@@ -37,7 +40,8 @@ function askWhen(gone: Operation): Promise<End | null> {
       buttons: [
         choice(T('Отмена'), () => null),
         choice(T('Сегодня'), endOfNow),
-        // Right before it: the end is the person's own, and stays where that operation is entered anew.
+        // The stake ends right before the operation. The day is stored as the user's choice, so it remains if the
+        // operation is deleted and entered again.
         choice(date(gone.d), () => ({ ended: gone.d, endedAt: gone.t - 1 }), 'primary'),
       ],
       onClose: () => answer(null),
@@ -66,7 +70,9 @@ async function end(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
   void app.afterDataChange(T('Стейкинг завершён'));
 }
 
-/** A new stake on the same terms, with all that the old one came to. */
+/**
+ * Opens the form for a new stake with the same terms. Its deposit includes the rewards that were added to the old one.
+ */
 function renew(stake: Stake, plan: StakePlan): void {
   const { asset, apr, term, payout, every, compound, autoRenew, note } = stake;
   const start = engine.stakeEndDay(stake, plan);

@@ -1,4 +1,4 @@
-/** What the stake form holds while it is open, and what each choice in it changes. */
+/** The state of the stake form, and how each input changes it. */
 import { engine } from '../../diary/engine';
 import type { Asset, Stake } from '../../diary/types';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
@@ -43,7 +43,7 @@ function fresh(preset: StakePreset): Stake {
 }
 
 export class StakeEditor {
-  /** Its four numbers are in the fields. */
+  /** The stake that is being edited. Its quantity, rate, term and payout interval are in the number fields instead. */
   readonly draft: Stake;
   readonly edit: StakeEdit | null;
   readonly qty: NumberField;
@@ -51,7 +51,7 @@ export class StakeEditor {
   readonly term: NumberField;
   readonly every: NumberField;
   isCustomTerm: boolean;
-  /** The rate is taken from a product of the exchange. */
+  /** Whether the rate is taken from a staking product of the exchange. */
   fromExchange: boolean;
   products: EarnProduct[] | null = null;
   loading = false;
@@ -61,7 +61,7 @@ export class StakeEditor {
   constructor(stake: Stake | null, preset: StakePreset, numbers: NumberFields) {
     const draft = stake ? deepCopy(stake) : fresh(preset);
     if (!engine.asset(draft.asset)) draft.asset = richest();
-    // What was saved without an exchange has none until somebody chooses one.
+    // A stake that was saved without an exchange stays without one until the user selects it.
     if (draft.src) draft.ex ??= 'mexc';
     else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
     this.draft = draft;
@@ -99,7 +99,10 @@ export class StakeEditor {
     );
   }
 
-  /** What was earned until today was earned in this asset and since that day. */
+  /**
+   * Sets whether the change applies only from today. The asset and the start are then restored, because the past
+   * rewards depend on them.
+   */
   applyFromToday(on: boolean): void {
     if (!this.edit) return;
     const { old } = this.edit;
@@ -147,7 +150,7 @@ export class StakeEditor {
     if (flex || days > 0) this.chooseTerm(flex ? 0 : days);
   }
 
-  /** Never fails: the reason is kept for the form to show. */
+  /** Loads the staking products of the exchange. An error isn't thrown but stored for the form to show. */
   async loadProducts(): Promise<void> {
     if (!this.fromExchange || this.products || this.loading) return;
     this.loading = true;
@@ -160,7 +163,7 @@ export class StakeEditor {
     this.loading = false;
   }
 
-  /** Only one exchange tells its rates. */
+  /** Only MEXC provides rates, so another exchange switches to entering the rate by hand. */
   private dropForeignRate(): void {
     if (this.draft.ex !== 'mexc') this.setRateSource(false);
   }

@@ -1,4 +1,7 @@
-/** The fields of the stake form. Each group keeps its place when it is empty, so that a redraw leaves the others alone. */
+/**
+ * Renders the fields of the stake form. An empty group keeps its element, so that an update doesn't replace the other
+ * groups.
+ */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { renderLabelButton, options } from '../../forms/fields/fields';

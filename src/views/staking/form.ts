@@ -1,4 +1,4 @@
-/** The sheet in which a stake is added or changed. */
+/** The sheet in which the user adds or edits a stake. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
@@ -17,7 +17,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 type Answers = Readonly<Record<string, (editor: StakeEditor, value: string) => void>>;
 
-/** By the data attribute of the pressed control. */
+/** The actions by the data attribute of the clicked control. */
 const PRESSES: Answers = {
   apply: (editor, mode) => editor.applyFromToday(mode === 'today'),
   term: (editor, days) => (days === 'own' ? editor.chooseOwnTerm() : editor.chooseTerm(Number(days))),
@@ -66,7 +66,7 @@ async function remove({ id }: Stake, sheet: Sheet): Promise<void> {
   void app.afterDataChange(T('Стейкинг удалён'));
 }
 
-/** Changes a stored stake, or adds one that begins with the preset. */
+/** Opens the form for an existing stake, or for a new one with the preset values. */
 export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
   if (refuseManualEntry()) return;
   const sheet: Sheet = openSheet({

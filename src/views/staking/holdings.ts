@@ -1,16 +1,21 @@
-/** What the screens of staking ask of the diary. */
+/** Reads from the diary what the staking screens need. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
 
-/** A fee paid in the asset isn’t worth a word. */
+/**
+ * The part of the staked units that must be in the portfolio. It is less than 1, because a fee may have been paid in
+ * the asset.
+ */
 const ENOUGH = 0.99;
 
 const plans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
 
-/** Up to today. Years of daily payouts aren't counted again with every tick. */
+/**
+ * Returns the stake's rewards and status up to today. They are cached, because a stake may have years of daily payouts.
+ */
 export function getStakePlan(stake: Stake): StakePlan {
   const key = dayNow() + JSON.stringify(stake);
   const kept = plans.get(stake);
@@ -20,31 +25,31 @@ export function getStakePlan(stake: Stake): StakePlan {
   return plan;
 }
 
-/** The stakes that haven't ended, of one asset or of all. */
+/** Returns the stakes that haven't ended, of one asset or of all. */
 export function current(asset?: string): Stake[] {
   return engine.stakes(asset).filter((stake) => getStakePlan(stake).status !== 'ended');
 }
 
-/** In dollars; 0 when nobody knows. */
+/** Returns the price of an asset in dollars, or 0 if it is unknown. */
 export function price(id: string): number {
   const asset = engine.asset(id);
   if (!asset) return 0;
   return asset.kind === 'cash' ? 1 : app.prices[id]?.p || engine.lastPrice(id) || 0;
 }
 
-/** The units that lie in no stake but, perhaps, this one. */
+/** Returns the units that aren't staked. The stake `exceptStakeId` is ignored. */
 export function freeQty(asset: string, except?: string): number {
   if (!asset) return 0;
   const others = current(asset).filter(({ id }) => id !== except);
   return Math.max(0, (engine.qtyNow()[asset] ?? 0) - sum(others, (stake) => getStakePlan(stake).principal));
 }
 
-/** The operation after which nothing of a running stake is left in the portfolio. */
+/** Returns the operation that removed the last units of a running stake from the portfolio, or null. */
 export function findDepletingOperation(stake: Stake): Operation | null {
   return getStakePlan(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
 }
 
-/** More units earn than there are. */
+/** Whether more units are staked than the portfolio holds. */
 export function isUnderfunded(stake: Stake): boolean {
   const { status, principal } = getStakePlan(stake);
   return status !== 'ended' && freeQty(stake.asset, stake.id) < principal * ENOUGH;

@@ -1,4 +1,4 @@
-/** The exchange's products for the coin in the form. */
+/** The exchange's staking products for the selected asset. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';

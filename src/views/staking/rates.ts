@@ -1,4 +1,4 @@
-/** A stake that follows an exchange's product takes the product's rate whenever that changes. */
+/** Updates stakes that take their rate from a staking product of an exchange. */
 import { engine } from '../../diary/engine';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
 import { earn, type EarnProduct } from '../../market/rates/earn';
@@ -12,14 +12,14 @@ function followers(): Stake[] {
   return current().filter(({ src }) => src?.ex === 'mexc');
 }
 
-/** The followed one, or the one of the same kind that took its place. */
+/** Returns the stake's product, or a product of the same kind if the exchange has replaced it. */
 function productOf(src: NonNullable<Stake['src']>, products: readonly EarnProduct[]): EarnProduct | undefined {
   const alike = ({ cur, flex, days, newUser }: EarnProduct): boolean =>
     cur === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
   return products.find(({ id }) => id === src.id) ?? products.find(alike);
 }
 
-/** Changes the stake in place; answers whether its rate is another now. */
+/** Updates the rate in the given stake. Returns whether the rate has changed. */
 export function updateStakeRate(
   stake: Stake,
   products: readonly EarnProduct[],
@@ -38,11 +38,14 @@ export function updateStakeRate(
   return true;
 }
 
-/** Answers how many stakes have another rate now; the caller saves. */
+/**
+ * Updates the rates of all stakes that follow an exchange's product. Returns how many have changed; the caller must
+ * save the diary.
+ */
 export async function refreshRates(force = false): Promise<number> {
   if (followers().length === 0) return 0;
   const products = await earn.mexc(force);
-  // Asked anew: a stake may have been edited, or another portfolio opened, while the exchange answered.
+  // The stakes are read again, because one may have been edited, or another portfolio opened, during the request.
   const changed = followers().filter((stake) => updateStakeRate(stake, products, dayNow(), Date.now()));
   for (const stake of changed) engine.saveStake(stake);
   return changed.length;

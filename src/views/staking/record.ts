@@ -1,31 +1,35 @@
-/** From what the form holds to the stake that is stored. */
+/** Creates the stake that is stored from the input of the form. */
 import { stakePlan } from '../../diary/staking/plan';
 import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
 import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 
-/** What the form changes, and how. */
+/** The stake before the edit, and how the changes apply. */
 export interface StakeEdit {
   old: Stake;
-  /** It has run since before today, so a change may leave its past alone. */
+  /** Whether the stake began before today and hasn't ended. Changes may then apply only from today. */
   working: boolean;
+  /** Whether the changes apply only from today. Otherwise they apply from the stake's start. */
   fromToday: boolean;
   today: Day;
 }
 
-/** A century: the calendar has an end. */
+/** The longest term: a hundred years, so that dates stay valid. */
 const MOST_DAYS = 36_500;
 const SAME_RATE = 1e-9;
 const SAME_UNITS = 1e-8;
 const LOGGED = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;
 
-/** The versions of the terms without what was changed today. */
+/** Returns the earlier versions of the stake's terms, without a version from today. */
 function versionsBefore(stake: Stake, today: Day): NonNullable<Stake['vers']> {
   const versions = stake.vers?.length ? stake.vers : [stakeSnap(stake, stake.start)];
   return versions.filter(({ d }, place) => place === 0 || d < today);
 }
 
-/** A term that was mistyped today may have ended it: then it still works, and is put right from today. */
+/**
+ * Starts an edit. The status is determined without changes made today, so that a wrong term entered today, which would
+ * have ended the stake, can still be corrected.
+ */
 export function createStakeEdit(old: Stake, today: Day): StakeEdit {
   const vers = versionsBefore(old, today);
   const { d: _, ...terms } = vers.at(-1) ?? stakeSnap(old, old.start);
@@ -34,20 +38,26 @@ export function createStakeEdit(old: Stake, today: Day): StakeEdit {
   return { old, working, fromToday: working, today };
 }
 
-/** Absent, empty and false are one; so are 5 and "5". */
+/** Converts a value for comparison. Missing, empty and false values are equal, and so are 5 and "5". */
 function norm(value: Stake[(typeof LOGGED)[number]]): string {
   if (value == null || value === '' || value === false) return '';
   return String(Number.isFinite(Number(value)) ? Number(value) : value);
 }
 
-/** The history of the rate with a new step in place of all from that day on; none when it is back where it was. */
+/**
+ * Returns the history of the rate with a new rate from this day on, which replaces all later ones. No entry is added if
+ * the rate was the same before.
+ */
 export function withRateFrom(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
   const before = steps.filter(({ d }) => d < from);
   return before.at(-1)?.apr === apr ? before : [...before, { d: from, apr }];
 }
 
-/** Each version pays on days of its own: terms that are put back on the same day go on as they were. */
+/**
+ * Returns the versions of the terms with the changed ones added from today. If the terms are the same as before, no
+ * version is added, because each version starts its own payout schedule.
+ */
 function versionsWith(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
   const before = versionsBefore(old, today);
   const isBack = STAKE_VKEYS.every((key) => norm(before.at(-1)?.[key]) === norm(changed[key]));
@@ -63,7 +73,7 @@ function tidy(draft: Stake): Stake {
   return stake;
 }
 
-/** The record that saving would store, but for its log. */
+/** Returns the stake as it would be stored, without the new entry in its change log. */
 export function build(draft: Stake, edit: StakeEdit | null): Stake {
   const stake = tidy(draft);
   if (!edit) return stake;
@@ -77,7 +87,7 @@ export function build(draft: Stake, edit: StakeEdit | null): Stake {
     return stake;
   }
   const newStart = stake.start !== old.start;
-  // A comment written on a finished stake doesn't count its rewards anew.
+  // Editing only the comment of an ended stake must not change its rewards, so its earlier terms are kept.
   if (edit.working || newTerms || newStart) delete stake.vers;
   if (newRate || newStart) delete stake.rates;
   return stake;
@@ -96,7 +106,10 @@ export function withChangeLog(
   return { ...stake, log: [...(old.log ?? []), entry] };
 }
 
-/** The largest deposit that the free units allow. Rewards that join the deposit by themselves are among those units. */
+/**
+ * Returns the largest deposit that the free units allow. The free units include compounded rewards, which are
+ * subtracted because they don't belong to the deposit.
+ */
 export function calculateMaxDeposit(free: number, compound: boolean, edit: StakeEdit | null): number {
   if (!edit) return free;
   const { principal, earned } = stakePlan(edit.old, edit.today);

@@ -1,4 +1,4 @@
-/** The screens of stakes. The rewards themselves are the engine's: it pays them from a stake's terms. */
+/** The staking screens. The rewards aren't calculated here but in the diary's engine. */
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -37,7 +37,10 @@ function help(): void {
   );
 }
 
-/** Whether the press was on one of staking's own controls. `beforeOpen` runs before a form or a stake's sheet opens. */
+/**
+ * Handles a click on a control of the staking screens. Returns false if another element was clicked. `beforeOpen` is
+ * called before a form or the details of a stake open.
+ */
 function handleClick(pressed: Element, beforeOpen?: () => void): boolean {
   const control = pressed.closest<HTMLElement>('[data-help="stake"], [data-stakeadd], [data-stake]');
   if (!control) return false;

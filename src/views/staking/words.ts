@@ -1,4 +1,4 @@
-/** A stake's figures and terms in words. */
+/** Formats the figures and terms of a stake. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -28,7 +28,7 @@ export function formatPercentValue(value: number): string {
   return `${num(value, 2)}%`;
 }
 
-/** A whole rate goes without decimals. */
+/** Formats a rate, without decimals if it is a whole number. */
 export function rate(apr: number): string {
   return `${num(apr, apr % 1 ? 2 : 0)}%`;
 }
@@ -41,7 +41,7 @@ export function money(usd: number): string {
   return vc.money(usd, app.live);
 }
 
-/** Empty for an asset without a price. */
+/** Returns an empty text if the asset has no price. */
 export function unitsValueText(units: number, asset: string): string {
   const each = price(asset);
   return each ? money(units * each) : '';
@@ -64,7 +64,7 @@ export function payLabel(stake: Stake): string {
   return T(payoutName(stake.payout) ?? engine.STAKE_PAYOUTS.M);
 }
 
-/** The exchange's product whose rate the stake follows. */
+/** Returns the name of the exchange's product from which the stake takes its rate. */
 export function srcLabel({ src }: Stake): string {
   return src?.ex === 'mexc' ? joinNonEmpty('MEXC', src.flex ? T('гибкий') : days(src.days)) : '';
 }
@@ -100,7 +100,7 @@ const CHANGES = new Map<string, readonly [name: string, tell: Tell]>([
   ['ex', ['биржа', (id) => ex.name(String(id))]],
 ]);
 
-/** The changes of one entry of a stake's log. */
+/** Describes one entry of a stake's change log. */
 export function changeText(
   changes: readonly (readonly [key: string, from: unknown, to: unknown])[],
   asset?: Asset | null,

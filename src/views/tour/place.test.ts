@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { getTourCardPosition } from './place';
 
-// How high the window is, where the thing begins and ends, how high the card is, and where that begins.
+// Each case has the window's height, the top and bottom of the highlighted element, the height of the card, and its
+// expected top.
 test.each([
   ['under it', 900, 302, 682, 193, 696],
   ['above, where under it is no room', 900, 254, 840, 193, 47],

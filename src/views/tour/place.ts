@@ -1,6 +1,6 @@
 import { clamp } from '../../foundation/helpers';
 
-/** Where the tour's card stands beside what is lit, in pixels of the window. */
+/** Calculates the position of the tour's card beside the highlighted element, in pixels of the window. */
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
@@ -8,7 +8,7 @@ const WIDEST = 340;
 const GAP = 14;
 const EDGE = { side: 12, end: 8 };
 const AROUND = 6;
-/** Where the title of a pane begins and ends, below the pane's edge. */
+/** The area of the title inside a highlighted card, measured from the card's top edge. */
 const TITLE = { top: 20, bottom: 48 };
 
 export function getSpotlightBounds({ left, top, width, height }: Box): Box {
@@ -19,7 +19,10 @@ export function getTourCardWidth(windowWidth: number): number {
   return Math.min(WIDEST, windowWidth - 2 * EDGE.side);
 }
 
-/** Under it where there is room, else above. Where that would hide its title, over its foot. */
+/**
+ * Returns the position of the tour's card: below the highlighted element if there is room, otherwise above it. If that
+ * would cover the element's title, the card covers the element's lower part instead.
+ */
 export function getTourCardPosition(
   lit: Box,
   height: number,
@@ -29,7 +32,8 @@ export function getTourCardPosition(
   const under = lit.top + lit.height + GAP;
   const highest = EDGE.end + screen.above;
   const lowest = screen.height - EDGE.end - height;
-  // What ends outside the window has its foot hidden anyway: there the whole head stays free.
+  // The lower part of an element that continues outside the window is hidden anyway, so the tour's card must not cover
+  // the space above its title either.
   const free = lit.top + lit.height > screen.height ? 0 : TITLE.top;
   const overFoot = highest + height > lit.top + free && lowest > lit.top + TITLE.bottom;
   const above = under >= lowest && !overFoot;

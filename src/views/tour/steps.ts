@@ -1,17 +1,17 @@
 import { $$ } from '../../foundation/ui/elements';
 
-/** What the tour shows, in its order. */
+/** The steps of the tour in their order. */
 
 export interface TourStep {
-  /** A selector; the first element that is laid out is lit. */
+  /** A CSS selector. The first visible element that it matches is highlighted. */
   lights: string;
-  /** Phrases to translate. */
+  /** The texts are Russian phrases, which are translated when they are shown. */
   title: string;
   text: string;
-  /** In place of `text` where there is a mouse. */
+  /** Replaces `text` if the user has a mouse. */
   byMouse?: string;
   inMenu?: true;
-  /** A browser has the newest page by itself. */
+  /** Whether the step is shown only in the installed app, because a browser updates the page automatically. */
   installed?: true;
 }
 
@@ -19,7 +19,7 @@ function tab(view: string): string {
   return `:is(.tabbar, .side-nav) [data-nav="${view}"]`;
 }
 
-/** Screens and tabs that aren't there, as the portfolio's without categories, are passed over. */
+/** Steps without a visible element are skipped, for example the portfolio tab if categories are turned off. */
 export const STEPS: readonly TourStep[] = [
   {
     lights: '.onb',

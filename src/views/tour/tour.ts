@@ -1,4 +1,4 @@
-/** A short walk over the app for a new person: one thing is lit at a time, and a card says what it is. */
+/** A short tour of the app for new users. It highlights one element at a time and explains it on a card. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -13,9 +13,9 @@ import { el, hasFinePointer, getTopInset, $ } from '../../foundation/ui/elements
 import { renew } from '../../foundation/ui/reconcile-html';
 
 const WAIT = { menu: 320, layout: 60, fade: 260 };
-/** What the header and the tab bar take of the window. */
+/** The height of the header and the tab bar, in pixels. */
 const BARS = { top: 60, bottom: 90 };
-/** How far the frame reaches beyond what is lit, its line included. */
+/** How far the frame extends beyond the highlighted element, in pixels. */
 const FRAME = 8;
 const UNMEASURED = 150;
 
@@ -32,7 +32,7 @@ interface Showing {
 
 let showing: Showing | null = null;
 
-/** One wait at a time: what the step before was waiting for is void. */
+/** Calls a function after a pause. It replaces an earlier call that is still waiting. */
 function after(now: Showing, ms: number, work: () => void): void {
   clearTimeout(now.timer);
   now.timer = setTimeout(work, ms);
@@ -42,7 +42,10 @@ function setPixels({ style }: HTMLElement, measures: object): void {
   for (const [name, px] of Object.entries(measures)) style.setProperty(name, `${px}px`);
 }
 
-/** What is taller than the page is read from its head, which the page's header would hide. */
+/**
+ * Scrolls the top of an element into view if the page's header hides it. An element taller than the page is read from
+ * its top.
+ */
 function uncoverHead(element: HTMLElement): void {
   const page = element.closest('#view');
   if (!page) return;
@@ -54,7 +57,7 @@ function place(): void {
   const step = showing?.steps[showing.at];
   const element = step && findTourTarget(step);
   if (!showing || !element) return;
-  // The window may have been turned.
+  // The window may have been resized or rotated.
   uncoverHead(element);
   const lit = element.getBoundingClientRect();
   const { layer, spot, card } = showing;
@@ -67,13 +70,14 @@ function place(): void {
   });
   setPixels(card, corner);
   card.classList.toggle('above', above);
-  // Coming out of hiding they appear in their place; only from one place to the next do they glide.
+  // Reading the position forces a layout, so that the card appears in its place without an animation. Only moves
+  // between steps are animated.
   void card.offsetTop;
   layer.classList.add('placed');
   if (!card.contains(document.activeElement)) $('[data-tour="next"]', card)?.focus({ preventScroll: true });
 }
 
-/** Whether the side menu has begun to slide. */
+/** Opens or closes the side menu for a step. Returns whether the menu is moving. */
 function moveMenu(now: Showing, { inMenu }: TourStep): boolean {
   if (inMenu ? app.drawer.isOpen() : !now.openedMenu) return false;
   now.openedMenu = Boolean(inMenu);
@@ -114,7 +118,7 @@ function next(now: Showing): void {
 }
 
 function press({ target }: Event): void {
-  // While the menu slides nothing is to be read: a tap then would pass over a step unseen.
+  // Clicks are ignored while the side menu moves, because the user would skip a step without having seen it.
   if (!showing?.layer.classList.contains('placed') || !(target instanceof Element)) return;
   if (target.closest('[data-tour="skip"]')) close();
   else if (target.closest('[data-tour="next"]') || !showing.card.contains(target)) next(showing);
@@ -127,7 +131,7 @@ function keys(event: KeyboardEvent): void {
   close();
 }
 
-/** Once by itself; with `force` whenever it is asked for. */
+/** Starts the tour. It runs only once automatically; with `isForced` it always starts. */
 function start(force = false): void {
   if (showing || (!force && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
@@ -159,7 +163,7 @@ function close(): void {
   if (settings) settings.tourDone = true;
   app.save();
   if (openedMenu) app.drawer.close();
-  // It had scrolled to what it showed: the page begins with the total.
+  // The tour has scrolled the page to its steps.
   $('#view')?.scrollTo(0, 0);
   layer.classList.remove('show');
   restoreFocus(layer, opener);

@@ -1,4 +1,7 @@
-/** Bitcoin's daily closes in dollars, for the days that the diary itself doesn't know. They are kept on the device. */
+/**
+ * Bitcoin's daily closing prices in dollars, for days that have no bitcoin price in the diary. They are cached on the
+ * device.
+ */
 import type { Day } from '../../../diary/types';
 import { store } from '../../../foundation/store';
 import { HOUR } from '../../../foundation/time/durations';
@@ -9,12 +12,15 @@ import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
 
 const FILE = 'qz-btc-1d';
 const PAIR = 'BTCUSDT';
-/** Days by which the closes may begin later than the diary. */
+/** How many days later than the diary the closing prices may begin before more are fetched. */
 const SLACK = 2;
 
 let closes: Map<Day, number> | null = null;
 let loading = false;
-/** The exchange's history may begin later than the diary: asking again brings no more. */
+/**
+ * The start days for which the exchange has already returned its history. Another request for them would bring nothing
+ * new.
+ */
 const answered = new Set<Day>();
 
 function stored(): Map<Day, number> {
@@ -29,7 +35,7 @@ function addArchived(known: Map<Day, number>): void {
       known.set(isoDate(new Date(t + 12 * HOUR)), close);
     }
   } catch {
-    // The closes that are known already will do.
+    // The candle storage can't be read. The closing prices that are already known are used.
   }
 }
 
@@ -47,7 +53,10 @@ async function load(known: Map<Day, number>, from: Day, onLoaded: () => void): P
   onLoaded();
 }
 
-/** What is known now. When that begins too late, more is fetched, and `onLoaded` hears if days were added. */
+/**
+ * Returns the closing prices that are known now. If they begin too late for `firstDay`, more are fetched, and
+ * `onLoaded` is called when days were added.
+ */
 export function btcCloses(needFrom: Day | undefined, onLoaded: () => void): ReadonlyMap<Day, number> {
   const known = (closes ??= stored());
   addArchived(known);

@@ -1,4 +1,4 @@
-/** The value of each category, or of each asset, over time. */
+/** A chart with the value of each category, or of each asset, over time. */
 import { conv } from '../../../app/kit/format-money';
 import { categoriesOn } from '../../../app/pages/tabs';
 import { create } from '../../../charts/chart';
@@ -30,15 +30,15 @@ import { dayStartMs } from '../../../foundation/time/days';
 
 interface Look {
   name: string;
-  /** In the filter. */
+  /** The longer name that the filter shows. */
   label: string;
   color: Color;
   width: number;
 }
 
-/** What differs between the lines of categories and those of assets. */
+/** What differs between the chart of categories and the chart of assets. */
 interface Mode {
-  /** The setting that holds the choice. */
+  /** The setting that stores which lines are selected. */
   key: 'catsShown' | 'assetsShown';
   words: Record<'title' | 'current' | 'all' | 'now' | 'past' | 'mark', string>;
   lines(all: readonly DayView[], now: DayView | null): AvailableLines;
@@ -124,18 +124,21 @@ type Line = Look & { points: DayPoint[] };
 
 interface Drawn {
   lines: Line[];
-  /** There are lines to choose from, but none is chosen. */
+  /** Whether there are lines to choose from, but the user has selected none. */
   cleared: boolean;
 }
 
-/** In steps: a closed day writes out its assets when it is first asked for one. */
+/**
+ * Prepares the lines in small steps, because the first access to a closed day's assets computes them, which takes long.
+ */
 function* linesOf(context: AnalyticsData): Generator<unknown, Drawn> {
   const { all, cur } = context;
   for (const view of all) yield catsMode().worth(view, '');
   const { mode, shown, current, past } = catSeries(context);
   const days = all.map((view) => ({ view, t: dayStartMs(view.d), rate: conv(1, view, cur) }));
   const lines: Line[] = [];
-  // Line by line: points that were made together lie together, and are painted much sooner.
+  // The points are created line by line, so that the points of one line lie together in memory and are drawn much
+  // faster.
   for (const name of shown.map(getLineName)) {
     yield;
     const points = days.map(({ view, t, rate }): DayPoint => {

@@ -1,4 +1,4 @@
-/** The portfolio against simply holding bitcoin. */
+/** A chart that compares the portfolio's return with that of holding only bitcoin. */
 import type { ChartLineSeries } from '../../../charts/model/types';
 import { theme } from '../../../charts/paint/colours';
 import { T } from '../../../foundation/i18n';

@@ -1,4 +1,4 @@
-/** The selling and the buying rate of a country's money. */
+/** The two lines of the chart: the selling rate and the buying rate of a currency. */
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
@@ -17,7 +17,10 @@ const SIDES = [
   { phrase: 'Покупка', color: '#F7931A', rateOf: getBuyingRate },
 ] as const;
 
-/** The diary always knows the ruble, but offers it unasked only where there is no other. */
+/**
+ * The currencies to choose from. The diary always has rates of the ruble, but the ruble is offered only if the user has
+ * selected it or has selected no other national currency.
+ */
 function offeredCurrencies(): string[] {
   const chosen = engine.fiatCodes().filter((code) => engine.curList().includes(code));
   return chosen.length > 0 ? chosen : ['RUB'];

@@ -1,4 +1,4 @@
-/** The money that came from outside, less what was taken out. */
+/** A chart of the money that was brought into the portfolio, less the money taken out. */
 import { conv, dayView } from '../../../app/kit/format-money';
 import { pagerHtml } from '../../../app/kit/pager';
 import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
@@ -36,7 +36,7 @@ const HELP: HelpParagraphs = [
 const OFFERED: readonly AnalyticsTimeframe[] = ['W', 'M', 'Q', 'Y'];
 const PER_PAGE = 8;
 
-/** Outlives the screen. */
+/** The selected page of the list. It stays the same when the user leaves the screen and returns. */
 let wantedPage = 0;
 
 function bucketRow({ b, inn, out }: InflowBucket, tf: AnalyticsTimeframe, fmt: AmountFormatter): Markup {
@@ -71,7 +71,7 @@ export const inflow: AnalyticsCard = {
       [T('Выведено'), renderSignedFigure(fmt(went))],
     ]);
     const choices = renderControls(tfBar(tf, 'choice', OFFERED), periodDrop(period));
-    // Without any rate of the currency the sums are unknown, not zero.
+    // Without an exchange rate the totals are unknown, not zero, so they are left out.
     const counted = conv(1, null, cur) !== null && html`${totals}${list(buckets, tf, fmt)}`;
     setInnerHtml(place.body, html`${choices}${SHORT_PLOT_PLACEHOLDER}${counted}`);
     bindSettingButtons(place, 'inflowTf', () => (wantedPage = 0));

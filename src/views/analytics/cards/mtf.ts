@@ -1,4 +1,4 @@
-/** A table of how prices have changed over spans from a minute to four years. */
+/** A table of each asset's price changes over spans from one minute to four years. */
 import { app } from '../../../app/app';
 import { isDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
@@ -41,7 +41,7 @@ const HELP: HelpParagraphs = [
 ];
 const FILL_EVERY = 10 * SECOND;
 
-/** From which size a change counts as strong. */
+/** The change, as a fraction, from which a cell of each span is highlighted. */
 const STRONG: Readonly<Record<MtfCode, number>> = {
   '1m': 0.001,
   '5m': 0.0025,
@@ -160,7 +160,9 @@ export const mtf: AnalyticsCard = {
   wide: true,
   help: HELP,
   filter: mtfFilter,
-  /** An instrument's candles are read from the device when they are first asked for. */
+  /**
+   * Reads one instrument's candles in each step, because they are loaded from the device's storage at the first access.
+   */
   *prepare() {
     for (const inst of candles.instruments()) yield candles.analyze(inst);
   },

@@ -1,4 +1,4 @@
-/** How far the price of each asset has moved since it was bought. */
+/** How far the price of an asset has moved from its average purchase price. */
 import { isDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
@@ -17,8 +17,11 @@ import { formatMoney } from '../../../foundation/text/money';
 
 interface Move {
   asset: Asset;
+  /** The average purchase price in dollars. */
   avg: number;
+  /** The current price in dollars. */
   p: number;
+  /** The change as a fraction. */
   ch: number;
 }
 
@@ -62,7 +65,7 @@ function perfFilter(_: AnalyticsData, rebuild: () => void): void {
   const assets = engine.activeAssets().filter(quoted);
   const listed = assets.map(({ id }) => id);
   const hidden = getListSetting('perfHidden') ?? [];
-  // An archived asset has no row, and stays left out until everything is asked for.
+  // Hidden assets that are archived have no row in this sheet. They stay hidden until the user selects all.
   const known = [...new Set([...listed, ...hidden])];
   openCardFilter({
     title: 'Какие активы показать',

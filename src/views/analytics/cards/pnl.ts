@@ -1,4 +1,4 @@
-/** The income of each day, week, month, quarter or year. */
+/** A chart of the portfolio's income in each day, week, month, quarter or year. */
 import { retOf } from '../../../app/kit/returns-shown';
 import { engine } from '../../../diary/engine';
 import type { PeriodStats } from '../../../diary/figures/returns';

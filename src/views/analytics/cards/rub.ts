@@ -1,4 +1,4 @@
-/** What became of the deposits paid in a country's money. */
+/** How the value of deposits that were paid in a national currency has changed since. */
 import { type FiatDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/fiat-deposits';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../../foundation/text/markup';
@@ -46,7 +46,7 @@ function whole(amount: number | null, cur: string, sign = false): string {
   return formatMoney(amount, cur, { dec: 0, sign });
 }
 
-/** Without today's rate every deposit would look lost. */
+/** Formats a gain, or a dash if today's exchange rate is unknown, because every deposit would look like a loss then. */
 function gain(amount: number, { fx, cur }: FiatDeposits): string {
   return whole(fx > 0 ? amount : null, cur, true);
 }

@@ -1,4 +1,4 @@
-/** Ten figures of a period. */
+/** A table of ten key figures of a period, such as its return and its largest drawdown. */
 import { retInfoBtn, retOf } from '../../../app/kit/returns-shown';
 import { describeValuationStart } from '../../../app/kit/valuation-start';
 import { engine } from '../../../diary/engine';
@@ -49,7 +49,10 @@ function figures(of: PeriodStats, fmt: AmountFormatter): Markup {
   ]);
 }
 
-/** The sum that changes the currency is gone with the figures, so a currency without rates would hold the card for good. */
+/**
+ * Shown when the currency has no exchange rates. It keeps the button that switches the currency, because the user
+ * couldn't leave this currency otherwise.
+ */
 function noFigures(cur: string, inDollars: PeriodStats | null): Markup {
   return html`${renderEmptyNote('Нет данных')}${inDollars && html`<p class="an-nothing">${bigSum(cur)}</p>`}`;
 }

@@ -1,4 +1,4 @@
-/** The portfolio's value over time. */
+/** A chart of the portfolio's value over time. */
 import { PortfolioChart } from '../../../charts/widgets/portfolio-chart';
 import type { AnalyticsCard } from '../parts/card';
 import { cardCur, saveCardSetting } from '../parts/card-settings';

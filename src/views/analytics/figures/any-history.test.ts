@@ -1,4 +1,4 @@
-/** Figures that stand on two cards agree, whatever the diary holds. */
+/** Checks with random diaries that figures shown on several cards agree. */
 import { array, assert, boolean, constantFrom, integer, option, property, record, uniqueArray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { liveView } from '../../../diary/days/live-view';
@@ -16,7 +16,7 @@ import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
 const TODAY = '2024-02-10';
-/** Across the turn of a year. */
+/** A random day up to today. The longest range includes the beginning of a year. */
 const dayUpTo = (back: number) => integer({ min: back, max: 60 }).map((n) => addDays(TODAY, -n));
 const amount = integer({ min: 1, max: 4000 }).map((n) => n / 100);
 
@@ -28,11 +28,11 @@ const operation = record({
   asFlow: boolean(),
   qty: amount,
   price: amount,
-  /** What the person lets it count in the inflow. */
+  /** The amount that the user's correction counts as inflow, or null without a correction. */
   counts: option(constantFrom(0, 17, -5), { freq: 2 }),
 });
 
-/** Few of the days are closed, perhaps none. */
+/** A random diary with a period. Few of its days are closed, or none. */
 const situation = record({
   ops: array(operation, { maxLength: 20 }),
   days: uniqueArray(record({ d: dayUpTo(1), BTC: amount, ETH: amount, fx: amount }), { selector: ({ d }) => d }),

@@ -17,7 +17,7 @@ it('counts quarters from one', () => {
   expect(bucketLabel('2024-04-01', 'Q')).toBe('2 квартал 2024');
 });
 
-/** From Friday, 1 March. */
+/** A line with one value a day, starting on Friday, 1 March. */
 const line = [null, 0, null, 4, 6, null, 9].map((v, i) => createDayPoint(`2024-03-0${i + 1}`, v));
 
 it('closes a bucket with the last value that it has', () => {

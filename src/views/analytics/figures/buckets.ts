@@ -1,4 +1,7 @@
-/** Days grouped by the calendar. A bucket is named by its first day. */
+/**
+ * Groups days into weeks, months, quarters and years. Such a group is called a bucket and is identified by its first
+ * day.
+ */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { Value } from '../../../charts/model/types';
 import { addMonthsIso } from '../../../diary/staking/schedule';
@@ -9,7 +12,7 @@ import { fmtDate } from '../../../foundation/time/date-text';
 
 export type AnalyticsTimeframe = 'D' | 'W' | 'M' | 'Q' | 'Y';
 
-/** The step that a chart is told. */
+/** The approximate length of each timeframe in days, which charts use as the distance between two points. */
 export const TF_DAYS: Readonly<Record<AnalyticsTimeframe, number>> = { D: 1, W: 7, M: 30, Q: 91, Y: 365 };
 const MONTHS = { M: 1, Q: 3, Y: 12 } as const;
 const A_MONDAY = '1900-01-01';
@@ -41,7 +44,7 @@ export function bucketLabel(bucket: Day, tf: AnalyticsTimeframe): string {
   return tf === 'Y' ? year : fmtDate(bucket, tf === 'M' ? 'month' : 'long');
 }
 
-/** Items in day order, by their buckets. */
+/** Groups items, which must be sorted by day, into buckets. */
 export function groupByBucket<Item extends { d: Day }>(
   items: readonly Item[],
   tf: AnalyticsTimeframe,
@@ -59,7 +62,7 @@ export function groupByBucket<Item extends { d: Day }>(
   return buckets;
 }
 
-/** A point of a line at the start of its day. */
+/** A chart point at the start of its day. */
 export interface DayPoint extends Value {
   d: Day;
 }
@@ -68,7 +71,7 @@ export function createDayPoint(d: Day, v: number | null): DayPoint {
   return { d, t: dayStartMs(d), v };
 }
 
-/** One point for each bucket: the last value that it has. */
+/** Reduces a line to one point for each bucket, with the last known value in it. */
 export function byTf(points: DayPoint[], tf: AnalyticsTimeframe): DayPoint[] {
   if (tf === 'D') return points;
   return groupByBucket(points, tf).map(({ b, items }) =>
@@ -76,15 +79,19 @@ export function byTf(points: DayPoint[], tf: AnalyticsTimeframe): DayPoint[] {
   );
 }
 
-/** From the first value to the last one. */
+/** The change between the first and the last known value of a period. */
 export interface ValueChange {
+  /** The first value. */
   a: number;
+  /** The last value. */
   b: number;
+  /** The difference. */
   d: number;
-  /** Null for a start at 0. */
+  /** The change as a fraction; null if the first value is 0. */
   pct: number | null;
 }
 
+/** Returns the change between the first and the last known value from `from` to `to`, or null if there is no value. */
 export function ends(points: readonly DayPoint[], from: Day | null, to: Day | null): ValueChange | null {
   const period = { from, to };
   const counts = ({ d, v }: DayPoint): boolean => v !== null && within(period, d);

@@ -1,4 +1,4 @@
-/** One unit of money in the portfolio against one in bitcoin. */
+/** Compares the growth of the portfolio with that of bitcoin, day by day. */
 import { isFiat } from '../../../diary/document/currencies';
 import { retIn, getRateOfDay } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
@@ -7,9 +7,12 @@ import { addDays } from '../../../foundation/time/days';
 
 export interface GrowthRow {
   d: Day;
-  /** The chained returns, 1 before the first day; null between reports that lie far apart. */
+  /**
+   * How much one unit of money has grown to by the end of the day, by the daily returns. Null for days without figures
+   * between two reports.
+   */
   index: number | null;
-  /** Bitcoin's price in the currency. */
+  /** Bitcoin's price in the chosen currency. */
   btc: number | null;
 }
 
@@ -29,7 +32,8 @@ export function calculateGrowth(all: readonly DayView[], cur: string, closes: Re
     }
     index *= 1 + (retIn(view, cur) ?? 0);
     rate = getRateOfDay(view, cur, true) || rate;
-    // A closed day has looked at its own bitcoin already, and writing out its assets is dear.
+    // A closed day has bitcoin's price in `btcPx`. Only imported days read the price from their assets, because a
+    // closed day would first have to compute them, which is slow.
     const held = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
     rows.push({ d: view.d, index, btc: price(view.btcPx || held || closes.get(view.d)) });
   }
@@ -37,8 +41,8 @@ export function calculateGrowth(all: readonly DayView[], cur: string, closes: Re
 }
 
 /**
- * The whole history of one column as fractions, 0 at the close before that day: the first day's own result counts, as it
- * does in the return of the same days. Bitcoin begins with its first price where none is known before.
+ * Returns one column as a line of fractions that is 0 at the end of the day before `from`, so that the first day's own
+ * return is included. If bitcoin has no price on that day, its line starts from its first known price.
  */
 export function createGrowthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', from: Day | null): DayPoint[] {
   const start = Math.max(

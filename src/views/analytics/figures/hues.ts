@@ -1,4 +1,4 @@
-/** Two lines of one chart must not look alike. */
+/** The least difference between the hues of two lines in one chart, in degrees. */
 import { hueOf } from '../../../foundation/pictures/colors';
 
 const APART = 40;
@@ -8,6 +8,7 @@ function far(one: string, other: string): boolean {
   return a === null || b === null || Math.min(Math.abs(a - b), 360 - Math.abs(a - b)) >= APART;
 }
 
+/** Returns the preferred color, or the first alternative if the hue of `otherColor` is too similar. */
 export function distinctFrom(colour: string, other: string, alternatives: readonly string[]): string {
   return [colour, ...alternatives].find((one) => far(one, other)) ?? colour;
 }

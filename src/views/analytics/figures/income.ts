@@ -1,4 +1,4 @@
-/** What the portfolio earned in each day, week, month, quarter or year. */
+/** The portfolio's income in each day, week, month, quarter or year. */
 import type { DatePeriod } from '../../../app/kit/periods';
 import { pnlIn, retIn } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
@@ -6,9 +6,10 @@ import { bucketEnd, groupByBucket, type AnalyticsTimeframe } from './buckets';
 import { sum } from '../../../foundation/lists';
 
 export interface IncomeBucket {
+  /** The first day of the bucket. */
   b: Day;
   pnl: number;
-  /** Its days that lie in the period. */
+  /** The days of the bucket that lie in the selected period. */
   views: readonly DayView[];
 }
 
@@ -24,12 +25,15 @@ export function calculateIncomeByBucket(
   }));
 }
 
-/** For a bucket in which no capital was at work. */
+/**
+ * The return of a bucket as the product of its daily returns. Used where the return on invested capital can't be
+ * computed, because no capital was invested.
+ */
 export function calculateChainedReturn({ views }: IncomeBucket, cur: string): number {
   return views.reduce((grown, view) => grown * (1 + (retIn(view, cur) ?? 0)), 1) - 1;
 }
 
-/** The first and the last day of a bucket that the period cuts; null for a whole one. */
+/** Returns the first and last day that a bucket shares with the period, or null if the whole bucket lies in it. */
 export function getPartialBucketRange(
   { b, views }: IncomeBucket,
   tf: AnalyticsTimeframe,

@@ -1,6 +1,7 @@
 /**
- * Money from outside, with the corrections made by hand. A view counts what came since the view before it, so a day without a
- * view is counted with the next one. Only the days before the first view stand by themselves.
+ * Money that was brought into or taken out of the portfolio, including the user's corrections. An entry counts on its
+ * own day if the diary has figures for that day, and otherwise on the next day that has some. Entries before the first
+ * such day keep their own day.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
@@ -13,28 +14,36 @@ import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
 export interface Inflow {
-  /** The day that counts it. */
+  /** The day on which the entry is counted. */
   d: Day;
   usd: number;
   item: FlowItem;
 }
 
 export interface InflowBucket {
+  /** The first day of the bucket. */
   b: Day;
+  /** The money that was brought in. */
   inn: number;
-  /** 0 or less. */
+  /** The money that was taken out, as 0 or a negative number. */
   out: number;
 }
 
-/** The first view on or after the day; the last one for a day after all. */
+/** The first view on or after the day, or the last view if the day is later than all of them. */
 function viewThatCounts(all: readonly DayView[], day: Day): DayView | undefined {
   return all[countEntriesBefore(all, day)] ?? all.at(-1);
 }
 
-/** A report says itself what came by its day, and where the history begins anew nobody knows what was there before. */
+/**
+ * Whether the inflow of the day is computed from the ledger. An imported report has its own inflow, and for the first
+ * day after a gap the earlier holdings are unknown.
+ */
 const isOfLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
 
-/** `items`: the whole diary's, in any order. */
+/**
+ * Returns all inflows sorted by the day on which they are counted. `items` must be those of the whole diary, in any
+ * order.
+ */
 export function listInflows(all: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
   const first = all[0]?.d ?? '';
   return items
@@ -48,17 +57,17 @@ export function listInflows(all: readonly DayView[], items: readonly FlowItem[])
     .toSorted((a, b) => (a.d === b.d ? 0 : a.d < b.d ? -1 : 1));
 }
 
-/** How a card turns dollars into its currency. */
+/** How dollar amounts are converted into the currency of a card. */
 export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
-  /** Null where there is no rate. */
+  /** Returns null if there is no exchange rate. */
   convert(usd: number, view: DayRates | undefined, cur: string): number | null;
-  /** Of a day before all of them. */
+  /** Returns the exchange rates of a day before the first view. */
   ratesThen?(day: Day): DayRates | null;
 }
 
-/** At the operation's own rate, else at that of the day that counts it. */
+/** Converts an amount with the operation's own exchange rate, or with the rate of the day on which it is counted. */
 export function convertInflow(
   { all, cur, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
@@ -70,7 +79,7 @@ export function convertInflow(
   return convert(usd, earlier ?? viewThatCounts(all, d), cur);
 }
 
-/** What came and what was taken out, also within one day. */
+/** Sums up deposits and withdrawals separately for each bucket, even if both happened on the same day. */
 export function sumInflowByBucket(
   counting: InflowConversion,
   items: readonly FlowItem[],
@@ -88,7 +97,10 @@ export function sumInflowByBucket(
   }));
 }
 
-/** The days whose money a bucket counts: its own inside the period, moved where days at its edges have no view. */
+/**
+ * The days whose inflow is counted in a bucket: its days in the selected period, extended over days without a view at
+ * its start, and shortened at its end.
+ */
 export function getCountedDayRange(
   all: readonly DayView[],
   bucket: Day,

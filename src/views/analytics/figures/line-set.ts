@@ -1,16 +1,18 @@
-/** Which categories or assets have a line, and which of them are drawn. */
+/** Which categories or assets the chart of values offers as lines, and which of them are visible. */
 import type { Amounts, DayView } from '../../../diary/types';
 
-/** In dollars: less is dust. */
+/** The least value in dollars from which a category or an asset counts as held. */
 const HELD = 0.004;
 
-/** Keys are "c:" and a category's name, or "a:" and an asset's id. */
+/** The lines to choose from. A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
 export interface AvailableLines {
-  /** What is held now, the largest first. */
+  /** The lines of what is held now, the largest value first. */
   current: string[];
+  /** The lines of what was held earlier. */
   past: string[];
 }
 
+/** Returns the category's name or the asset's ID from a key. */
 export function getLineName(key: string): string {
   return key.slice(2);
 }
@@ -21,7 +23,7 @@ function keyed(prefix: string, names: readonly string[], now: (name: string) => 
   return { current: current.map((name) => prefix + name), past: past.map((name) => prefix + name) };
 }
 
-/** Past ones by how long they were held. */
+/** Lists the categories that ever had a value. Past categories are sorted by how long they were held. */
 export function listCategoryLines(all: readonly DayView[], now: Amounts | null | undefined): AvailableLines {
   const days = new Map<string, number>();
   for (const { cats } of all) {
@@ -31,13 +33,16 @@ export function listCategoryLines(all: readonly DayView[], now: Amounts | null |
   return keyed('c:', names, (name) => now?.[name] ?? 0);
 }
 
-/** Those of `ids` that were ever held. */
+/** Lists those of the given assets that were ever held. */
 export function listAssetLines(all: readonly DayView[], now: DayView['a'], ids: readonly string[]): AvailableLines {
   const ever = ids.filter((id) => now?.[id] || all.some(({ a }) => a?.[id]));
   return keyed('a:', ever, (id) => now?.[id]?.v ?? 0);
 }
 
-/** An empty choice is the person's wish; one of which nothing is left is none. */
+/**
+ * Returns the keys of the visible lines. An empty selection shows none; a missing one, or one whose lines no longer
+ * exist, shows all current lines.
+ */
 export function selectVisibleLines({ current, past }: AvailableLines, chosen: readonly string[] | null): string[] {
   if (chosen?.length === 0) return [];
   const kept = [...current, ...past].filter((key) => chosen?.includes(key));

@@ -1,9 +1,9 @@
-/** A country's money against the dollar, day by day. */
+/** The daily exchange rates of a national currency, and how they changed the value of deposits. */
 import { getRateOfDay } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
-/** A rate that was copied from a later day is not that day's. */
+/** Returns null if the rate was copied from a later day. */
 export function getSellingRate(view: DayView, cur: string): number | null {
   if (cur === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(cur) ? null : view.fxs?.[cur] || null;
@@ -15,12 +15,16 @@ export function getBuyingRate(view: DayView, cur: string): number | null {
 
 interface Deposit {
   op: { d: Day };
-  /** Paid in the currency, and dollars received for it. */
+  /** The amount paid in the currency, whichever it is. */
   rub: number;
+  /** The dollars received for it. */
   usd0: number;
 }
 
-/** What the dollar's rate had made of the deposits by each day since the first one. They come newest first. */
+/**
+ * Returns, for each day since the first deposit, the gain or loss that the exchange rate has caused. The deposits must
+ * be sorted from newest to oldest.
+ */
 export function calculateRevaluation(
   all: readonly DayView[],
   deposits: readonly Deposit[],

@@ -1,4 +1,7 @@
-/** The place of one card on the screen: its head, and whatever was last built into its body. */
+/**
+ * The place of a card on the screen, with its header and the current content. The place stays when the content is built
+ * anew.
+ */
 import { helpBtn, helpSheet } from '../../../app/kit/help-sheet';
 import { displayCur } from '../../../app/rates/display-currency';
 import { state } from '../../../app/state';
@@ -15,10 +18,13 @@ import { renderEmptyNote } from '../parts/pieces';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { $, setText, el } from '../../../foundation/ui/elements';
 
-/** The longest that a card's preparation holds the page, in milliseconds. */
+/** The longest time that preparing a card may block the page at a stretch, in milliseconds. */
 const SLICE = 10;
 
-/** Of each card's body when it last stood. A card that waits for its turn keeps that room, so the page doesn't jump. */
+/**
+ * The last height of each card by its ID. A card that isn't built yet reserves this height, so that the page doesn't
+ * jump.
+ */
 const heights = new Map<string, number>();
 
 export function ctx(): AnalyticsData {
@@ -46,12 +52,15 @@ function cardMarkup({ id, title, wide, help, filter, fullscreen }: AnalyticsCard
 export class CardSlot {
   readonly el: HTMLElement;
   built: CardController = {};
-  /** Whether anybody has asked for its body yet. */
+  /** Whether building the content has started. */
   isFillRequested = false;
   private life = new AbortController();
   private pause: ReturnType<typeof setTimeout> | undefined;
 
-  /** `rebuild` reaches the card also after the screen was drawn anew, when this slot is long gone. */
+  /**
+   * `rebuild` must find the card's current place, because a card may call it after the screen was drawn again and this
+   * object was replaced.
+   */
   constructor(
     readonly card: AnalyticsCard,
     readonly rebuild: () => void,
@@ -63,7 +72,10 @@ export class CardSlot {
     return requireElement(this.el, '.an-body');
   }
 
-  /** What stands there stays until the new body is ready. A card that throws is left empty. */
+  /**
+   * Builds the content anew and keeps the old content visible until then. If the card throws an error, a note replaces
+   * the content.
+   */
   fill(context: AnalyticsData): void {
     this.isFillRequested = true;
     clearTimeout(this.pause);
@@ -97,7 +109,8 @@ export class CardSlot {
     const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
     bindControls(place);
     this.built = card.build(place, ready);
-    // In the frame that shows it: the page is laid out once for all that was built before.
+    // Texts are fitted in the next frame, so that the browser computes the layout only once for all cards that were
+    // built before.
     requestAnimationFrame(() => fitAll(body));
     focusAgain();
   }

@@ -1,4 +1,3 @@
-/** The sheet that hides cards and brings them back. */
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
@@ -7,7 +6,10 @@ import { toggleSwitch, toggle } from '../../../foundation/ui/choices';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../../foundation/ui/click-delegation';
 
-/** A card that only has nothing to tell yet counts as shown: it appears by itself when it has. */
+/**
+ * Opens the sheet in which the user hides cards or shows them again. A card without data counts as shown, because it
+ * appears as soon as it has data.
+ */
 export function configure(changed: () => void): void {
   const cards = order();
   const hidden = new Set(getListSetting('analyticsHidden'));

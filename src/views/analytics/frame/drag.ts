@@ -1,8 +1,11 @@
-/** A card is carried by its handle; a placeholder shows where it will stand. */
+/** Moves a card by dragging its handle. A placeholder shows where the card will be placed. */
 import { html } from '../../../foundation/text/markup';
 import { haptic, el } from '../../../foundation/ui/elements';
 
-/** How near to the view's edges the page begins to scroll, in px; the tab bar covers the lower one. */
+/**
+ * The distance from the edges at which the page starts to scroll, in pixels. The lower one is larger because the tab
+ * bar covers that edge.
+ */
 const EDGE = { top: 70, bottom: 130 };
 
 interface Pointer {
@@ -37,12 +40,12 @@ function scrollStep(view: HTMLElement, y: number): number {
 interface Drag {
   card: HTMLElement;
   list: HTMLElement;
-  /** What scrolls. */
+  /** The element that scrolls. */
   view: HTMLElement;
   dropped(): void;
 }
 
-/** Answers how to give the drag up when the screen goes. */
+/** Starts dragging a card. Returns a function that cancels the drag. */
 export function startDrag(press: PointerEvent, { card, list, view, dropped }: Drag): () => void {
   const start = card.getBoundingClientRect();
   const grip = { x: press.clientX - start.left, y: press.clientY - start.top };
@@ -54,7 +57,10 @@ export function startDrag(press: PointerEvent, { card, list, view, dropped }: Dr
   let pointer = { x: press.clientX, y: press.clientY };
   let frame = 0;
 
-  /** By how far it is off: some browsers count a fixed place from the view, not from the window. */
+  /**
+   * Moves the card by the distance to its wanted position instead of setting that position, because some browsers place
+   * fixed elements relative to the scroll container and not to the window.
+   */
   function carry(): void {
     const { left, top } = card.getBoundingClientRect();
     card.style.left = `${(parseFloat(card.style.left) || 0) + pointer.x - grip.x - left}px`;

@@ -1,4 +1,4 @@
-/** Which cards there are, in which order, and which of them show. */
+/** All cards, their order, and which of them are visible. */
 import { cats } from '../cards/cats';
 import { cum } from '../cards/cum';
 import { fx } from '../cards/fx';
@@ -14,7 +14,10 @@ import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 
 const CARDS: readonly AnalyticsCard[] = [value, stats, pnl, inflow, rub, cum, cats, perf, mtf, fx];
 
-/** A card that the saved order doesn't know follows the one before it in the table. */
+/**
+ * Returns all cards in the order that the user has saved. A card that is missing in it follows the card before it in
+ * `ALL_CARDS`.
+ */
 export function order(): AnalyticsCard[] {
   const saved = [...new Set(getListSetting('analyticsOrder'))];
   const cards = saved.flatMap((id) => CARDS.find((card) => card.id === id) ?? []);
@@ -33,13 +36,13 @@ function orderIds(): string[] {
   return order().map(({ id }) => id);
 }
 
-/** Hidden cards keep their places. */
+/** Swaps two cards. Hidden cards keep their places. */
 export function swapCards(one: string, other: string): void {
   const swapped = orderIds().map((id) => (id === one ? other : id === other ? one : id));
   saveAnalyticsSetting('analyticsOrder', swapped);
 }
 
-/** Hidden cards go to the end. */
+/** Saves the order of the visible cards. Hidden cards move to the end. */
 export function saveCardOrder(onScreen: readonly string[]): void {
   saveAnalyticsSetting('analyticsOrder', [...new Set([...onScreen, ...orderIds()])]);
 }

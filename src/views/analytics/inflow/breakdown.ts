@@ -1,4 +1,4 @@
-/** What the inflow of one bucket is made of. */
+/** A sheet that lists the operations and corrections in the inflow of one bucket. */
 import { formatMoneyIn } from '../../../app/kit/format-money';
 import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
@@ -26,14 +26,14 @@ import { clamp } from '../../../foundation/helpers';
 
 const PER_PAGE = 10;
 
-/** What the card shows. */
+/** The settings of the inflow card from which the sheet was opened. */
 interface Shown extends InflowConversion {
   tf: AnalyticsTimeframe;
   period: DatePeriod;
   changed(): void;
 }
 
-/** The wanted page, or the nearest one that there is. */
+/** Returns the requested page of a list, or the nearest page that exists. */
 export function getListPage<Item>(items: readonly Item[], wanted: number, size: number) {
   const pages = Math.ceil(items.length / size);
   const page = clamp(wanted, 0, Math.max(0, pages - 1));

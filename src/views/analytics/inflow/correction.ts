@@ -1,4 +1,7 @@
-/** How much an item counts in the inflow, or a sum added to it by hand. No other figure of the diary follows. */
+/**
+ * A form that corrects how much of an operation counts as inflow, or adds an amount to the inflow. The correction
+ * changes no other figure of the diary.
+ */
 import { opTitle } from '../../../app/kit/operations/texts';
 import { saveImmediately } from '../../../app/save';
 import { engine } from '../../../diary/engine';
@@ -63,9 +66,10 @@ function handFields(day: Day, note: string, amount: NumberField): Markup {
       <input name="note" autocomplete="off" value="${note}" placeholder="${T('необязательно')}"></span></label>`;
 }
 
-/** Without an item, a new correction by hand that begins on `day`. */
+/** Opens the form for an item. Without an item, it adds a new correction, which is dated `day` at first. */
 export function editInflow(item: FlowItem | undefined, day: Day, done: () => void): void {
-  // A sum takes its corrections from its portfolios whenever it is added up: one of its own would be lost.
+  // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
+  // be lost.
   if (sumpf.isSum() && refuseManualEntry()) return;
   const fixed = item?.kind === 'manual' ? undefined : item;
   const form = el(html`<div class="form"></div>`);

@@ -1,4 +1,4 @@
-/** How the person has set each card. It lies in the diary's settings, where anything may stand. */
+/** The user's settings of each card. They are stored in the diary and may be damaged, so each value is checked. */
 import { periodRange } from '../../../app/kit/periods';
 import { displayCur } from '../../../app/rates/display-currency';
 import { save } from '../../../app/save';
@@ -22,7 +22,7 @@ export function saveAnalyticsSetting<Key extends keyof Settings>(key: Key, value
   save();
 }
 
-/** Into a record that has an entry for each card. */
+/** Saves a setting that has a value of its own for each card. */
 export function saveCardSetting(
   id: string,
   key: 'cardPeriod' | 'cardRange' | 'anCardCur' | 'anCardTf',
@@ -32,11 +32,15 @@ export function saveCardSetting(
   save();
 }
 
+/** Returns the stored choice if it is one of the offered values. */
 export function findOfferedCode<Code>(offered: readonly Code[], chosen: unknown): Code | undefined {
   return offered.find((code) => code === chosen);
 }
 
-/** Null when nothing was chosen, which is not the same as an empty choice. */
+/**
+ * Returns a stored list, or null if the user has never chosen anything. An empty list means that the user has
+ * deselected everything.
+ */
 export function getListSetting(key: keyof Settings): string[] | null {
   const list = getAnalyticsSetting(key);
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;

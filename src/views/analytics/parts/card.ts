@@ -1,13 +1,13 @@
-/** What the screen knows of a card, and what a card is given. */
+/** The interface between the analytics screen and its cards. */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { DayView, LiveView } from '../../../diary/types';
 
-/** The diary at one moment: all cards of one build see the same. */
+/** The diary's data at one moment. Cards that are built together use the same data. */
 export interface AnalyticsData {
   /** The display currency. */
   cur: string;
   live: LiveView | null;
-  /** Every day view, and today's. */
+  /** The views of all days, including today. */
   all: readonly DayView[];
 }
 
@@ -17,39 +17,40 @@ export interface CardPeriod extends DatePeriod {
 
 export interface CardContext extends AnalyticsData {
   id: string;
-  /** Empty, and new for every build. */
+  /** The element for the card's content. It is empty and new at every build. */
   body: HTMLElement;
   period: CardPeriod;
-  /** Aborted when the card is built anew or leaves the screen: whatever it holds is freed then. */
+  /** Aborted when the card is built again or leaves the screen. Listeners, timers and charts end with it. */
   signal: AbortSignal;
-  /** Does nothing once the screen is gone. */
+  /** Builds the card again. It does nothing after the screen was closed. */
   rebuild(): void;
 }
 
+/** What the screen can do with a card after it was built. */
 export interface CardController {
   redraw?(): void;
-  /** On every tick. */
+  /** Called at every update of the live prices. */
   live?(view: LiveView): void;
-  /** Now and then, for figures that follow the prices. */
+  /** Called every 30 seconds, for figures that depend on prices. */
   refresh?(context: AnalyticsData): void;
   fullscreen?(): void;
 }
 
-/** Phrases before translation. */
+/** The help text of a card as Russian phrases, which are translated when the help is shown. */
 export type HelpParagraphs = readonly (readonly [lead: string, text: string])[];
 
 export interface AnalyticsCard<Ready = unknown> {
   id: string;
-  /** Before translation. */
+  /** The title as a Russian phrase, which is translated when it is shown. */
   title(): string;
-  /** Takes both columns. */
+  /** Whether the card takes both columns. */
   wide?: true;
   fullscreen?: true;
   help?: HelpParagraphs;
-  /** False while the diary holds nothing that it could tell of. */
+  /** Returns false while the diary has no data for this card, which is then left out. */
   hasContent?(): boolean;
   filter?(context: AnalyticsData, rebuild: () => void): void;
-  /** Work too long for one go: the screen may pause at every step, and hands the result to `build`. */
+  /** Does the work that takes long. The screen may pause after each step, and passes the result to `build`. */
   prepare?(context: AnalyticsData): Iterator<unknown, Ready>;
   build(place: CardContext, ready: Ready): CardController;
 }

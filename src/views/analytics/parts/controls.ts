@@ -1,4 +1,4 @@
-/** The controls that cards share: period, timeframe, currency. */
+/** The controls that cards share: the choice of a period, a timeframe and a currency. */
 import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import type { TextSettingName } from '../../../diary/settings';
@@ -43,6 +43,7 @@ export function renderControls(...parts: readonly MarkupPart[]): Markup {
   return html`<div class="an-controls">${parts}</div>`;
 }
 
+/** Renders buttons for the timeframes. `dataAttribute` decides which handler a click reaches. */
 export function tfBar(tf: AnalyticsTimeframe, attr = 'tf', offered = TFS): Markup {
   const items = offered.map((code) => [code, T(TF_NAMES[code])] as const);
   return seg(items, tf, attr);
@@ -64,7 +65,7 @@ export function periodDrop(period: CardPeriod): Markup {
     aria-expanded="false" title="${T(disambiguate('Период', 'Период времени'))}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
 }
 
-/** A sum that turns to the next currency when pressed. */
+/** Renders an amount as a button that switches to the next currency. */
 export function bigSum(text: string, cls = ''): Markup {
   return html`<button type="button" class="an-sum ${cls}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
 }
@@ -105,7 +106,10 @@ export function bindControls(place: CardContext): void {
   });
 }
 
-/** A card's own control, whose buttons carry "data-choice": the value pressed becomes the setting. */
+/**
+ * Saves a setting when the user clicks one of a card's own buttons, which have the attribute "data-choice" with the new
+ * value.
+ */
 export function bindSettingButtons(place: CardContext, key: TextSettingName, also?: () => void): void {
   handleButtonClicks(place.body, place.signal, {
     choice(value, button) {

@@ -1,4 +1,4 @@
-/** A sheet of things to tick. Nothing changes until "Show" is pressed. */
+/** A sheet in which the user selects what a card shows. Nothing changes until the user presses "Показать". */
 import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
 import type { Asset } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
@@ -15,12 +15,13 @@ export interface FilterOption {
   color?: Color;
 }
 
-/** Titles, marks and presets are phrases before translation. */
+/** All texts are Russian phrases, which are translated when they are shown. */
 interface Filter {
   title: string;
+  /** Buttons that each select a set of options. */
   presets?: readonly (readonly [phrase: string, keys: readonly string[]])[];
   sections: readonly { title?: string; ticks: readonly FilterOption[]; mark?: string; grid?: true }[];
-  /** Stands there when there is nothing to tick. */
+  /** The text that is shown when there is nothing to select. */
   empty?: string;
   ticked: readonly string[];
   apply(ticked: ReadonlySet<string>): void;

@@ -3,7 +3,7 @@ import { engine } from '../../../diary/engine';
 import { diary } from '../../../diary/fixture';
 import { createRateFormatter } from './pieces';
 
-/** Without the currency's sign. */
+/** Formats the values as exchange rates and removes the currency's sign. */
 const shown = (code: string, ...values: number[]) =>
   values.map((value) => createRateFormatter(code)(value, true).slice(0, -2));
 

@@ -1,4 +1,4 @@
-/** Figures as the cards write them. */
+/** Formats figures and renders rows and tables for the cards. */
 import { pctPill } from '../../../app/kit/pills';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
@@ -10,7 +10,7 @@ import './parts.css';
 import { signClass } from '../../../foundation/helpers';
 import { curSym, formatMoney, curSmall } from '../../../foundation/text/money';
 
-/** With `sign`, a plus stands before what is above 0. */
+/** Formats an amount. With `sign`, positive amounts get a plus sign. */
 export type AmountFormatter = (value: OptionalNumber, sign?: boolean) => string;
 
 export function fmtCur(cur: string): AmountFormatter {
@@ -18,13 +18,16 @@ export function fmtCur(cur: string): AmountFormatter {
   return (value, sign = false) => formatMoney(value, cur, { dec, sign });
 }
 
-/** Units of a country's money for a dollar; its sign follows in every language. Of pounds a hundredth is more than they move in months. */
+/**
+ * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
+ * because the pound may move by less than 0.01 in months.
+ */
 export function createRateFormatter(cur: string): AmountFormatter {
   const dec = (engine.rate(cur) ?? 10) < 10 ? 4 : 2;
   return (value, sign = false) => (value == null ? '—' : `${num(value, dec, { sign })}\u00a0${curSym(cur)}`);
 }
 
-/** The colour of a figure as it is written: what rounds to zero has none. */
+/** Returns the CSS class for the color of a formatted figure. A figure that is rounded to zero gets no color. */
 export function getSignClass(text: string): string {
   return signClass(getFormattedNumberSign(text));
 }
@@ -33,7 +36,7 @@ export function renderSignedFigure(text: string): Markup {
   return html`<span class="num ${getSignClass(text)}">${text}</span>`;
 }
 
-/** Captions are translated already. */
+/** Renders captions with figures in two columns. The captions must already be translated. */
 export function cells(list: readonly (readonly [caption: MarkupPart, value: MarkupPart])[]): Markup {
   const each = list.map(
     ([caption, value]) => html`<div><dt>${caption}</dt><dd class="num" data-fit="10">${value}</dd></div>`,
@@ -45,7 +48,7 @@ export function renderEmptyNote(phrase: string): Markup {
   return html`<p class="an-nothing">${T(phrase)}</p>`;
 }
 
-/** A name with small print under it, and figures on the right. */
+/** Renders the inside of a row: a title with a subtitle under it, and figures on the right. */
 export function renderRowContent(title: MarkupPart, under: MarkupPart, right: MarkupPart): Markup {
   return html`<span><span class="row-t">${title}</span>${under && html`<span class="row-s">${under}</span>`}</span><span class="row-r">${right}</span>`;
 }
@@ -56,7 +59,10 @@ export function row(title: MarkupPart, under: MarkupPart, right: MarkupPart): Ma
 
 const BATCH = 24;
 
-/** Any number of rows, in a list that scrolls by itself. */
+/**
+ * Renders rows in a list with a scrollbar of its own. Long lists are split into batches, which the browser lays out
+ * only when they become visible.
+ */
 export function renderScrollList(rows: readonly Markup[]): Markup {
   const batches = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, i) => {
     const batch = rows.slice(i * BATCH, (i + 1) * BATCH);
@@ -69,7 +75,7 @@ export function renderAmountAndReturn(amount: string, fraction: number | null): 
   return html`<b>${renderSignedFigure(amount)}</b>${pctPill(fraction)}`;
 }
 
-/** How a line of the chart went over the period. */
+/** Renders a row that says how a line of the chart has changed over the period. */
 export function renderChangeRow(
   { name, color }: { name: string; color: Color },
   change: ValueChange,

@@ -1,4 +1,7 @@
-/** The chart of a card. It is drawn into the body's `.an-plot` and lives as long as the build. */
+/**
+ * Creates the chart of a card in the element `.an-plot`. The chart is destroyed when the card is built again or leaves
+ * the screen.
+ */
 import type { DatePeriod } from '../../../app/kit/periods';
 import { create } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
@@ -43,13 +46,19 @@ interface Bars<Bucket> {
   fmt: AmountFormatter;
   label: string;
   sumOf(bucket: Bucket): number;
-  /** Stands after a bucket's sum. */
+  /** Renders what stands after the amount of a bucket. */
   beside?(bucket: Bucket): MarkupPart;
-  /** Over the bars while none is touched. Without a sum a dash stands there: pressing it leaves a currency that has no rate. */
+  /**
+   * The headline while no bar is touched. Without an amount it shows a dash, which the user can still click to leave a
+   * currency without exchange rates.
+   */
   whole: { caption: string; sum: number | null; beside?: MarkupPart };
 }
 
-/** A bar for each bucket, under the sum of the period or of the bar that is touched. */
+/**
+ * Creates a chart with a bar for each bucket. Its headline shows the period's total, or the amount of the bar that is
+ * touched.
+ */
 export function createBucketChart<Bucket extends { b: Day }>(place: CardContext, bars: Bars<Bucket>): Chart<Value> {
   const { buckets, tf, fmt, label, whole } = bars;
   const headline = (caption: string, sum: number | null, beside: MarkupPart): Markup => {

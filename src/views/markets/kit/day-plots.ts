@@ -1,4 +1,4 @@
-/** Charts of one value a day. */
+/** Creates charts that have one value a day. */
 import type { ChartData, ChartLineSeries, Value } from '../../../charts/model/types';
 import { DAY, MINUTE } from '../../../foundation/time/durations';
 import type { DayValue } from '../../../market/documents/types';
@@ -12,7 +12,10 @@ export const HISTORY_RANGES = [
   ['ALL', 'Вся история'],
 ] as const;
 
-/** A moment that a chart names as this day of UTC, whichever zone it shows: its noon there. */
+/**
+ * Returns a moment that the chart labels with the given UTC day, whichever time zone it shows. It is noon of that day
+ * in the chart's time zone.
+ */
 export function toChartDay(utcMidnight: number): number {
   const noon = utcMidnight + DAY / 2;
   return noon - tzOffset(noon) * MINUTE;
@@ -22,7 +25,7 @@ export function toChartPoints(rows: readonly DayValue[], unit = 1): Value[] {
   return rows.map(([day, value]) => ({ t: toChartDay(Date.parse(day)), v: value / unit }));
 }
 
-/** The scale is written as the values are, unless it is one of per cent or has a way of its own. */
+/** Creates a chart that shows its whole range. Unless `data` says otherwise, the scale has the format of the values. */
 export function createFullRangePlot(data: ChartData<Value>): PlotOptions {
   const scale = data.fmt && !data.mode && { scaleFmt: data.fmt };
   return { data: { lastBadge: false, tfMs: DAY, ...scale, ...data }, view: { fitAll: true } };

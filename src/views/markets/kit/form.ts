@@ -1,4 +1,4 @@
-/** The small forms of the market's pages: nothing in them moves while they are open. */
+/** Opens one of the small forms of the market pages. Its fields are rendered only once. */
 import { FormFields } from '../../../forms/fields/fields';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -18,12 +18,12 @@ export function openFormSheet(
   return sheet;
 }
 
-/** The options of a list; their names come translated. */
+/** Renders the options of a select field. The names must already be translated. */
 export function renderSelectOptions(choices: readonly (readonly [value: string, name: string])[]): Markup {
   return html`${choices.map(([value, name]) => html`<option value="${value}">${name}</option>`)}`;
 }
 
-/** `both` is the value that lets either side through. */
+/** Renders the options for long and short positions. `valueForBoth` is the value of the option that includes both. */
 export function renderSideOptions(both: string): Markup {
   return renderSelectOptions([
     [both, T('Лонги и шорты')],
@@ -36,7 +36,7 @@ export function readFormField({ body }: Sheet, key: string): string {
   return $<HTMLInputElement>(`[data-f="${key}"]`, body)?.value ?? '';
 }
 
-/** 0 for an empty field and for anything below it; NaN for a text that is no number. */
+/** Returns the amount in a field: 0 if it is empty or negative, NaN if it isn't a number. */
 export function readAmountField(sheet: Sheet, key: string): number {
   const text = readFormField(sheet, key).trim();
   return text ? Math.max(0, parseNum(text)) : 0;

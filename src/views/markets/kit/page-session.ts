@@ -1,4 +1,4 @@
-/** A page from its drawing until it is left: its timers, charts and presses end with it. */
+/** A market page from its opening until the user leaves it. Its timers and charts end with it. */
 import { views } from '../../../app/views';
 import { app } from '../../../app/app';
 import type { PageId } from '../../../app/pages/pages';
@@ -43,7 +43,7 @@ export class PageSession {
     this.onEnd(() => clearInterval(timer));
   }
 
-  /** The chart in this place, made when it is first asked for. */
+  /** Returns the chart in this element and creates it at the first call. */
   chart(place: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value> {
     for (const chart of this.charts) {
       if (chart.el === place) return chart;
@@ -67,7 +67,7 @@ export class PageSession {
   }
 }
 
-/** A page of the market: it has its own data and doesn't follow the live tick. */
+/** Registers a market page. Such a page has its own data and isn't updated with the portfolio's live prices. */
 export function registerMarketPage(id: PageId, open: (visit: PageSession) => void): void {
   let visit: PageSession | null = null;
   views[id] = {
@@ -82,7 +82,7 @@ export function registerMarketPage(id: PageId, open: (visit: PageSession) => voi
   };
 }
 
-/** How a page is set, under its key in the settings. */
+/** Creates a setting of a page with a fixed list of choices. It is stored in the diary's settings under `key`. */
 export function createChoiceSetting<Code extends string>(
   key: TextSettingName,
   offered: readonly (readonly [code: Code, label: string])[],
@@ -101,7 +101,7 @@ export function savePageSetting<Key extends keyof Settings>(key: Key, value: Set
   app.save();
 }
 
-/** A time in ms that a special build may set otherwise. */
+/** Returns a time in milliseconds, which a test build can override with a global variable. */
 export function getTimingOverride(name: `QZ_${string}_MS`, usual: number): number {
   return Number(Reflect.get(globalThis, name)) || usual;
 }

@@ -1,4 +1,4 @@
-/** What the market's pages are made of. Titles and labels come translated. */
+/** Renders the common parts of the market pages. Titles and labels must already be translated. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -12,7 +12,7 @@ export function card(title: string, tools: MarkupPart, content: MarkupPart, cls 
   return html`<section class="card ${cls}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
 }
 
-/** The page's first pane: what it is, the figure, and a line about it. */
+/** Renders the first card of a page, with its subject, the main figure and a note. */
 export function hero(label: string, tools: MarkupPart, figure: MarkupPart, note: MarkupPart, more: MarkupPart): Markup {
   return html`<section class="card"><div class="mk-label"><h2>${label}</h2>${tools}</div>
     <p class="mk-figure fig" data-fit="14">${figure}</p>${note && html`<p class="mk-note">${note}</p>`}${more}</section>`;
@@ -28,7 +28,7 @@ export function cells(list: readonly LabelledFigure[]): Markup | false {
   return all.length > 0 && html`<dl class="mk-cells">${all}</dl>`;
 }
 
-/** A signed figure in the colour of its sign. */
+/** Renders a figure in the color of its sign. */
 export function signed(text: string): Markup {
   return html`<b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b>`;
 }
@@ -41,7 +41,7 @@ export function choices(of: { offered: readonly (readonly [string, string])[]; n
   );
 }
 
-/** Longs beside shorts; `longs` is their share. */
+/** Renders a bar that compares long and short positions. `longShare` is a fraction. */
 export function renderLongShortBar(longs: number): Markup {
   return html`<span class="mix split"><i style="width:${(longs * 100).toFixed(1)}%"></i><i></i></span>`;
 }
@@ -50,7 +50,7 @@ export function progress(share: number): Markup {
   return html`<div class="mk-progress"><i style="width:${(clamp(share, 0, 1) * 100).toFixed(2)}%"></i></div>`;
 }
 
-/** `count`: how many there are of what it stands for. */
+/** Renders an icon button. A `count` above 0 is shown as a badge. */
 export function renderToolButton(attr: string, name: string, label: string, lit: boolean, count = 0): Markup {
   const badge = count > 0 && html`<span class="badge cnt">${count}</span>`;
   return html`<button type="button" class="icon-btn sm mk-tool" data-${attr} aria-pressed="${String(lit)}" aria-label="${label}" title="${label}">${icon(name)}${badge}</button>`;
@@ -60,7 +60,7 @@ export function renderMarketWarning(text: string): Markup {
   return html`<p class="mk-warning">${icon('info')}<span>${text}</span></p>`;
 }
 
-/** In the place of what hasn't come: a spinner while it may, else a sign. */
+/** Renders a placeholder for missing data: an icon with a text, or without an icon a loading indicator. */
 export function renderMissingData(text: string, sign?: string, action?: MarkupPart): Markup {
   const state = sign ? emptyState(sign, { text, more: action }) : loadingState(text);
   return html`<div class="mk-absent" role="status">${state}</div>`;

@@ -1,4 +1,4 @@
-/** Under a page: where its figures come from, and why they may be old. */
+/** The note at the end of a market page about the sources of its data, and why the data may be old. */
 import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isOlderThan } from '../../../foundation/time/age';
@@ -9,7 +9,7 @@ import { renderMarketWarning } from './pieces';
 import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
 import { relTime } from '../../../foundation/time/date-text';
 
-/** Only what a browser would open as a page is a link. */
+/** Only web addresses become links, because the address comes from the server. */
 function link({ name, url }: SourceLink): MarkupPart {
   return /^https?:\/\//i.test(url) ? html`<a href="${url}" data-source="${url}">${name}</a>` : name;
 }
@@ -25,7 +25,10 @@ function origin({ data, okAt }: StoredMarketDocument): Markup {
   return html`<p>${told}</p>`;
 }
 
-/** A quiet source says nothing for an hour: the server tries again in minutes. */
+/**
+ * Describes why the data is old. With `isTolerant`, nothing is shown in the first hour, because the server tries again
+ * within minutes.
+ */
 function failure({ okAt, failAt, error }: StoredMarketDocument, quiet: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;
   if (!quiet)

@@ -1,4 +1,7 @@
-/** The frame of a page that shows one of the server's documents: at once what is kept, then whatever comes. */
+/**
+ * A page that shows one of the server's market documents. It shows the cached document at once and the current one when
+ * it arrives.
+ */
 import { T } from '../../../foundation/i18n';
 import { openLink } from '../../../foundation/network/open-link';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -15,11 +18,16 @@ import { $ } from '../../../foundation/ui/elements';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
-/** While the server is still collecting, it is asked again soon, so many times. */
+/**
+ * How often, and with which delay in milliseconds, the page asks again while the server is still collecting the data.
+ */
 export const COLLECTING_RETRY = { times: 6, pause: 5 * SECOND };
 const SECOND_TRY = 8 * SECOND;
 
-/** The place of a chart. It is set anew only when the data or `choice` change: else it stays as it was moved. */
+/**
+ * Renders the element for a chart. The chart is updated only when its data or `choice` changes, so that it keeps the
+ * user's zoom and position otherwise.
+ */
 export type ChartRenderer = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => PlotOptions) => Markup;
 
 function withoutData(record: StoredMarketDocument | null, offline: boolean): Markup {
@@ -57,7 +65,7 @@ export class SourcePage<Id extends MarketDocumentId> {
     return this.record?.data;
   }
 
-  /** The page is painted after each. */
+  /** Handles clicks on the page and renders the page again after each. */
   onPress(presses: ClickHandlers): void {
     bindClickHandlers(this.visit.host, {
       source(address, _, event) {
@@ -69,11 +77,11 @@ export class SourcePage<Id extends MarketDocumentId> {
     this.visit.host.addEventListener('click', ({ target }) => target instanceof HTMLCanvasElement || this.paint());
   }
 
-  /** Changes only what differs from the page on screen. */
+  /** Renders the page and changes only the elements that differ. */
   paint(): void {
     const { visit, record } = this;
     if (visit.over) return;
-    // One lost request isn't a lost connection.
+    // A single failed request doesn't mean that the connection is lost.
     const offline = this.failures > 1;
     const charts: Parameters<ChartRenderer>[] = [];
     const place: ChartRenderer = (...chart) => {
@@ -95,7 +103,8 @@ export class SourcePage<Id extends MarketDocumentId> {
     const before = place && this.plotted.get(place);
     if (!place || before?.version === version) return;
     const { data, view } = plot();
-    // A document may be new by the moment of its reading alone.
+    // The document's version also changes when the server has only read the same data again, so the content is
+    // compared, too.
     const content = JSON.stringify([choice, data]);
     this.plotted.set(place, { version, content });
     if (before?.content !== content) this.visit.chart(place, { kind }).set(data, view);

@@ -1,13 +1,13 @@
-/** A table of figures whose heads may sort it. */
+/** A table of figures that can be sorted by clicking its headers. */
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 
 export interface TableColumn<Row> {
   key: string;
   head: string;
   cell(row: Row, place: number): MarkupPart;
-  /** A column without it doesn't sort. */
+  /** Returns the value for sorting. A column without this function can't be sorted. */
   value?(row: Row): number | string | null;
-  /** Its first press sorts from the smallest. */
+  /** Whether the first click sorts in ascending order. */
   rising?: boolean;
 }
 
@@ -20,12 +20,12 @@ export function getInitialSort<Row>(columns: readonly TableColumn<Row>[], k: str
   return { k, dir: columns.find(({ key }) => key === k)?.rising ? 1 : -1 };
 }
 
-/** After a press on a head: the same one again turns the order round. */
+/** Returns the sort order after a click on a header. A click on the sorted column reverses its order. */
 export function toggleSort<Row>(columns: readonly TableColumn<Row>[], before: TableSort | null, k: string): TableSort {
   return before?.k === k ? { k, dir: before.dir === 1 ? -1 : 1 } : getInitialSort(columns, k);
 }
 
-/** Rows without a value stand last either way; equal ones keep their order. */
+/** Sorts the rows. Rows without a value always come last, and rows with equal values keep their order. */
 export function sorted<Row>(rows: readonly Row[], columns: readonly TableColumn<Row>[], { k, dir }: TableSort): Row[] {
   const column = columns.find(({ key }) => key === k);
   return rows.toSorted((one, other) => {
@@ -38,9 +38,9 @@ export function sorted<Row>(rows: readonly Row[], columns: readonly TableColumn<
 interface Look<Row> {
   cls: string;
   sort?: TableSort;
-  /** After the sorted head, in the place of its arrow. */
+  /** Replaces the arrow in the header of the sorted column. */
   mark?: string | false;
-  /** The attributes of a row that can be pressed. */
+  /** Returns attributes for a row that can be clicked. */
   press?(row: Row): Markup;
 }
 
@@ -61,7 +61,7 @@ export function table<Row>(rows: readonly Row[], columns: readonly TableColumn<R
   return html`<div class="mk-scroll no-swipe" tabindex="0"><table class="tbl mk-tbl ${look.cls}"><thead><tr>${columns.map((column) => head(column, look))}</tr></thead><tbody>${body}</tbody></table></div>`;
 }
 
-/** Shades the edges behind which columns hide. */
+/** Marks the tables that continue to the left or right, so that their edges are shaded. */
 export function updateScrollShadows(root: HTMLElement): void {
   for (const box of root.querySelectorAll('.mk-scroll')) {
     box.classList.toggle('more-left', box.scrollLeft > 2);
@@ -69,7 +69,7 @@ export function updateScrollShadows(root: HTMLElement): void {
   }
 }
 
-/** Rows answer Enter as they do a click, and the shades follow the scrolling. */
+/** Makes Enter work like a click on a row, and updates the shaded edges while the user scrolls. */
 export function bindTableEvents(root: HTMLElement): void {
   root.addEventListener('scroll', ({ target }) => target === root || updateScrollShadows(root), {
     capture: true,

@@ -1,4 +1,4 @@
-/** What the person holds already. */
+/** The step in which the user enters the assets and the cash that they already have. */
 import { app } from '../../../app/app';
 import { formatMoneyIn } from '../../../app/kit/format-money';
 import { isDollarCode } from '../../../diary/document/currencies';
@@ -20,7 +20,7 @@ function line(asset: Asset, quantity: number): Markup {
     <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
 }
 
-/** The money of the field below stands there. */
+/** Lists the held assets. The cash that is entered in the field below is left out. */
 function held(entered: Operation | null): Markup {
   const units = ({ id }: Asset): number =>
     (engine.qtyNow()[id] ?? 0) - (entered?.asset === id ? (entered.qty ?? 0) : 0);
@@ -30,14 +30,14 @@ function held(entered: Operation | null): Markup {
     : html`<div class="setup-empty">${icon('assets')}${T('Пока пусто')}</div>`;
 }
 
-/** Dollars are counted, and few think in them: what they come to in the money that was chosen. */
+/** Renders the entered dollar amount in the user's display currency. */
 function inChosenMoney(dollars: number | null): MarkupPart {
   const cur = app.displayCur();
   if (isDollarCode(cur)) return null;
-  // An empty diary knows no price of bitcoin.
+  // The computed diary has no bitcoin price while the diary is empty, so the live price is used.
   const bitcoin = cur === 'BTC' && app.prices['__BTC']?.p;
   const units = bitcoin ? 1 / bitcoin : engine.rate(cur);
-  // The line is there before anything is typed or the rate is known: nothing under it moves.
+  // The line is always rendered, so that the content below doesn't move when an amount is typed or the rate arrives.
   const worth = units ? `≈ ${formatMoneyIn(cur, (dollars || 0) * units)}` : '\u00a0';
   return html`<p class="setup-worth num" role="status">${worth}</p>`;
 }

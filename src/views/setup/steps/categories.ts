@@ -1,4 +1,4 @@
-/** The parts of the portfolio: from a template, one's own, or none. */
+/** The step in which the user chooses categories from a template, creates them, or turns them off. */
 import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
 import { requireOpenDiary } from '../../../diary/opening/open-diary';
@@ -17,7 +17,7 @@ function option(action: string, of: string, on: boolean, title: string, text: st
   return html`<button type="button" class="setup-option" data-do="${action}" data-of="${of}" aria-pressed="${String(on)}"><b>${title}</b><small>${text}</small>${more}</button>`;
 }
 
-/** Its shares as one bar. */
+/** Renders the template's shares as one bar. */
 function mix(template: PortfolioTemplate): Markup {
   const parts = rowsFromTemplate(requireOpenDiary(), template).map(
     ({ plan, color }) => html`<i style="flex:${plan || 1};background:${sanitizeColor(color)}"></i>`,

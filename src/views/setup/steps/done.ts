@@ -1,4 +1,4 @@
-/** What has been set up, and where things are from here on. */
+/** The last step, which sums up the setup and gives tips on using the app. */
 import { app } from '../../../app/app';
 import { settingRow, settingIcon } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';

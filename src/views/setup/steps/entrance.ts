@@ -1,4 +1,4 @@
-/** The way into the diary: an account, or a backup. */
+/** The first step, in which the user signs in or imports a backup. */
 import { settingIcon } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';
 import { i18n, T } from '../../../foundation/i18n';
@@ -10,7 +10,7 @@ import { button, renderHeading, renderBackButton } from '../pieces';
 import type { SetupStep, SetupWizard } from '../wizard';
 import { langGrid } from '../../../foundation/ui/choices';
 
-/** A backup was restored, or the account's copy came back. */
+/** Whether the diary has data, which means that a backup or the account's cloud copy was restored. */
 export function hasDiaryData(): boolean {
   const doc = engine.get();
   return Boolean(doc && (doc.days.length > 0 || doc.assets.length > 0));
@@ -29,7 +29,7 @@ async function askProviders(wizard: SetupWizard): Promise<void> {
   if (wizard.step === 'start') wizard.frame.draw();
 }
 
-/** A question that fails changes nothing. */
+/** Checks whether the server is reachable and loads its sign-in providers. A failed request changes nothing. */
 export function checkServer(wizard: SetupWizard): void {
   void Promise.allSettled([askHealth(wizard), askProviders(wizard)]);
 }

@@ -1,4 +1,4 @@
-/** The look, the language and the currency. */
+/** The step in which the user chooses a theme, a language and a currency. */
 import { app } from '../../../app/app';
 import { settingRow } from '../../../app/kit/setting-rows';
 import type { Skin } from '../../../app/look/skins';
@@ -14,7 +14,7 @@ import { langMenu } from '../../../foundation/ui/menus/language-menu';
 import { langPick, seg } from '../../../foundation/ui/choices';
 import { curSym } from '../../../foundation/text/money';
 
-/** The picture carries the skin's own tokens: its painted place shows wherever the skin brings no thumbnail. */
+/** The preview uses the colors and the background picture of its theme if the theme has no thumbnail. */
 function skinTile({ id, name, thumb }: Skin): Markup {
   return html`<button type="button" data-do="skin" data-of="${id}" aria-pressed="${String(id === app.skin().id)}">
     <span class="setup-thumb" data-skin="${id}" data-theme="${app.effectiveTheme()}">${thumb()}</span><span class="ell">${T(name)}</span></button>`;

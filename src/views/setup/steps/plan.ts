@@ -1,4 +1,4 @@
-/** The share that each category should have. */
+/** The step in which the user sets the planned share of each category. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { sanitizeColor, colorSwatch } from '../../../foundation/pictures/colors';
