@@ -1,4 +1,4 @@
-/** The face of the rebalancing bot (`rebalance/`), and the page of both bots (`bot-page/`). */
+/** The module `QZ.bot`: the rebalancing bot (`rebalance/`), and the page of both bots (`bot-page/`). */
 import { app } from '../app/app';
 import { QZ } from '../foundation/qz';
 import { html } from '../foundation/text/markup';

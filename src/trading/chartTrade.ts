@@ -1,4 +1,4 @@
-/** The face of trading on a chart; the work is in `chart/`. */
+/** The module `QZ.chartTrade`: trading on a chart. The implementation is in `chart/`. */
 import { findIndexAtTime } from '../charts/model/points';
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { QZ } from '../foundation/qz';

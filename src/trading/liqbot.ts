@@ -1,4 +1,4 @@
-/** The face of the liquidation bot. The work is in `liqbot/`. */
+/** The module `QZ.liqbot`: a bot that trades on liquidations. The implementation is in `liqbot/`. */
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { QZ } from '../foundation/qz';
 import { backtest } from './liqbot/engine/backtest';
@@ -12,7 +12,7 @@ import { DEFAULTS, LEVS, settings, TFS } from './liqbot/settings';
 
 const opened = new Map<AssetChart, Panel>();
 
-/** A chart has one panel: asked again, it shows that. */
+/** Opens the bot's panel on a chart. If the chart already has one, that panel is shown. */
 function open(widget: AssetChart | null | undefined): Panel | null {
   if (!widget || widget.chart.dead) return null;
   const known = opened.get(widget);
@@ -24,7 +24,7 @@ function open(widget: AssetChart | null | undefined): Panel | null {
 
 const panels = (): Panel[] => [...opened.values()];
 
-/** Without a chart, those of all. */
+/** Closes the panel of one chart, or without a chart all panels. */
 function close(widget?: AssetChart | null): void {
   for (const panel of panels()) if (!widget || panel.widget === widget) panel.destroy();
 }

@@ -1,4 +1,7 @@
-/** The face of paper trading: the accounts (`account/`), their owners and prices (`demo/`), and the panel (`panel/`). */
+/**
+ * The module `QZ.paper`: paper accounts (`account/`), the demo account and its prices (`demo/`), and the trading panel
+ * (`panel/`).
+ */
 import { QZ } from '../foundation/qz';
 import { onRealTimePrice } from '../market/ticks/real-time-price';
 import { Account } from './account/account';
@@ -50,5 +53,5 @@ for (const event of ['live', 'quotes'] as const)
     watch();
     check();
   });
-// What became of a share that had jumped.
+// New daily candles can confirm a share split, after which a price that was on hold is accepted.
 QZ.on('candles', check);

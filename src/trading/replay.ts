@@ -1,4 +1,4 @@
-/** The face of the bar replay: every asset chart gets a player. The work is in `replay/`. */
+/** Adds a replay player to every asset chart. The implementation is in `replay/`. */
 import { vc } from '../app/vc';
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { showResultAfterReload } from './replay/after-reload';

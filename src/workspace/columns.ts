@@ -1,4 +1,6 @@
-/** Columns of a list that the person makes wider, hides and shows. The work is in `columns/`. */
+/**
+ * The module `QZ.columns`: list columns that the user can resize, hide and show. The implementation is in `columns/`.
+ */
 import { QZ } from '../foundation/qz';
 import { clearColumnChoiceCache } from './columns/column-choices';
 import { ColumnSet } from './columns/column-set';

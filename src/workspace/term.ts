@@ -1,9 +1,9 @@
 /**
- * The charts workspace: on a computer every instrument opens as a tab of one to four charts. The rooms behind it:
+ * The module `QZ.term`: the charts workspace. On a computer every instrument opens in a tab with one to four charts.
  *
- * - `tabs`: what is open, as the device remembers it, and the rule that one instrument is one tab
- * - `view`: the row of tabs and the tab on screen · `side`: the panel beside its charts
- * - `search`: the sheet that finds instruments · `favourites`, `columns`: the lists of the Windows program
+ * - `tabs`: the open tabs, their stored state and the rules for opening and closing them
+ * - `view`: the row of tabs and the visible tab · `side`: the panel beside the charts
+ * - `search`: the instrument search · `favourites`, `columns`: lists of the Windows program
  */
 import type { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { engine } from '../diary/engine';
@@ -23,23 +23,26 @@ import { $ } from '../foundation/ui/elements';
 
 let screen: WorkspaceScreen | null = null;
 
-/** At the end of every drawing of the shell. */
+/** Called whenever the app's shell has been drawn. */
 function mount(): void {
   const main = $('#app .main');
   if (main && !isWorkspaceDisabled()) (screen ??= new WorkspaceScreen()).mount(main);
 }
 
-/** A chart tab covers the diary's page. */
+/** Returns whether a tab with charts is visible and covers the diary. */
 function isOn(): boolean {
   return Boolean(screen?.view);
 }
 
-/** False when there is no workspace, or no chart for it. */
+/** Opens an instrument. Returns false if the workspace isn't available or the instrument has no chart. */
 function open(request: OpenRequest, how?: OpenOptions): boolean {
   return screen?.open(request, how) ?? false;
 }
 
-/** False: the caller shows its sheet. What is chosen in a sheet stays one. */
+/**
+ * Opens an instrument in a tab instead of a sheet. Returns false if the caller has to open its sheet, which is always
+ * so while another sheet is open.
+ */
 function takeOver(request: OpenRequest): boolean {
   return enabled() && !sheetOpen() && open(request);
 }
@@ -65,13 +68,13 @@ function home(): void {
   if (getLoadedWorkspace()?.cur) activate(null);
 }
 
-/** All data were deleted: the tabs go too, and the charts that waited for them. */
+/** Closes all tabs and their charts after the user's data were deleted. */
 function reset(): void {
   clearWorkspaceCache();
   activate(null);
 }
 
-/** After a switch between light and dark. */
+/** Draws the charts again after a change between the light and dark theme. */
 function redraw(): void {
   screen?.redraw();
 }
@@ -88,7 +91,7 @@ export const term = {
   mount,
   enabled,
   isOn,
-  /** A tab stays on Back, and the page under it too. */
+  /** The Back button leaves both the tab and the page under it as they are. */
   back: isOn,
   state: getLoadedWorkspace,
   open,

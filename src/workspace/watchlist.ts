@@ -1,4 +1,7 @@
-/** The favourites: instruments that the person watches without holding them. The work is in `favourites/`. */
+/**
+ * The module `QZ.watchlist`: favourites, which are instruments that the user watches without holding them. The
+ * implementation is in `favourites/`.
+ */
 import { QZ } from '../foundation/qz';
 import * as changes from './favourites/changes';
 import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/model';
@@ -9,6 +12,7 @@ function mount(host: HTMLElement, hooks?: FavouritesPanelHooks): FavouritesPanel
   return new FavouritesPanel(host, hooks);
 }
 
+/** The functions of `favourites/changes.ts` are members under their own names. */
 export const watchlist = {
   MARKS,
   MAX_GROUPS,

@@ -1,10 +1,10 @@
-/** The changes of all paper accounts are told on one channel of their own. */
+/** Notifies listeners of changes of any paper account, the demo account as well as those of replays. */
 import type { Account } from './account';
 import type { AccountChange } from './types';
 
 export type AccountListener = (account: Account, change: AccountChange) => void;
 
-/** A listener may change an account in turn; this ends a circle of them. */
+/** The limit of changes that listeners make in response to other changes. It prevents an endless loop. */
 const MAX_DEPTH = 4;
 
 const listeners: AccountListener[] = [];

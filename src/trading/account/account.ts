@@ -1,4 +1,7 @@
-/** A simulated margin account over one paper record. A refusal is a result, never a throw, and changes nothing. */
+/**
+ * A simulated margin account that trades on a stored paper record. A method that refuses a request returns the reason,
+ * throws nothing and changes nothing.
+ */
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
@@ -36,7 +39,10 @@ function moment(t: number | undefined): number {
 }
 
 export class Account {
-  /** `d` is changed in place. `livePrice` values the other positions that stand for a loss in cross mode. */
+  /**
+   * `d` is the record, which is changed in place. `livePrice` returns prices of other instruments, which cross margin
+   * needs to value all open positions.
+   */
   constructor(
     readonly d: Paper.PaperRecord,
     readonly persist: () => void = () => {},
@@ -44,7 +50,10 @@ export class Account {
     private readonly livePrice?: GetPrice,
   ) {}
 
-  /** Its moments only grow, whichever device's clock goes ahead. */
+  /**
+   * Saves a change that the user made. `byHand` grows with each one, even if another device set it with a clock that
+   * runs ahead.
+   */
   private changed(change: Paper.AccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
     return this.told(change);
@@ -68,16 +77,17 @@ export class Account {
     return openOrders(this.d, key);
   }
 
+  /** Returns whether the account has received its first deposit. */
   funded(): boolean {
     return this.d.funded !== false;
   }
 
-  /** The deposit. */
+  /** Returns the net deposit. */
   paidIn(): number {
     return getNetDeposit(this.d);
   }
 
-  /** Of the next trades; a position keeps its own. */
+  /** Returns the leverage of new positions. An open position keeps its own. */
   lev(): number {
     return getLeverage(this.d);
   }
@@ -86,29 +96,33 @@ export class Account {
     return getMarginMode(this.d);
   }
 
-  /** Of the fills that are kept. */
+  /** Returns the sum of the fees of the stored fills. */
   fees(): number {
     return sum(this.d.fills, ({ fee }) => fee);
   }
 
-  /** Of all fills since the last reset. */
+  /** Returns the number of fills and their fees since the last reset, including fills that are no longer stored. */
   totals(): Paper.FillTotals {
     const { fills, earlier } = this.d;
     return { trades: fills.length + (earlier?.trades ?? 0), fees: this.fees() + (earlier?.fees ?? 0) };
   }
 
+  /** Returns the margin of all open positions. */
   used(): number {
     return used(this.d);
   }
 
+  /** Returns the funds that are available for new trades and withdrawals. */
   free(priceOf?: GetPrice): number {
     return free(this.d, priceOf);
   }
 
+  /** Returns the price at which the position is liquidated, or null. */
   liqPrice(key: string, priceOf?: GetPrice): number | null {
     return liqPrice(this.d, key, priceOf);
   }
 
+  /** Returns why a trade can't be paid for, or an empty text if it can. */
   afford(key: string, side: Paper.Side, qty: number, price: number, priceOf?: GetPrice): string {
     return afford(this.d, { key, side, qty, price }, this.free(priceOf));
   }
@@ -121,6 +135,7 @@ export class Account {
     return summary(this.d, priceOf);
   }
 
+  /** Returns why a take profit or stop loss can't have a price, or an empty text if it can. */
   wrongSide(key: string, role: Paper.BracketRole, price: number, mkt: number): string {
     return wrongSide(this.d, key, role, price, mkt);
   }
@@ -132,7 +147,7 @@ export class Account {
     this.changed('margin');
   }
 
-  /** In per cent. */
+  /** Sets the fee in percent of a trade's value. */
   setFee(rate: number): boolean {
     if (!isFiniteAmount(rate) || rate < 0 || rate > 1) return false;
     this.d.fee = rate;
@@ -147,7 +162,10 @@ export class Account {
     return this.changed('fund');
   }
 
-  /** A negative amount is withdrawn: not while nobody knows what a position has lost for which the whole account stands. */
+  /**
+   * Deposits an amount, or withdraws a negative one. A withdrawal is refused while the current price of a cross-margin
+   * position is unknown, because its loss could use up the whole balance.
+   */
   deposit(amount: number, priceOf?: GetPrice): OrderResult {
     const { d } = this;
     if (!isFiniteAmount(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
@@ -165,7 +183,10 @@ export class Account {
     return this.changed('deposit');
   }
 
-  /** With the same deposit unless another is given; fee, leverage and margin mode stay. */
+  /**
+   * Deletes all positions, orders and fills. The deposit becomes `start`, by default the present one. The fee, leverage
+   * and margin mode stay.
+   */
   reset(start?: number): void {
     const deposit = start === 0 || isPositiveNumber(start) ? start : this.paidIn();
     const anew = { start: deposit, cash: deposit, funded: deposit > 0, pos: {}, orders: [], fills: [], moves: [] };
@@ -177,11 +198,12 @@ export class Account {
     this.changed('reset');
   }
 
-  /** Neither persists nor tells. */
+  /** Executes an order without saving the record or notifying listeners. */
   fill(order: Order, price: number, t?: number): Fill {
     return fill(this.d, order, price, moment(t), this.livePrice);
   }
 
+  /** Places an order. A market order is executed immediately. */
   place(request: Paper.OrderRequest): OrderResult {
     if (!this.funded()) return { ...refuse(T('Сначала укажите депозит в панели под графиком')), fund: true };
     const order = createEntryOrder(this.d, request, moment(request.t));
@@ -193,6 +215,7 @@ export class Account {
     return { ...this.changed('fill'), order, fill: made };
   }
 
+  /** Changes the price or quantity of an open order. */
   modify(
     id: string,
     { price, qty }: { price?: MaybePrice; qty?: number | null },
@@ -203,7 +226,7 @@ export class Account {
     if (!order) return refuse(T('Не удалось выставить ордер'));
     if (price != null && !isPositiveNumber(price)) return refuse(T('Введите цену больше нуля'));
     if (qty != null && quantity(qty) === 0) return refuse(T('Введите количество больше нуля'));
-    // An entry must fit its own take profit and stop loss, as when it was placed.
+    // The new price must suit the order's own take profit and stop loss, as it had to when the order was placed.
     const refusal = order.role
       ? price && isPositiveNumber(mkt) && this.wrongSide(order.key, order.role, price, mkt)
       : findBracketError(order, getSideSign(order.side), price);
@@ -214,7 +237,7 @@ export class Account {
     return this.stand(order, mkt, at, 'modify');
   }
 
-  /** A pending order meets the price now at once. */
+  /** Fills a new or changed pending order immediately if the current price has already reached it. */
   private stand(order: Order, mkt: MaybePrice, at: number, change: Paper.AccountChange): OrderResult {
     const outcome = isPositiveNumber(mkt) ? this.meet(order.key, { price: mkt, hi: mkt, lo: mkt, at }) : null;
     this.changed(change);
@@ -223,6 +246,7 @@ export class Account {
     return unpaid ? refuse(unpaid) : { ok: true, order, ...(made && { fill: made }) };
   }
 
+  /** Sets the take profit and stop loss of a position; 0 removes one. */
   bracket(key: string, changes: BracketPrices, mkt?: MaybePrice, t?: number): OrderResult {
     const refusal = setBrackets(this.d, key, changes, mkt, moment(t));
     return refusal ? refuse(refusal) : this.changed('order');
@@ -235,6 +259,7 @@ export class Account {
     return this.changed('cancel').ok;
   }
 
+  /** Closes a position at a price. Returns null if there is no position or no price. */
   close(key: string, price: MaybePrice, t?: number): Fill | null {
     const position = this.position(key);
     if (!position || !isPositiveNumber(price)) return null;
@@ -243,7 +268,9 @@ export class Account {
     return made;
   }
 
-  /** Those of a share, by their days, the oldest first. Answers whether one was news. */
+  /**
+   * Applies the splits of a share, given in order of their dates. Returns whether one of them was new to the account.
+   */
   split(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
     const missed = splits
       .map((split) => createSplitNote(key, split))
@@ -252,7 +279,10 @@ export class Account {
     return missed.length > 0 && this.told('modify').ok;
   }
 
-  /** `hi` and `lo`: the extremes since the tick before. Orders and positions newer than `quotedAt` are left alone. */
+  /**
+   * Processes a new price. `hi` and `lo` are the highest and lowest prices since the previous call. Orders and
+   * positions created after `quotedAt` are skipped, because the price is older than they are.
+   */
   tick(key: string, price: MaybePrice, hi?: MaybePrice, lo?: MaybePrice, t?: number, quotedAt?: number): Paper.Fills {
     if (!isPositiveNumber(price)) return [];
     const range = { hi: isPositiveNumber(hi) ? hi : price, lo: isPositiveNumber(lo) ? lo : price };

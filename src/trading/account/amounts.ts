@@ -1,4 +1,4 @@
-/** The size of a trade as people give it: in pieces, in dollars of margin, or as a share of the deposit. */
+/** The unit of a trade's amount: units of the asset, dollars of margin, or percent of the deposit. */
 import { round } from '../../foundation/helpers';
 import type { Account } from './account';
 import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
@@ -6,7 +6,7 @@ import type { MaybePrice, GetPrice, Side } from './types';
 
 export type Unit = 'qty' | 'usd' | 'pct';
 
-/** The trade that an amount is meant for. Without a side it is taken as a new position. */
+/** The trade for which an amount is converted. Without `side` it is treated as a new position. */
 export interface IntendedTrade {
   account: Account;
   key: string;
@@ -15,7 +15,7 @@ export interface IntendedTrade {
   side?: Side;
 }
 
-/** Takes up the error of a division, so that 20 isn't rounded down to 19.9999. */
+/** Compensates for the rounding error of a division, so that 20 isn't rounded down to 19.9999. */
 const SLACK = 1 + 1e-14;
 
 function down(value: number, decimals: number): number {
@@ -26,7 +26,9 @@ function downToDigits(qty: number, digits: number): number {
   return qty > 0 ? down(qty, Math.min(8, digits - 1 - Math.floor(Math.log10(qty)))) : 0;
 }
 
-/** The largest quantity whose margin and fee can be paid. An opposite position is closed for nothing. */
+/**
+ * Returns the largest quantity whose margin and fee the account can pay. Closing an opposite position needs no margin.
+ */
 function most({ account, key, side, priceOf }: IntendedTrade, price: number): number {
   const position = account.position(key);
   const held = position && side ? position.qty * getSideSign(side) : 0;
@@ -36,7 +38,7 @@ function most({ account, key, side, priceOf }: IntendedTrade, price: number): nu
   return Math.max(closed, (account.free(priceOf) / price + closed / lev) / (1 / lev + fee));
 }
 
-/** In pieces; 0 where that can't be said. */
+/** Returns the quantity in units of the asset, or 0 if it can't be computed. */
 export function convertAmountToQuantity(amount: number | null, unit: Unit, deal: IntendedTrade): number {
   const { account, price } = deal;
   if (!isPositiveNumber(amount)) return 0;
@@ -45,14 +47,14 @@ export function convertAmountToQuantity(amount: number | null, unit: Unit, deal:
   if (!isPositiveNumber(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
   const limit = most(deal, price);
-  // Neither the rounding nor the fee on the whole deposit makes a trade too dear.
+  // An affordable amount must not fail because of rounding, and 100% of the deposit must not fail because of the fee.
   const fitted = limit > 0 && (exact <= limit * SLACK || (unit === 'pct' && amount === 100));
   const closesAll = limit === Math.abs(account.position(deal.key)?.qty ?? 0);
   const qty = roundTo8Decimals(roundToSignificantDigits(exact, 8));
   return fitted ? Math.min(qty, closesAll ? limit : downToDigits(limit, 8)) : qty;
 }
 
-/** So many pieces in a unit, rounded for a field; 0 where that can't be said. */
+/** Converts a quantity to `unit`, rounded for an input field. Returns 0 if the price is unknown. */
 export function convertQuantityToUnit(qty: number, unit: Unit, { account, price }: IntendedTrade): number {
   if (unit === 'qty') return roundToSignificantDigits(qty, 6);
   const margin = isPositiveNumber(price) ? (qty * price) / account.lev() : 0;
@@ -60,7 +62,7 @@ export function convertQuantityToUnit(qty: number, unit: Unit, { account, price 
   return account.paidIn() > 0 ? round((margin / account.paidIn()) * 100, 2) : 0;
 }
 
-/** So many per cent of the free money, with room left for the fee. */
+/** Returns the amount that uses `percent` of the free funds, including the fee. */
 export function getShareOfFreeMoney(share: number, unit: 'qty' | 'usd', deal: IntendedTrade): number {
   const { account, price } = deal;
   if (!isPositiveNumber(price)) return 0;
@@ -69,7 +71,7 @@ export function getShareOfFreeMoney(share: number, unit: 'qty' | 'usd', deal: In
   return unit === 'qty' ? downToDigits(qty, 6) : down((qty * price) / account.lev(), 2);
 }
 
-/** A tenth of the free money, for whoever has named no amount. */
+/** Returns the amount that is suggested at first: a tenth of the free funds. */
 export function getDefaultAmount(unit: Unit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;
   if (unit === 'pct') return margin > 0 ? 10 : 0;
@@ -77,7 +79,10 @@ export function getDefaultAmount(unit: Unit, { account, price, priceOf }: Intend
   return isPositiveNumber(price) ? roundToSignificantDigits((margin * account.lev()) / price, 3) : 0;
 }
 
-/** What a field gives: null when it is empty, and NaN, which an account refuses, when it holds no number above 0. */
+/**
+ * Converts the value of an input field: null if it is empty, and NaN, which an account refuses, if it isn't a positive
+ * number.
+ */
 export function toPositiveOrNaN(value: number | null): number | null {
   return value === null || isPositiveNumber(value) ? value : NaN;
 }

@@ -7,7 +7,10 @@ import { isLossLimitedToMargin } from './margin';
 import { side, steps, type } from './steps-fixture';
 import { repairPaperRecord } from './repair';
 
-/** Follows the positions through the fills, oldest first. */
+/**
+ * Whether an order that should only close a position enlarged one. The positions are computed from the fills, oldest
+ * first.
+ */
 function enlargedByClosing({ d }: Account): boolean {
   const closing = d.orders.filter((order) => order.status === 'filled' && (order.reduce || order.closing));
   const held = new Map<string, number>();
@@ -66,7 +69,7 @@ test('while the price makes no jumps, nobody takes out more than was paid in and
       }
       account.close('x:A', now);
       const won = sum(account.d.fills, ({ side, qty, price }) => (side === 'sell' ? qty * price : -qty * price));
-      // A liquidation may come an eighth of a dollar late.
+      // The price moves in steps, so a liquidation can come up to an eighth of a dollar after its price.
       expect(account.d.cash - account.d.start).toBeLessThan(won + 20);
     }),
     { numRuns: 1000, seed: 1 },

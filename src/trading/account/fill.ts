@@ -1,4 +1,4 @@
-/** An order is executed: the one place where positions and the balance change by trading. */
+/** Executes orders. Only this file changes positions and the balance by trading. */
 import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
 import { getTradeFee, isLossLimitedToMargin, getProtectedCash } from './margin';
@@ -18,7 +18,10 @@ export const MAX_FILLS = 300;
 const MAX_ORDERS = 200;
 export const BRACKET_ROLES: readonly BracketRole[] = ['tp', 'sl'];
 
-/** Answers the result. However far the price jumped, an isolated position loses no more than its margin. */
+/**
+ * Closes a part of a position and returns the profit or loss. An isolated position never loses more than its margin,
+ * however far the price jumped.
+ */
 function shrink(d: PaperRecord, position: Position, qty: number, price: number): number {
   const direction = Math.sign(position.qty);
   const result = (price - position.avg) * qty * direction;
@@ -39,14 +42,17 @@ function grow(d: PaperRecord, position: Position, order: Order, qty: number, pri
   position.qty = roundTo8Decimals(position.qty + getSideSign(order.side) * qty);
 }
 
-/** The newest are kept; of the others the record knows how many they were and what they cost. */
+/** Stores a fill. Fills beyond the limit are removed, and only their number and fees stay in the record. */
 function keep(d: PaperRecord, made: Fill): void {
   d.fills.unshift(made);
   for (const { fee } of d.fills.splice(MAX_FILLS))
     d.earlier = { trades: (d.earlier?.trades ?? 0) + 1, fees: (d.earlier?.fees ?? 0) + fee };
 }
 
-/** Finished orders go after a day, and before any open one when the list is full. */
+/**
+ * Removes orders that were finished more than a day ago. If the list is still too long, the oldest finished ones go,
+ * and only then open ones.
+ */
 function trim(d: PaperRecord, now: number): void {
   const recent = d.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);
   let surplus = recent.length - MAX_ORDERS;
@@ -92,7 +98,10 @@ function attachBrackets(d: PaperRecord, position: Position, order: Order, at: nu
   }
 }
 
-/** `others` prices the other positions of a cross account. */
+/**
+ * Executes an order at a price. `getOtherPrice` returns the prices of the account's other positions, which cross margin
+ * needs.
+ */
 export function fill(d: PaperRecord, order: Order, price: number, at: number, others?: GetPrice): Fill {
   const { key, side, type, qty } = order;
   const position = (d.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
@@ -114,7 +123,7 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number, ot
 
   const fee = getTradeFee(d, qty, price);
   d.cash += pnl - fee;
-  // What isn't there can't be lost.
+  // A loss can't exceed the money that is there.
   const priceOf = others && ((other: string) => (other === key ? price : others(other)));
   const least = closed > 0 ? getProtectedCash(d, before, isOwnLoss, priceOf) : -Infinity;
   if (d.cash < least) {

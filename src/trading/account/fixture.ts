@@ -1,11 +1,11 @@
-/** A funded account with one instrument, for tests. */
+/** Helpers for tests: a funded account and trades of one instrument. */
 import { Account } from './account';
 import { createPaperRecord } from './record';
 import type { OrderRequest, PaperRecord, OrderResult, Side } from './types';
 
 export const KEY = 'aggregate:BTCUSDT';
 
-/** Without a fee unless one is given. */
+/** Creates an account without a fee, unless `overrides` has one. */
 export function funded(start: number, more: Partial<PaperRecord> = {}): Account {
   return new Account({ ...createPaperRecord(start), fee: 0, ...more });
 }

@@ -1,4 +1,4 @@
-/** What positions hold, what is left for a new trade, and where a position is lost. */
+/** Computes used margin, free funds and liquidation prices. */
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
@@ -14,7 +14,7 @@ import {
 } from './record';
 import type { PaperRecord, Position, MaybePrice, GetPrice, Side, Summary } from './types';
 
-/** The maintenance margin, as a share of a position's value. */
+/** The maintenance margin as a fraction of a position's value. */
 export const MMR = 0.005;
 
 export function marginOf(position: Position | null | undefined): number {
@@ -37,14 +37,18 @@ function unrealized(d: PaperRecord, priceOf?: GetPrice): number {
   return sum(positions(d), ([key, position]) => getProfitAtPrice(position, priceOf?.(key)));
 }
 
-/** Its margin is all that a position can lose, unless it is or was in cross mode: there the whole account stands for it. */
+/**
+ * Whether a position can lose no more than its margin. That isn't so if it is or was in cross mode, where the whole
+ * balance covers losses.
+ */
 export function isLossLimitedToMargin(d: PaperRecord, position: Position): boolean {
   return !position.crossed && getMarginMode(d) === 'isolated';
 }
 
 /**
- * What a loss can't take out of the `cash` from before it: the margins that stay bounded. One from cross mode may leave a
- * debt, as far as the other such positions have won it. Without prices nobody knows that yet.
+ * Returns the lowest balance that a loss may leave, given the balance `cash` before the loss: the margins of the
+ * isolated positions. Open profits of cross-margin positions may cover a debt, so they lower this limit. Without prices
+ * these profits are unknown, and there is no limit.
  */
 export function getProtectedCash(d: PaperRecord, cash: number, isOwnLoss: boolean, priceOf?: GetPrice): number {
   const open = positions(d);
@@ -59,7 +63,7 @@ export function getProtectedCash(d: PaperRecord, cash: number, isOwnLoss: boolea
   return least - Math.max(0, won);
 }
 
-/** What positions have lost beyond their margin. */
+/** Returns by how much open positions have lost more than their margin. */
 function owed(d: PaperRecord, priceOf?: GetPrice): number {
   return sum(positions(d), ([key, position]) =>
     isLossLimitedToMargin(d, position)
@@ -68,7 +72,7 @@ function owed(d: PaperRecord, priceOf?: GetPrice): number {
   );
 }
 
-/** What is left whatever becomes of the open profits. */
+/** Returns the free funds without counting open profits. */
 export function getSecuredCash(d: PaperRecord, priceOf?: GetPrice): number {
   return Math.max(0, d.cash - owed(d, priceOf) - used(d));
 }
@@ -84,11 +88,14 @@ export interface ProposedTrade {
   side: Side;
   qty: number;
   price: number;
-  /** Of a new or a reversed position; the account's when not given. */
+  /** The leverage of a new or reversed position, by default the account's. */
   lev?: number;
 }
 
-/** Why a trade can't be paid for out of `there`; empty when it can. The part that only closes needs no margin. */
+/**
+ * Returns why a trade can't be paid from `availableFunds`, or an empty text if it can. The part of the trade that
+ * closes a position needs no margin.
+ */
 export function afford(d: PaperRecord, { key, side, qty, price, lev }: ProposedTrade, there: number): string {
   if (d.funded === false) return T('Сначала укажите депозит в панели под графиком');
   const position = findOpenPosition(d, key);
@@ -101,7 +108,7 @@ export function afford(d: PaperRecord, { key, side, qty, price, lev }: ProposedT
   return T('Недостаточно средств: нужно {n}, свободно {f}', { n: formatMoney(need), f: formatMoney(there) });
 }
 
-/** Where the equity falls to the maintenance margin of all positions. */
+/** Returns the price at which the account's equity falls to the maintenance margin of all positions. */
 function crossLiqPrice(d: PaperRecord, key: string, { qty, avg }: Position, priceOf?: GetPrice): number {
   let result = 0;
   let value = 0;
@@ -122,7 +129,8 @@ export function liqPrice(d: PaperRecord, key: string, priceOf?: GetPrice): numbe
   const long = position.qty > 0;
   const isolated = position.avg * (long ? 1 - share + MMR : 1 + share - MMR);
   const inCross = getMarginMode(d) === 'cross';
-  // In cross mode an open profit may be withdrawn or traded with: the margin then isn't there any more.
+  // In cross mode open profits can be withdrawn or used as margin. When the mode changes back, the position's own
+  // margin may therefore be missing.
   const bare = position.crossed && d.cash < used(d);
   const cross = inCross || bare ? crossLiqPrice(d, key, position, priceOf) : isolated;
   const price = inCross ? cross : long ? Math.max(isolated, cross) : Math.min(isolated, cross);

@@ -13,7 +13,7 @@ import type { PaperRecord } from './types';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** No two things happen in one moment. */
+/** Runs actions at different times, because no two events happen in the same millisecond. */
 function play(account: Account, acts: readonly ((account: Account) => unknown)[]): void {
   for (const act of acts) {
     vi.advanceTimersByTime(1);
@@ -21,7 +21,7 @@ function play(account: Account, acts: readonly ((account: Account) => unknown)[]
   }
 }
 
-/** The account of another device, after what happened there. */
+/** Returns the record of another device that copied the account and then ran the given actions. */
 function after({ d }: Account, ...acts: ((account: Account) => unknown)[]): PaperRecord {
   const account = new Account(deepCopy(d));
   play(account, acts);
@@ -34,7 +34,7 @@ const buys =
     trade(account, 'buy', qty, 100, more);
 const goesTo = (price: number) => (account: Account) => account.tick(KEY, price);
 const moves = (price: number) => (account: Account) => account.modify(account.openOrders()[0]?.id ?? '', { price });
-/** What is held, to a fraction that no rounding reaches. */
+/** Returns the held quantities, rounded so that rounding errors don't matter. */
 const positions = (d: PaperRecord | null): string[] =>
   Object.entries(d?.pos ?? {})
     .flatMap(([key, { qty }]) => (Math.abs(qty) > 1e-6 ? [`${key} ${qty.toFixed(4)}`] : []))
@@ -59,7 +59,7 @@ test('whatever two devices did, the joined account adds up, and no trade by hand
       expect(byHand.filter(({ id }) => !ids.has(id))).toEqual([]);
       const mirrored = mergePaperRecords(base.d, other, one);
       expect([positions(mirrored), mirrored?.cash]).toEqual([positions(d), expect.closeTo(cash, 4)]);
-      // Where only one of them was used, it stays as it was.
+      // If only one device used the account, its positions stay as they are.
       expect(positions(mergePaperRecords(base.d, one, base.d))).toEqual(positions(one));
     }),
     { numRuns: 500 },

@@ -1,6 +1,7 @@
 /**
- * Two devices used the demo account before either heard of the other. Its cash, positions and orders are true only
- * together, so nothing is mixed: what happened on both since they agreed happens once more, each at its price and moment.
+ * Merges the demo account of two devices that both traded before they synchronised. Cash, positions and orders depend
+ * on each other, so they can't be merged field by field. Instead, everything that happened on both devices since the
+ * merge base is repeated in order of time, each trade at its original price.
  */
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/type-guards';
@@ -20,17 +21,20 @@ function isNew(events: Events = []): (event: { id: string }) => boolean {
   return ({ id }) => !known.has(id);
 }
 
-/** Begun anew, it has another first deposit, and nothing from before has a place there. */
+/** Whether the account was reset since the merge base. A reset records a new first deposit. */
 function isReset(before: PaperRecord, now: PaperRecord): boolean {
   return Boolean(before.funded) && (now.moves ?? []).filter(isNew(before.moves)).some(({ kind }) => kind === 'fund');
 }
 
-/** What a price alone had filled was dropped there, because a person had called it off. */
+/**
+ * Whether fills of the merge base are missing in `current`. An earlier merge removed them, because the user had
+ * cancelled their orders on the other device.
+ */
 function isCleared(before: PaperRecord, now: PaperRecord): boolean {
   return now.fills.length < MAX_FILLS && before.fills.some(isNew(now.fills));
 }
 
-/** A closing order only closes. */
+/** Whether an order can still be executed. An order that only closes a position needs an opposite position. */
 function hasWork(d: PaperRecord, { key, side, reduce, closing }: Order): boolean {
   const position = findOpenPosition(d, key);
   return !(reduce || closing) || (position !== null && side === getClosingSide(position));
@@ -39,31 +43,34 @@ function hasWork(d: PaperRecord, { key, side, reduce, closing }: Order): boolean
 class Joining {
   constructor(
     private readonly base: PaperRecord,
-    /** Where it begins: what is in here happened already. */
+    /** The record to which the events are applied. Events that it already contains are skipped. */
     private readonly d: PaperRecord,
   ) {}
 
-  /** A person has moved or called off an order that both knew, or closed its position. */
+  /** Whether the user changed or cancelled an order of the merge base, or closed its position. */
   private isTouched(now: PaperRecord, id: string): boolean {
     const [before, order] = [orderIn(this.base, id), orderIn(now, id)];
     if (!before || before.status !== 'open') return false;
-    // Long finished, it is in the list no more.
+    // The order was finished so long ago that the list no longer contains it.
     if (!order) return isNew(now.fills)(before);
     const isMoved = order.price !== before.price || (!order.reduce && order.qty !== before.qty);
     return isMoved || (order.status === 'cancelled' && !order.why);
   }
 
-  /** Undefined where the price alone did what a person had made needless on the other device. */
+  /**
+   * Returns the order to execute again, or undefined if the price filled it on one device while the user had made it
+   * unnecessary on the other.
+   */
   private orderOf(made: Fill, there: PaperRecord, elsewhere: PaperRecord): Order | undefined {
     const { id, key, title, side, type, qty, at, lev } = made;
     const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(there, id), id };
     const known = orderIn(this.d, id);
-    // Moved on both, it has been filled as one of them wished.
+    // If the user moved the order on both devices, the fill counts, because it matches one of the two prices.
     const isNeedless = this.isTouched(elsewhere, id) && !this.isTouched(there, id);
     if (known && (known.status !== 'open' || isNeedless)) return undefined;
     const byHand = (other: Fill): boolean => other.key === key && other.type === 'market' && !other.liq;
     if (made.liq && elsewhere.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
-    // The closing orders that it brought come along by themselves.
+    // The take profit and stop loss aren't attached again, because their orders are merged separately.
     const order: Order = Object.assign(known ?? {}, stored, { status: 'open', tp: 0, sl: 0 } as const);
     if (!known) this.d.orders.push(order);
     return order;
@@ -86,7 +93,7 @@ class Joining {
 
   private pay(move: MoneyMove): void {
     const { d } = this;
-    // Both devices may have made the first deposit.
+    // Both devices may have recorded the first deposit.
     if ((move.kind === 'fund' && d.funded) || !isNew(d.moves)(move)) return;
     const change = move.kind === 'out' ? -move.v : move.v;
     applyDepositOrWithdrawal(d, change);
@@ -94,12 +101,13 @@ class Joining {
     d.moves = [move, ...(d.moves ?? [])];
   }
 
-  /** What a person made of an order that stands, and the new ones that wait. */
+  /** Applies the user's changes of open orders, and adds the new open orders of one device. */
   private follow(now: PaperRecord): void {
     const { base, d } = this;
     for (const here of openOrders(d))
       if (this.isTouched(now, here.id)) Object.assign(here, orderIn(now, here.id) ?? { status: 'cancelled' });
-    // One that both knew and that isn't here any more was finished long ago, and so was one whose counterpart was filled.
+    // An order that is missing here was finished long ago. An order is also finished if the opposite order of its pair
+    // (`oco`) was filled.
     const isUnfilled = isNew(d.fills);
     const done = now.orders.filter((order) => !isUnfilled(order));
     const isOver = ({ id, oco }: Order): boolean => done.some((other) => other.id === id || (oco && other.oco === oco));
@@ -126,7 +134,7 @@ class Joining {
     }
     d.fills.sort(newestFirst);
     d.moves = d.moves?.toSorted(newestFirst).slice(0, MAX_MOVES) ?? [];
-    // Later than either: each device is to see that the other was used.
+    // The new time is later than that of both records, so that each device notices the other one's changes.
     d.byHand = Math.max(last.byHand ?? 0, other.byHand ?? 0) + 1;
     return d;
   }
@@ -136,7 +144,10 @@ const ownCopy = (stored: unknown): PaperRecord => repairPaperRecord(isRecord(sto
 
 const hasFirstDeposit = ({ moves = [] }: PaperRecord): boolean => moves.some(({ kind }) => kind === 'fund');
 
-/** Null where it can't be told what happened since: one was begun anew, or nobody knows what both held. */
+/**
+ * Merges two records by their merge base. Returns null if that isn't possible, because the account was reset or the
+ * merge base is unknown.
+ */
 export function mergePaperRecords(agreed: unknown, last: unknown, other: unknown): PaperRecord | null {
   const [base, one, two] = [ownCopy(agreed), ownCopy(last), ownCopy(other)];
   const isFollowed = (now: PaperRecord): boolean =>

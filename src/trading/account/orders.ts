@@ -1,4 +1,4 @@
-/** What an order must be, and the take profit and stop loss of a position. */
+/** Validates new orders, and sets the take profit and stop loss of a position. */
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { addBracketOrder, BRACKET_ROLES } from './fill';
@@ -19,17 +19,20 @@ import type { Order, OrderRequest, PaperRecord, MaybePrice, BracketRole } from '
 
 export type BracketPrices = Partial<Record<BracketRole, MaybePrice>>;
 
-/** 0 for what is no quantity. */
+/** Returns a quantity rounded to 8 decimals, or 0 if the value isn't a positive number. */
 export function quantity(given: unknown): number {
   return isPositiveNumber(given) ? roundTo8Decimals(given) : 0;
 }
 
-/** Given, but no number: that is neither "none" nor "remove". */
+/** Whether a price is given but isn't a number. Such a value means neither "no price" nor "remove the order". */
 function unreadable(brackets: BracketPrices): boolean {
   return BRACKET_ROLES.some((role) => brackets[role] != null && !isFiniteAmount(brackets[role]));
 }
 
-/** `direction` is above 0 for a long. */
+/**
+ * Returns an error if a take profit or stop loss is on the wrong side of `reference`. `direction` is positive for a
+ * long position and negative for a short one.
+ */
 function sideRefusal(role: BracketRole, direction: number, price: number, reference: number): string {
   const ahead = (price - reference) * Math.sign(direction);
   if (role === 'tp') return ahead > 0 ? '' : T('Тейк-профит должен быть по ту сторону цены, куда ждёте движения');
@@ -50,7 +53,7 @@ export function wrongSide(d: PaperRecord, key: string, role: BracketRole, price:
   return position ? sideRefusal(role, position.qty, price, mkt) : T('Открытых позиций нет');
 }
 
-/** The order that a request asks for, or why there is none. */
+/** Returns the new order, or a text with the reason why it is refused. */
 export function createEntryOrder(d: PaperRecord, request: OrderRequest, at: number): Order | string {
   const { key, side, usd, tp, sl, mkt, priceOf = (of) => (of === key ? mkt : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
@@ -80,7 +83,10 @@ export function createEntryOrder(d: PaperRecord, request: OrderRequest, at: numb
   };
 }
 
-/** A price sets or moves the order of its role, for the whole position; 0 removes it. Answers why not, or nothing. */
+/**
+ * Sets the take profit and stop loss of the whole position. A price creates or moves the order, 0 removes it, and no
+ * price leaves it unchanged. Returns an error text, or an empty one.
+ */
 export function setBrackets(d: PaperRecord, key: string, changes: BracketPrices, mkt: MaybePrice, at: number): string {
   const position = findOpenPosition(d, key);
   if (!position) return T('Открытых позиций нет');

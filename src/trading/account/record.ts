@@ -1,13 +1,13 @@
-/** A paper record: how one begins, and the plain things that it tells. */
+/** Creates a paper account's record and reads simple values from it. */
 import { uid } from '../../foundation/helpers';
 import type { MarginMode, MoneyMove, Order, PaperRecord, Position, Side } from './types';
 
 export const LEVERAGES: readonly number[] = [1, 2, 3, 5, 10, 20, 25, 50, 75, 100, 125];
-/** The rates that are offered, in per cent. */
+/** The fees that the user can choose from, in percent of a trade's value. */
 export const FEES: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
 export const FEE = 0.1;
 export const MAX_MOVES = 60;
-/** Products and sums of numbers below it stay finite. */
+/** Amounts must be below this limit, so that their sums and products stay finite. */
 const TOO_LARGE = 1e20;
 
 export function isFiniteAmount(value: unknown): value is number {
@@ -18,7 +18,7 @@ export function isPositiveNumber(value: unknown): value is number {
   return isFiniteAmount(value) && value > 0;
 }
 
-/** Through its text: a multiplication would change the last digits of a billion coins each time. */
+/** Rounds by formatting, because multiplying and dividing would change the last digits of very large quantities. */
 export function roundTo8Decimals(value: number): number {
   return Number(value.toFixed(8)) || 0;
 }
@@ -55,12 +55,18 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
   };
 }
 
-/** What was paid in, and not taken out again. Shares of a trade count from it. */
+/**
+ * Returns what was deposited less what was withdrawn. Withdrawn profits aren't subtracted. Percentages of the deposit
+ * refer to this amount.
+ */
 export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 'taken'>): number {
   return Math.max(0, roundTo8Decimals(start + taken));
 }
 
-/** Won money leaves first: the deposit stays what it was as long as there is any. */
+/**
+ * Changes the balance by a deposit or, if `change` is negative, a withdrawal. Profits are withdrawn first, so the net
+ * deposit stays the same as long as there are profits.
+ */
 export function applyDepositOrWithdrawal(d: PaperRecord, change: number): void {
   const deposit = getNetDeposit(d);
   const won = Math.min(-change, Math.max(d.cash - deposit, -change - deposit));
@@ -86,7 +92,7 @@ export function openOrders(d: PaperRecord, key?: string): Order[] {
   return d.orders.filter((order) => order.status === 'open' && (!key || order.key === key));
 }
 
-/** The open take profits and stop losses. */
+/** Returns the open take profit and stop loss orders of an instrument. */
 export function getBracketOrders(d: PaperRecord, key: string): Order[] {
   return openOrders(d, key).filter(({ reduce }) => reduce);
 }

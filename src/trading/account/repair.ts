@@ -1,4 +1,7 @@
-/** A stored record may be old or damaged. Numbers in text become numbers, and an entry that can't be read goes alone. */
+/**
+ * Repairs a stored account record that is old or damaged. Numbers stored as text are converted, and unreadable entries
+ * are removed one by one.
+ */
 import { uid } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { isRecord } from '../../foundation/type-guards';
@@ -7,7 +10,7 @@ import type { PaperRecord } from './types';
 
 type Loose = Record<string, unknown>;
 
-/** Each of these fields is a finite number afterwards, or gone. */
+/** Converts the named fields to finite numbers, and deletes those that aren't numbers. */
 function numbers(entry: Loose, names: string): void {
   for (const name of names.split(' ')) {
     const stored = entry[name];
@@ -39,7 +42,7 @@ function position(entry: Loose): boolean {
   return entry['qty'] === 0 || (isFiniteAmount(entry['qty']) && isPositiveNumber(entry['avg']));
 }
 
-/** What orders and fills have in common. */
+/** Repairs the fields that orders and fills have in common. Returns whether the entry is usable. */
 function trade(entry: Loose): boolean {
   numbers(entry, 'qty price at');
   texts(entry, 'id key title');
@@ -89,13 +92,13 @@ function sound(list: unknown, mend: (entry: Loose) => boolean): unknown[] {
   return Array.isArray(list) ? list.filter((entry) => isRecord(entry) && mend(entry)) : [];
 }
 
-/** A record from before there were deposits is funded when it has been used. */
+/** A record without `funded` counts as funded if the account was used. */
 function judgeByUse(d: PaperRecord): void {
   d.funded = d.fills.length + d.orders.length + positions(d).length > 0;
   if (!d.funded) d.start = d.cash = 0;
 }
 
-/** An earlier version took won money for the deposit, which then fell below nothing. */
+/** Corrects a negative deposit. An earlier version subtracted withdrawn profits from the deposit. */
 function withWonMoney(d: PaperRecord): void {
   if (d.start >= 0 || d.taken !== undefined) return;
   const moves = d.moves ?? [];
@@ -103,7 +106,10 @@ function withWonMoney(d: PaperRecord): void {
   d.taken = roundTo8Decimals((moves.some(({ kind }) => kind === 'fund') ? paid : Math.max(0, d.cash)) - d.start);
 }
 
-/** The same object, mended in place; an unfunded blank in place of what is no record at all. */
+/**
+ * Repairs a record in place and returns it. If the value isn't an account record, a new account without a deposit is
+ * returned.
+ */
 export function repairPaperRecord(stored: unknown): PaperRecord {
   if (!isRecord(stored)) return createPaperRecord(0);
   const { pos, orders, earlier } = stored;

@@ -12,7 +12,10 @@ const SPLIT = [[DAY_OF_SPLIT, 10]] as const;
 beforeEach(() => void vi.useFakeTimers({ now: DAY_OF_SPLIT - DAY }));
 afterEach(() => void vi.useRealTimers());
 
-/** Two shares at 1000 $ with a stop and a take profit, and an order for a third, the day before each becomes ten. */
+/**
+ * Creates an account on the day before a share becomes ten: two shares bought at $1000 with a stop loss and a take
+ * profit, and an order for a third one.
+ */
 function held(): Account {
   const account = funded(10_000, { lev: 2 });
   trade(account, 'buy', 2, 1000, { sl: 900, tp: 1200 });

@@ -1,4 +1,4 @@
-/** A share was split: of each unit came several, worth as much together. Nobody has won or lost by that. */
+/** Applies share splits to an account: quantities and prices change, but the value stays the same. */
 import { sum } from '../../foundation/lists';
 import { getSplitTime } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
@@ -13,7 +13,7 @@ function isNoted(d: PaperRecord, { key, at }: SplitNote): boolean {
   return Boolean(d.splits?.some((known) => known.key === key && known.at === at));
 }
 
-/** Of a position, the units that were held at the split: what was bought since counts in new ones. */
+/** Returns the units that were already held at the time of the split. Units bought later aren't multiplied. */
 function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number {
   const { qty = 0, at: last = 0 } = pos[key] ?? {};
   const units = Math.abs(qty);
@@ -22,7 +22,7 @@ function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number
   return Math.max(0, roundTo8Decimals(units - sum(since, (made) => made.qty)));
 }
 
-/** Whether anything in the record comes from before a split that it doesn't know. */
+/** Whether the record has a position, order or fill from before a split that wasn't applied yet. */
 export function isSplitUnapplied(d: PaperRecord, split: SplitNote): boolean {
   if (isNoted(d, split)) return false;
   const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;
@@ -36,11 +36,11 @@ function splitOrder(order: Order, { at, ratio }: SplitNote): void {
   if (order.tp) order.tp = inNew(order.tp);
   if (order.sl) order.sl = inNew(order.sl);
   if (order.fillPrice && (order.filledAt ?? 0) < at) order.fillPrice = inNew(order.fillPrice);
-  // Its line may still stand at the old price.
+  // The drawn line that the order follows may still be at the price before the split.
   delete order.draw;
 }
 
-/** Once for each split, however often it is told and in whatever order. */
+/** Applies a split once. Further calls with the same split change nothing. */
 export function applySplit(d: PaperRecord, split: SplitNote): void {
   if (isNoted(d, split)) return;
   const { key, at, ratio } = split;
@@ -61,7 +61,9 @@ export function applySplit(d: PaperRecord, split: SplitNote): void {
   d.splits = [...(d.splits ?? []), { ...split }];
 }
 
-/** Records of one account, some of which may not know yet what the others do: they all count in the same units then. */
+/**
+ * Applies every split that one of the records knows to all of them, so that their quantities and prices are comparable.
+ */
 export function applyKnownSplits(records: readonly PaperRecord[]): void {
   const known = records.flatMap(({ splits = [] }) => splits).toSorted((a, b) => a.at - b.at);
   for (const d of records) for (const split of known) applySplit(d, split);

@@ -1,4 +1,6 @@
-/** For tests: all that a person and the market do to a paper account, with odd values among the usual ones. */
+/**
+ * Generators for property-based tests: random actions of a user and random price changes, including invalid numbers.
+ */
 import * as fc from 'fast-check';
 import { HOUR } from '../../foundation/time/durations';
 import type { Account } from './account';
@@ -26,7 +28,7 @@ function step<Given>(
     );
 }
 
-/** Whatever may happen to an account of two instruments. */
+/** Any action or price change in an account with two instruments. */
 export const steps = fc.oneof(
   step({ key, side, qty: upTo(20, 0), mkt: price }, (account, request) => account.place(request)),
   step({ key, side, type, qty: upTo(20, 0), price, mkt: price, tp: level, sl: level }, (account, request) =>
@@ -47,7 +49,7 @@ export const steps = fc.oneof(
   step({ fee: fc.constantFrom(...FEES) }, (account, { fee }) => account.setFee(fee)),
 );
 
-/** From its moment on, which has to be one of its own. */
+/** Splits a share. The split's time must differ from the times of all other steps. */
 export const split = step({ key, ratio: fc.constantFrom(0.1, 1.5, 4) }, (account, { key, ratio }) =>
   account.split(key, [[Date.now() + 2 * HOUR, ratio]]),
 );

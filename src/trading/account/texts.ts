@@ -1,4 +1,4 @@
-/** An account's words: its name, its sides, a fill, and its lines on a chart. */
+/** Formats an account's name, orders and fills, and creates its lines on a chart. */
 import type { ValueFormatter, ReferenceLine } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { formatMoney } from '../../foundation/text/money';
@@ -9,7 +9,7 @@ import { getProfitAtPrice } from './margin';
 import { isPositiveNumber } from './record';
 import type { Fill, Order, OrderType, Position, MaybePrice, BracketRole, Side } from './types';
 
-/** The same in every skin: on lines, tags and marks. */
+/** The colours of lines, labels and trade marks on a chart. They are the same in every theme. */
 export const COLORS = {
   pos: '#22C97A',
   neg: '#FF4D5E',
@@ -40,14 +40,14 @@ export function getDirectionName({ qty }: Position): string {
   return qty > 0 ? T('Лонг') : T('Шорт');
 }
 
-/** An order's role, or else its type. */
+/** Returns the name of an order's role or type. */
 export function getOrderKindName(kind: BracketRole | OrderType): string {
   if (kind === 'tp') return T('Тейк-профит');
   if (kind === 'sl') return T('Стоп-лосс');
   return kind === 'limit' ? T('Лимит') : kind === 'stop' ? T('Стоп') : T('Рыночный');
 }
 
-/** The type of a pending order, as it follows its side. */
+/** Returns the name of a pending order's type in the form that follows "buy" or "sell". */
 export function getPendingTypeName({ type }: Order): string {
   return type === 'limit' ? T('лимит') : T('стоп');
 }
@@ -61,7 +61,10 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
   return pnl ? `${text} · ${T('результат {v}', { v: signed(pnl) })}` : text;
 }
 
-/** An order is gone, since its price has come and there was too little money. */
+/**
+ * Returns the message about an order that was cancelled when its price was reached, because there were too few free
+ * funds.
+ */
 export function getUnpaidOrderText(order: Order, refusal: string): string {
   return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
 }
@@ -85,8 +88,9 @@ function orderLine(order: Order, fmt: ValueFormatter): ReferenceLine {
 }
 
 /**
- * The position and the open orders of one instrument. `price`: to value it at, where that isn't the chart's last one;
- * a function is asked at every drawing. `bare`: the chart has tags of its own for them.
+ * Returns the chart lines of one instrument's position and open orders. `price` values the position, by default at the
+ * chart's last price; a function is called at each drawing. `hidesLabels` is set if the chart shows its own labels for
+ * these lines.
  */
 export function lines(
   account: Account | null,
@@ -104,7 +108,7 @@ export function lines(
   return all;
 }
 
-/** The class that colours a result, by what is written of it. */
+/** Returns the CSS class for a profit or loss. The rounded text decides, so that "$0.00" has no colour. */
 export function getProfitClass(dollars: number): 'pos' | 'neg' | '' {
   const sign = getFormattedNumberSign(formatMoney(dollars));
   return sign > 0 ? 'pos' : sign < 0 ? 'neg' : '';

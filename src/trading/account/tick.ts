@@ -1,27 +1,30 @@
-/** A price reaches the account: pending orders fill, and a position may be liquidated. */
+/** Processes a new price: fills pending orders that it reaches, and liquidates a position. */
 import { closeEntirePosition, fill } from './fill';
 import { afford, liqPrice, getSecuredCash } from './margin';
 import { getClosingSide, openOrders, findOpenPosition, isPositiveNumber } from './record';
 import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
-/** The price now, and the highest and the lowest since the tick before. */
+/** The current price, and the highest and lowest prices since the previous tick. */
 export interface PriceTick {
   price: number;
   hi: number;
   lo: number;
   at: number;
-  /** When the price arrived. It knows nothing of what was made after that. */
+  /** When the price was received. Orders and positions created later are skipped. */
   quotedAt?: number;
 }
 
 export interface TickOutcome {
   fills: Fill[];
   filled: Map<Order, Fill>;
-  /** The orders that could no longer be paid for, each with the reason. */
+  /** Orders that were cancelled because they could no longer be paid for, each with the reason. */
   unpaid: Map<Order, string>;
 }
 
-/** Null while the order isn't reached. A limit gets a better price only from a single one; a stop that was jumped over gets the worse. */
+/**
+ * Returns the price at which an order fills, or null if it isn't reached. If the tick has a single price, a limit order
+ * gets that price when it is better. A stop order that the price jumped over gets the worse price.
+ */
 function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
   if (type === 'market' || !isPositiveNumber(level)) return null;
   const fromAbove = (type === 'limit') === (side === 'buy');
@@ -30,7 +33,10 @@ function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: Price
   return fromAbove ? Math.min(level, Math.max(price, hi)) : Math.max(level, Math.min(price, lo));
 }
 
-/** A moment ahead of the tick itself comes from another clock, and holds nothing up. */
+/**
+ * Whether an order or position is newer than the price. A time after the tick itself comes from another device's clock
+ * and is ignored.
+ */
 function tooNew(made: number, { at, quotedAt = at }: PriceTick): boolean {
   return made > quotedAt && made <= at;
 }
@@ -68,7 +74,10 @@ function liquidate(d: PaperRecord, key: string, stretch: PriceTick, others?: Get
     : null;
 }
 
-/** Of several orders that are reached, the older fills first. `others` prices the other positions of a cross account. */
+/**
+ * Orders fill in the order in which they were created. `getOtherPrice` returns the prices of the account's other
+ * positions, which cross margin needs.
+ */
 export function tick(d: PaperRecord, key: string, stretch: PriceTick, others?: GetPrice): TickOutcome {
   const outcome: TickOutcome = { fills: [], filled: new Map(), unpaid: new Map() };
   for (const order of openOrders(d, key)) if (order.status === 'open') tryOrder(d, order, stretch, outcome, others);

@@ -1,27 +1,33 @@
-/** The records of a paper account. Money is in dollars, and every price is taken as a dollar price. */
+/**
+ * The stored record of a paper account, and the types of its orders. Amounts are in dollars, and all prices count as
+ * dollar prices.
+ */
 export type Side = 'buy' | 'sell';
 export type OrderType = 'market' | 'limit' | 'stop';
-/** Take profit, stop loss. */
+/** `tp` is a take profit, `sl` a stop loss. */
 export type BracketRole = 'tp' | 'sl';
 export type MarginMode = 'isolated' | 'cross';
 export type AccountKind = 'demo' | 'replay';
 export type AccountChange = 'fund' | 'deposit' | 'margin' | 'fee' | 'cancel' | 'fill' | 'order' | 'modify' | 'reset';
 
-/** A price that isn't above 0 is unknown. */
+/** A price. A missing price or one that isn't positive is unknown. */
 export type MaybePrice = number | null | undefined;
 export type GetPrice = (key: string) => MaybePrice;
 
 export interface Position {
-  /** Above 0 a long, below 0 a short. A flat entry stays for its `realized`. */
+  /**
+   * The quantity: positive for a long position, negative for a short one. A closed position stays in the record with 0,
+   * because `realized` is still needed.
+   */
   qty: number;
   avg: number;
-  /** Results less fees, since the last reset. */
+  /** The realised profit less fees since the last reset. */
   realized: number;
   title?: string;
   lev?: number;
-  /** When it was opened or last added to. */
+  /** When the position was opened or last increased, in milliseconds. */
   at?: number;
-  /** It has stood in cross mode, so its margin doesn't bound its loss. */
+  /** Whether the position was ever in cross mode. Its loss isn't limited to its margin then. */
   crossed?: boolean;
 }
 
@@ -33,32 +39,35 @@ export interface Order {
   type: OrderType;
   qty: number;
   price?: number | null;
-  /** What an entry order attaches when it fills; 0 for none. */
+  /** The take profit and stop loss that are created when the order fills; 0 means none. */
   tp?: number;
   sl?: number;
   status: 'open' | 'filled' | 'cancelled';
   at: number;
-  /** When its price was last changed. */
+  /** When the order's price was last changed, in milliseconds. */
   movedAt?: number;
   lev?: number;
-  /** A take profit or a stop loss; orders with one `oco` cancel each other. */
+  /**
+   * Whether the order only closes a position, as a take profit and a stop loss do. Open orders with the same `oco`
+   * cancel each other.
+   */
   reduce?: boolean;
   oco?: string;
   role?: BracketRole;
-  /** A market order for the whole position. */
+  /** Whether this is a market order that closes the whole position. */
   closing?: boolean;
   liq?: boolean;
   filledAt?: number;
   fillPrice?: number;
   why?: 'funds';
-  /** The drawn line that it follows. */
+  /** The id of the drawn line whose price the order follows. */
   draw?: string;
-  /** Where it is shown while it is dragged. Never saved. */
+  /** The price at which the order is shown while it is dragged. It is never saved. */
   _drag?: number;
 }
 
 export interface Fill {
-  /** That of its order, which fills once: every device on which a price fills it makes the same. */
+  /** The id of the order. Each order fills once, so the same fill has the same id on every device. */
   id: string;
   key: string;
   title: string;
@@ -67,13 +76,14 @@ export interface Fill {
   qty: number;
   price: number;
   fee: number;
-  /** Before the fee. */
+  /** The profit or loss before the fee. */
   pnl: number;
   at: number;
   lev?: number;
   liq?: boolean;
 }
 
+/** A first deposit (`fund`), a later deposit (`in`) or a withdrawal (`out`). `v` is the amount in dollars. */
 export interface MoneyMove {
   id: string;
   kind: 'fund' | 'in' | 'out';
@@ -86,37 +96,40 @@ export interface FillTotals {
   fees: number;
 }
 
-/** One share became so many. */
+/** A share split that was applied to an account: one unit became `ratio` units. */
 export interface SplitNote {
   key: string;
-  /** What was made before counted in the old units. */
+  /** When the split took effect, in milliseconds. Quantities from before count in old units. */
   at: number;
   ratio: number;
 }
 
 export interface PaperRecord {
-  /** All that was paid in, less all that was taken out. */
+  /** All deposits less all withdrawals, in dollars. */
   start: number;
-  /** What of the latter was won money: the deposit is as much larger. */
+  /** The part of the withdrawals that was profit. It doesn't reduce the net deposit. */
   taken?: number;
-  /** The deposit plus results less fees. */
+  /** The balance: `start` plus realised profits less fees. */
   cash: number;
-  /** Per cent of a trade's value. */
+  /** The fee in percent of a trade's value. */
   fee?: number;
   pos: Record<string, Position>;
-  /** Oldest first. */
+  /** The orders, oldest first. */
   orders: Order[];
-  /** Newest first, as are the moves. */
+  /** The fills, newest first. `moves` has the same order. */
   fills: Fill[];
   funded?: boolean;
   lev?: number;
   mode?: MarginMode;
   moves?: MoneyMove[];
-  /** When a person last did something here, or a bot for them: what a price alone brings about gives way to that elsewhere. */
+  /**
+   * When the user or a bot last changed the account, in milliseconds. When devices are merged, such changes take
+   * precedence over what only a price caused.
+   */
   byHand?: number;
-  /** Of the fills that are no longer kept. */
+  /** The number and fees of older fills that were removed from `fills`. */
   earlier?: FillTotals;
-  /** Those that all of the record counts with. */
+  /** The splits that have been applied to this record. */
   splits?: SplitNote[];
 }
 
@@ -126,14 +139,14 @@ export interface OrderRequest {
   side: Side;
   type?: OrderType;
   qty?: number | null;
-  /** The margin to commit, in place of a quantity. */
+  /** The margin in dollars, as an alternative to `qty`. */
   usd?: number | null;
-  /** Of this order alone; the account's when not given. */
+  /** The leverage of this order, by default the account's. */
   lev?: number;
   price?: MaybePrice;
   tp?: MaybePrice;
   sl?: MaybePrice;
-  /** The price now. */
+  /** The current market price. */
   mkt?: MaybePrice;
   t?: number;
   priceOf?: GetPrice;
@@ -141,26 +154,29 @@ export interface OrderRequest {
 
 export interface OrderResult {
   ok: boolean;
-  /** Translated, ready for a toast. */
+  /** The reason of a refusal, translated and ready to be shown. */
   error?: string;
-  /** The account has no deposit yet. */
+  /** Whether the order was refused because the account has no deposit yet. */
   fund?: boolean;
   order?: Order;
   fill?: Fill;
 }
 
-/** `cancelled`: how many orders could no longer be paid for; `unpaid` tells the person of each. */
+/**
+ * The fills of one tick. `cancelled` is the number of orders that could no longer be paid for, and `unpaid` has a
+ * message for each of them.
+ */
 export type Fills = Fill[] & { cancelled?: number; unpaid?: string[] };
 
 export interface Summary {
-  /** The deposit. */
+  /** The net deposit. */
   start: number;
   cash: number;
   equity: number;
   unrealized: number;
   realized: number;
   pnl: number;
-  /** A fraction of the deposit. */
+  /** The profit or loss as a fraction of the deposit. */
   pnlPct: number;
   used: number;
   free: number;

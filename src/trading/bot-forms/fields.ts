@@ -1,4 +1,7 @@
-/** What the forms of both bots are made of. Labels come translated, the labels of choices as Russian phrases. */
+/**
+ * Form fields for the settings of both bots. Labels are passed translated, but the labels of choices as Russian
+ * phrases.
+ */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -9,7 +12,7 @@ import { seg } from '../../foundation/ui/choices';
 import { dayNow } from '../../foundation/time/days';
 import { latin, num } from '../../foundation/text/numbers';
 
-/** As one types it: with the language's decimal mark and without groups. */
+/** Formats a number for an input field: with the language's decimal separator and without thousands separators. */
 export function formatForInput(value: number, decimals = 8, trim = true): string {
   return num(value, decimals, { trim }).replace(latin() ? /,/g : /\s/g, '');
 }
@@ -47,7 +50,10 @@ export function renderBusyLine(text: string): Markup {
   return html`<p class="bot-busy" role="status"><i class="spinner"></i><span>${text}</span></p>`;
 }
 
-/** Draws a form in place. Its fields show what is stored, but for the one being typed in, unless that is `settled`. */
+/**
+ * Updates a form. All fields show the stored values, except the one that the user is editing. `committedField` is a
+ * field whose edit has just ended, so it is updated, too.
+ */
 export function drawForm(root: HTMLElement, markup: Markup, settled?: EventTarget | null): void {
   renew(root, markup);
   for (const input of $$<HTMLInputElement>('input[name]', root)) {

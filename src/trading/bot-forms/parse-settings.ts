@@ -1,6 +1,8 @@
-/** Reading settings that an older version, a merge or a hand has left. */
+/** Reads stored bot settings, which may be old, merged or edited by hand. */
 
-/** A number in text is a number; NaN for anything else, and for what is negative or absurdly large. */
+/**
+ * Converts a stored number or numeric text. Returns NaN for any other value and for negative or absurdly large numbers.
+ */
 export function parseAmount(stored: unknown): number {
   const value = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
   return typeof value === 'number' && value >= 0 && value < 1e15 ? value : NaN;

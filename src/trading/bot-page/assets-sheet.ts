@@ -1,4 +1,4 @@
-/** The coins of one category and their weights. */
+/** A sheet in which the user edits the coins of a category and their weights. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
@@ -29,7 +29,7 @@ function body(assets: readonly WeightedAsset[]): Markup {
   return html`<div class="bot-form">${list}${adding}<p class="bot-note">${note}</p></div>`;
 }
 
-/** Works on a copy, which `onSave` gets. */
+/** Opens the sheet. It edits a copy, which `onSave` receives. */
 export function assetsSheet(category: RebalanceCategory, onSave: (assets: WeightedAsset[]) => void): void {
   const assets = deepCopy(category.assets);
   const sheet = openSheet({
@@ -42,7 +42,7 @@ export function assetsSheet(category: RebalanceCategory, onSave: (assets: Weight
   function takeWeights(): void {
     for (const [index, asset] of assets.entries()) {
       const text = input(`w${index}`)?.value.trim();
-      // Whoever slips on a key doesn't want to be rid of the coin.
+      // An unreadable weight leaves the old one, so that a typing error doesn't remove the coin.
       asset.w = text ? parseAmountOr(parseNum(text), asset.w) : 0;
     }
   }
@@ -70,7 +70,7 @@ export function assetsSheet(category: RebalanceCategory, onSave: (assets: Weight
 
   bindClickHandlers(sheet.body, { add, remove: (index) => change(() => assets.splice(Number(index), 1)) });
   sheet.body.addEventListener('keydown', (event) => {
-    // Enter would save the sheet without the coin that was just typed.
+    // Without this, Enter would save the sheet without the coin that was just typed.
     if (event.key !== 'Enter' || event.target !== input('ticker') || !input('ticker')?.value) return;
     event.preventDefault();
     event.stopPropagation();

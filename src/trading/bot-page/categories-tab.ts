@@ -1,4 +1,4 @@
-/** The tab of the rebalancing bot: its strategy, and what the last run made of it. */
+/** The tab of the rebalancing bot: the strategy's form and the result of the last simulation. */
 import { save } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -18,14 +18,17 @@ import { toast } from '../../foundation/ui/toasts';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { dayNow, addDays } from '../../foundation/time/days';
 
-/** It outlives the page, unlike a sweep. `page`: of the list of all trades; null while only the latest are listed. */
+/**
+ * The last simulation, which stays when the user leaves the page. `page` is the page of the full list of trades, or
+ * null while only the latest trades are shown.
+ */
 let last: { result: RunOutcome['result']; page: number | null } | null = null;
 
 export class CategoriesTab {
   private busy = '';
   private sweep: ThresholdSweep | null = null;
   private newestRun = 0;
-  /** The result that the chart shows, and where. */
+  /** The result that the chart shows now, and the chart's element. */
   private plotted: { result: object; place: HTMLElement } | null = null;
 
   constructor(
@@ -69,7 +72,10 @@ export class CategoriesTab {
     this.visit.chart(place, { kind: 'lines' }).set(createResultChart(result), { fitAll: true });
   }
 
-  /** What doesn't go together, as every candle of daily ones, is set right at the next reading. */
+  /**
+   * Changes settings. The first `conf()` returns the stored object, and the second one corrects settings that don't fit
+   * together.
+   */
   private set(changes: Partial<Record<keyof RebalanceSettings, unknown>>): void {
     Object.assign(conf(), changes);
     conf();
@@ -78,7 +84,7 @@ export class CategoriesTab {
   }
 
   private async run(sweeping = false): Promise<void> {
-    // A finger presses a button without leaving the field that it typed in.
+    // On a touch screen the input keeps the focus when a button is pressed. Removing the focus stores what was typed.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const cfg = conf();
     const { mode } = cfg;

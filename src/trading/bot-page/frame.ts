@@ -1,4 +1,4 @@
-/** What both tabs of the page begin with. */
+/** Markup that both tabs of the bots' page share, and the choice of the tab. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

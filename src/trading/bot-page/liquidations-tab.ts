@@ -1,4 +1,4 @@
-/** The door to the liquidation bot: a coin is chosen, and its chart opens with the bot on it. */
+/** The tab of the liquidation bot. The user chooses a coin, and its chart opens with the bot. */
 import { save } from '../../app/save';
 import { vc } from '../../app/vc';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
@@ -28,7 +28,7 @@ const CANDLES = [
   ['1h', '1 час'],
 ] as const;
 const COINS_SHOWN = 12;
-/** The chart's sheet or tab has come to rest by then. */
+/** Waits until the opening animation of the chart's sheet or tab has ended. */
 const BOT_AFTER_MS = 500;
 
 export function openLiq(text: string, tf: string): void {
@@ -79,7 +79,8 @@ export function liqTab(visit: PageSession, root: HTMLElement): void {
       save();
       draw();
     },
-    // A contract of "1000PEPE" belongs to the chart of PEPE.
+    // Exchanges list some coins as contracts of 1000 units, for example "1000PEPE". The chart is that of the coin
+    // itself.
     coin: (coin) => openLiq(baseOf(coin), timeframe()),
     open: () => (typed() ? openLiq(typed(), timeframe()) : toast(T('Введите монету'), 'err')),
   });

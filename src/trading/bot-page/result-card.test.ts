@@ -26,6 +26,6 @@ test.each([
   const result = { sim, s: figures, h: figures, b: null, btc: null, from: 0, to: 0, tf: '1D', note: '' } as RunResult;
   const text = resHtml(result, '', page).toString();
   expect(text.match(/bot-trade/g)).toHaveLength(listed);
-  // Only what goes up or down has a sign.
+  // Only values that can be negative have a sign.
   expect(text.replace(/<[^>]*>/g, '')).toMatch(/Доходность[+−]\d.*Волатильность \(год\.\)\d/s);
 });

@@ -1,4 +1,4 @@
-/** What a run of the rebalancing bot found, and what other thresholds would have. */
+/** Shows the result of a rebalancing simulation, and the comparison of thresholds. */
 import type { ChartData, Value } from '../../charts/model/types';
 import { pagerHtml } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
@@ -18,7 +18,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
 
 const TRADES_SHOWN = 15;
-/** A year of hourly checks makes thousands. */
+/** A year of hourly checks can have thousands of trades. */
 const TRADES_A_PAGE = 100;
 const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
@@ -30,7 +30,7 @@ function when({ tf }: RunResult, t: number): string {
   return `${fmtDate(isoAt(t), 'num')} ${fmtTime(t, false)}`;
 }
 
-/** Where bitcoin has no close, its line has a gap. */
+/** The bitcoin line has a gap wherever no closing price is known. */
 export function createResultChart({ sim, btc, tf }: RunResult): ChartData<Value> {
   const points = (series: ValueHistory): Value[] => {
     const byTime = new Map(series);
@@ -73,7 +73,7 @@ function rival(name: string, of: PerformanceStats | null): MarkupPart {
   );
 }
 
-/** Without a page only the latest. */
+/** Shows one page of all trades, or only the latest ones if `page` is null. */
 function tradesHtml(result: RunResult, page: number | null): Markup {
   const trades = getRebalancingTrades(result.sim).toReversed();
   if (trades.length === 0)

@@ -1,4 +1,4 @@
-/** The form of the rebalancing strategy, and how its fields reach the settings. */
+/** The form of the rebalancing strategy. Also writes the form's fields to the settings. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -45,13 +45,16 @@ const EXAMPLES = {
   pp: 'Например, 5 п.п.: категория с целью 25% продаётся выше 30% и докупается ниже 20%.',
 };
 
-/** In per cent; null when the targets make a whole. */
+/** Returns the sum of the target shares in percent, or null if it is 100. */
 export function getInvalidTargetSum({ cats, fund }: RebalanceSettings): number | null {
   const total = sum([...cats, fund], ({ target }) => target) * 100;
   return Math.abs(total - 100) > 0.05 + 1e-9 ? total : null;
 }
 
-/** What is no value for its field leaves the stored one. A category's target is named by its place. */
+/**
+ * Stores the value of a form field. An invalid value is ignored. The field of a category's target is named by the
+ * category's index.
+ */
 export function readStrategyField({ name, value }: HTMLInputElement, cfg: RebalanceSettings): void {
   const number = parseNum(value);
   if (name === 'from') cfg.from = isCalendarDay(value) ? value : cfg.from;

@@ -1,4 +1,4 @@
-/** An order made from a horizontal line follows that line, and the line follows the order. */
+/** Keeps an order and the horizontal line that it was created from at the same price. */
 import type { DrawingLayer } from '../../charts/drawings/layer';
 import { roundPrice } from '../../charts/model/short-numbers';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
@@ -7,12 +7,15 @@ import type { TradingService } from '../demo/trading-service';
 import { getRefusalText, toastFill } from '../demo/toasts';
 import { toast } from '../../foundation/ui/toasts';
 
-/** For the whole page: every chart of an instrument hears of a change, and would pull the order back to its line. */
+/**
+ * Whether orders don't follow their lines at the moment. The flag holds for the whole page, because every chart of the
+ * instrument is notified of a change and would move the order back to its line.
+ */
 let moving = false;
-/** The price of its line at which an order was refused; it isn't tried again in every frame. */
+/** The price at which an order couldn't follow its line. It isn't tried again at each frame. */
 const refusedAt = new WeakMap<Order, number>();
 
-/** While the change runs, no order follows its line. */
+/** Runs a change during which no order is moved to its line. */
 export function withoutLineSync(change: () => OrderResult): OrderResult {
   moving = true;
   try {
@@ -24,7 +27,8 @@ export function withoutLineSync(change: () => OrderResult): OrderResult {
 
 function move(desk: TradingService, order: Order, price: number): OrderResult {
   const { account, mkt, time } = desk;
-  // A closed market has no price to trade at, but its last one tells the sides.
+  // While a market is closed there is no price to trade at, but its last price shows whether the new price is on the
+  // right side.
   const last = desk.getWithdrawalPrice(order.key);
   const refusal = order.role && last && account.wrongSide(order.key, order.role, price, last);
   if (refusal) return { ok: false, error: refusal };
@@ -33,14 +37,17 @@ function move(desk: TradingService, order: Order, price: number): OrderResult {
   return result;
 }
 
-/** The person has dropped an order at a price. A locked line stays, and takes its order back in the next frame. */
+/**
+ * Moves an order to the price at which the user dropped it, together with its line. A locked line stays where it is,
+ * and the order returns to it at the next frame.
+ */
 export function moveOrderTo(
   desk: TradingService,
   drawings: DrawingLayer | undefined,
   order: Order,
   price: number,
 ): void {
-  // It may be dropped where it fills at once.
+  // At the new price the order may fill immediately, so a current price is needed.
   void desk.trade(order.key, () => {
     const result = move(desk, order, price);
     if (!result.ok) return toast(getRefusalText(result), 'err');
@@ -52,7 +59,7 @@ export function moveOrderTo(
 function follow(desk: TradingService, order: Order, price: number): void {
   const result = move(desk, order, price);
   if (!result.ok) refusedAt.set(order, price);
-  // An order that stays where it was needs no word; one that is gone does.
+  // An order that couldn't be moved needs no message, but a cancelled one does.
   if (order.why) toast(getRefusalText(result), 'err');
 }
 

@@ -1,4 +1,7 @@
-/** Trading on a full-screen chart: joins the window, the tags, the order menu and the marks, and lays them out with every frame. */
+/**
+ * Trading on a full-screen chart: creates the trading window, the price tags, the order menu and the trade marks, and
+ * positions them at each frame.
+ */
 import { roundPrice } from '../../charts/model/short-numbers';
 import type { Point } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';

@@ -1,4 +1,4 @@
-/** The trade that is being prepared on a chart, and the ways by which trades reach the chart's account. */
+/** Trades from a chart with the chart's account, and stores the values of the trading window. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { fmtIn, parseTypedNumber } from '../../forms/fields/number-format';
 import { i18n, T } from '../../foundation/i18n';
@@ -14,11 +14,11 @@ import { toast } from '../../foundation/ui/toasts';
 
 export type PriceField = 'price' | BracketRole;
 
-/** The fields are kept as they were typed. */
+/** The values of the trading window's fields, as the user typed them. */
 export interface ChartOrderDraft extends Record<PriceField | 'qty', string> {
   type: OrderType;
   unit: Unit;
-  /** The amount is the person's own, and no usual one takes its place. */
+  /** Whether the user typed the amount. It isn't replaced by a suggested one then. */
   own: boolean;
 }
 
@@ -33,7 +33,7 @@ export class ChartTradingService extends TradingService {
   private readonly draft: ChartOrderDraft = { ...EMPTY, unit: rememberedUnit() };
   private lang = i18n.lang;
 
-  /** `redraw` brings the window and all that lies over the plot up to date. */
+  /** `redraw` updates the trading window and all elements over the plot. */
   constructor(
     readonly widget: AssetChart,
     private readonly redraw: () => void,
@@ -41,18 +41,21 @@ export class ChartTradingService extends TradingService {
     super(widget.tradeCtx());
   }
 
-  /** It begins anew in another language, where the same texts may be other numbers. */
+  /**
+   * The values of the fields. They are cleared when the language changes, because the same text could be another number
+   * then.
+   */
   get state(): ChartOrderDraft {
     if (this.lang !== i18n.lang) this.dropDraft();
     return this.draft;
   }
 
-  /** Null for an empty field, NaN for one that holds no number above 0. */
+  /** Returns a field's number: null if the field is empty, NaN if it doesn't contain a positive number. */
   parseDraftField(field: PriceField | 'qty'): number | null {
     return toPositiveOrNaN(parseTypedNumber(this.state[field]));
   }
 
-  /** Puts a number into a field. */
+  /** Writes a number into a field. */
   write(field: PriceField | 'qty', value: number): void {
     this.state[field] = value > 0 ? fmtIn(value, field === 'qty' ? 8 : getSmallNumberDecimals(value)) : '';
   }
@@ -62,7 +65,7 @@ export class ChartTradingService extends TradingService {
     this.lang = i18n.lang;
   }
 
-  /** Of the prepared trade. */
+  /** Returns the price at which the order would be executed. */
   draftPrice(): number | null {
     return this.state.type === 'market' ? this.mkt : this.parseDraftField('price') || null;
   }
@@ -71,7 +74,7 @@ export class ChartTradingService extends TradingService {
     return convertAmountToQuantity(this.parseDraftField('qty'), this.state.unit, this.createIntendedTrade(price, side));
   }
 
-  /** What is shown has changed, but nothing was traded. */
+  /** Updates what is shown when nothing was traded. */
   show(): void {
     this.widget.refreshLines();
     this.redraw();
@@ -89,7 +92,7 @@ export class ChartTradingService extends TradingService {
     else widget.tradeSheet();
   }
 
-  /** The window's amount; the usual one only when its field is empty. */
+  /** Returns the quantity from the trading window, or a suggested one if its field is empty. */
   private size({ type, side, price }: OrderInput): number {
     const at = type === 'limit' || type === 'stop' ? price : this.price;
     return this.parseDraftField('qty') === null
@@ -97,14 +100,15 @@ export class ChartTradingService extends TradingService {
       : this.qtyAt(at, side);
   }
 
-  /** With `draw`, the order follows that line from now on. */
+  /** Places an order. If `draw` is the id of a line, the order follows that line. */
   place({ draw, ...wish }: OrderInput & Pick<Order, 'draw'>): OrderResult {
     if (!this.account.funded()) {
       this.needFund();
       return { ok: false, fund: true };
     }
     const pending = wish.type === 'limit' || wish.type === 'stop';
-    // Without a price there is no usual amount either, and the missing amount isn't what the person can mend.
+    // Without a current price no amount can be suggested, so the error has to name the missing price and not the
+    // amount.
     const result =
       pending || this.mkt
         ? this.send({ ...wish, qty: isPositiveNumber(wish.qty) ? wish.qty : this.size(wish) })
@@ -115,7 +119,10 @@ export class ChartTradingService extends TradingService {
     return result;
   }
 
-  /** The take profit or stop loss of the position. It leaves the line that it followed, for `line` if one is given. */
+  /**
+   * Sets the take profit or stop loss of the position. If the order followed a line, it now follows the line with the
+   * id `lineId`, or none.
+   */
   bracket(role: BracketRole, price: number, line?: string): void {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);

@@ -1,4 +1,7 @@
-/** What demo trading adds to every asset chart: the account's lines, a way for its prices, and in full screen the layer. */
+/**
+ * Adds demo trading to every asset chart: lines for the position and orders, and on a full-screen chart the trading
+ * layer.
+ */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
 import { getChartSettings } from '../../charts/model/settings';
 import type { ReferenceLine } from '../../charts/model/types';
@@ -15,7 +18,7 @@ import { haptic } from '../../foundation/ui/elements';
 function accountLines(widget: AssetChart): ReferenceLine[] {
   const { ct, snapshot } = widget;
   if (getChartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
-  // A picture of the canvas has no tags, so there the lines carry their own labels.
+  // An image of the chart doesn't contain the price tags, so the lines need their own labels there.
   const price = (): number | null => widget.tradePrice();
   return lines(widget.tradeAccount(), widget.paperKey(), price, widget.fmt, ct !== null && !snapshot);
 }
@@ -34,13 +37,13 @@ function flipWindow({ ct }: AssetChart): void {
 export function createTradingExtension(widget: AssetChart): AssetChartExtension {
   const life = new AbortController();
   const unlisten = on((account) => account === widget.tradeAccount() && widget.refreshLines());
-  // What stands on the buttons is what is traded at.
+  // The buttons of the trading window show the current price.
   const unhear = onRealTimePrice((key) => key === widget.paperKey() && !document.hidden && widget.ct?.refresh());
   if (widget.opts.fullscreen) {
     widget.ct = attach(widget);
     handleButtonClicks(widget.host, life.signal, { atrade: () => flipWindow(widget) });
   }
-  // Another tab, the cloud copy or a backup changes the record and tells no listener.
+  // Another tab, synchronisation or a restored backup can change the record without notifying listeners.
   let shown = '';
   return {
     buttons:

@@ -1,4 +1,4 @@
-/** Whose the accounts are: the demo account is the diary's, a session's is its replay's. */
+/** Returns the demo account, which is stored in the diary, and creates the accounts of replays. */
 import { saveImmediately } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
@@ -8,17 +8,23 @@ import { createPaperRecord, recordMoneyMove, isPositiveNumber } from '../account
 import { repairPaperRecord } from '../account/repair';
 import { getLastKnownPrice } from './last-price';
 
-/** The dollars of the account that stands in while no diary is open. */
+/** The deposit in dollars of the temporary account that is used while no diary is open. */
 export const START = 100_000;
 const LAST_SESSION = 'qz-sim';
 
 let standIn: Account | null = null;
 let ofDiary: Account | null = null;
 
-/** Another tab that trades meanwhile knows of this change, or else its whole account would take the place of this one. */
+/**
+ * Saves immediately, so that another tab knows of this trade before it saves the account itself and overwrites the
+ * trade.
+ */
 const writeAtOnce = (): void => void saveImmediately();
 
-/** Ask at every use: a restored or a merged diary brings another record. */
+/**
+ * Returns the demo account. Call this each time instead of keeping the result, because a restored or merged diary has
+ * another account record.
+ */
 export function demo(): Account {
   const settings = engine.get()?.settings;
   if (!settings) return (standIn ??= new Account(createPaperRecord(START), undefined, 'demo', getLastKnownPrice));
@@ -30,7 +36,7 @@ export function demo(): Account {
   return ofDiary;
 }
 
-/** The deposit (`dep`), leverage and margin mode of this device's last session. */
+/** Returns the deposit (`dep`), leverage and margin mode of the last replay on this device. */
 export function simSettings(): Record<string, unknown> {
   const stored = store.loadAux(LAST_SESSION);
   return recordOrEmpty(stored);
@@ -42,7 +48,7 @@ function remember(account: Account): void {
   store.saveAux(LAST_SESSION, { ...simSettings(), ...deposit, lev: account.lev(), mode: account.mode() });
 }
 
-/** A replay's account, which lives in memory only. Without a deposit given, it has that of the last session. */
+/** Creates an account for a replay, which is kept only in memory. The default deposit is that of the last replay. */
 export function session(start?: number): Account {
   const last = simSettings();
   const record = createPaperRecord(start === 0 || isPositiveNumber(start) ? start : Number(last['dep']), last);

@@ -256,7 +256,7 @@ test('what is only asked for now and then trades at a price asked for after the 
   expect(quotes).toHaveBeenCalledTimes(2);
   expect(paper.demo().d.fills).toMatchObject([{ price: 110 }]);
 
-  // A waiting order that is dragged over the price, too.
+  // The same applies to a pending order that is dragged across the current price.
   const { moveOrderTo } = await import('../chart/bound-orders');
   const { order } = desk.send({ side: 'buy', type: 'limit', qty: 1, price: 90 });
   if (!order) throw new Error('no order');

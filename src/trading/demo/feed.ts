@@ -1,4 +1,4 @@
-/** How live prices reach the demo account, and how the app's loop is asked for them. */
+/** Passes live prices to the demo account, and makes the app poll the prices that the account needs. */
 import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import { subscribeToMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
@@ -16,7 +16,10 @@ const TOAST_MS = 4000;
 
 const watched = new Set<string>();
 
-/** The instruments with an open order or a position. A diary that never traded isn't given an account for that. */
+/**
+ * Returns the instruments with an open order or position. If the diary has no demo account yet, this doesn't create
+ * one.
+ */
 function traded(): Set<string> {
   const settings = engine.get()?.settings;
   if (settings && !('paper' in settings)) return new Set();
@@ -24,7 +27,9 @@ function traded(): Set<string> {
   return new Set([...account.openOrders().map(({ key }) => key), ...account.positions().map(([key]) => key)]);
 }
 
-/** Those that the archive is to keep for their splits, by their tickers. */
+/**
+ * Returns the tickers of traded shares. Their candles stay in the archive, because share splits are detected with them.
+ */
 export function getTradedShareTickers(): string[] {
   return [...traded()].flatMap((key) => {
     const [source, symbol] = splitInstrumentKey(key) ?? [];
@@ -33,7 +38,7 @@ export function getTradedShareTickers(): string[] {
 }
 
 function pass(key: string, price: number, quotedAt?: number): void {
-  // Every tab sees the same prices, and each would fill the same order.
+  // Every tab receives the same prices, so only the leader tab may fill orders.
   if (!isLeaderTab() || !isAutomaticWorkAllowed()) return;
   const account = demo();
   if (!canAcceptPrice(account, key, price)) return;
@@ -41,16 +46,16 @@ function pass(key: string, price: number, quotedAt?: number): void {
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) toastFill(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) toastOnceSaved(account, text, 'err', TOAST_MS);
-  // In cross mode one lost position may take the others along, which have heard their prices already.
+  // In cross mode a liquidation can cause others, whose prices have already been processed.
   if (fills.some(({ liq }) => liq)) check();
 }
 
-/** `quotedAt`: when the price arrived, unless that is now. */
+/** Passes a new price to the demo account. `quotedAt` is when the price was received, by default now. */
 export function feed(key: string, price: MaybePrice, quotedAt?: number): void {
   if (isPositiveNumber(price) && traded().has(key)) pass(key, price, quotedAt);
 }
 
-/** Again what it was told last: its orders may be another tab's, or have come with the cloud copy. */
+/** Processes the last known prices again, because orders may have been added by another tab or by synchronisation. */
 export function check(): void {
   for (const key of traded()) {
     const quote = getLastReportedPrice(key);
@@ -58,7 +63,7 @@ export function check(): void {
   }
 }
 
-/** Has the app's loop poll them, also while no chart shows them. */
+/** Makes the app poll the prices of traded instruments, even if no chart shows them. */
 export function watch(): void {
   for (const key of traded()) {
     const parts = !watched.has(key) && splitInstrumentKey(key);

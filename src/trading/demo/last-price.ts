@@ -1,4 +1,4 @@
-/** The way out of a position that nobody quotes any more: exchanges close pairs, and shares leave theirs. */
+/** Finds a last price for a position that can't be closed normally, because its pair or share is no longer traded. */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
@@ -12,7 +12,7 @@ import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
 import { isPriceOnHold, isInOldUnits } from './split-guard';
 
-/** What this device was told of the positions; a price from before the app was closed is nowhere else. */
+/** The record with the last prices of open positions. After a restart it is the only place with a price from before. */
 const FILE = 'qz-demo-prices';
 const WRITE_EVERY = 10 * MINUTE;
 
@@ -31,12 +31,15 @@ function remembered(key: string): TimedPrice | null {
   return isPositive(p) && isPositive(ts) ? { p, ts } : null;
 }
 
-/** What a position is worth, also before the first quote since the start. */
+/** Returns a position's live price, or the stored one until the first price has been received. */
 export function getLastKnownPrice(key: string): number | null {
   return livePrice(key) ?? (isPriceOnHold(key) ? null : (remembered(key)?.p ?? null));
 }
 
-/** Most exchanges have answered, and none of them trades it. A silent source alone says nothing. */
+/**
+ * Whether an instrument is no longer traded: most exchanges answered, and none of them lists it. A single source that
+ * doesn't respond proves nothing.
+ */
 async function isUnquoted(account: Account, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];
   if (source === TRADINGVIEW) return tv.notFound[symbol] !== undefined || isInOldUnits(account, key);
@@ -45,11 +48,11 @@ async function isUnquoted(account: Account, key: string): Promise<boolean> {
   return !('unsupported' in rest) && !isPriced && failures.length < ex.LIST.length / 2;
 }
 
-/** Null while there may still be a price to trade at. */
+/** Returns the last known price, or null if the instrument may still have a current one. */
 export async function lastPrice(account: Account, key: string): Promise<TimedPrice | null> {
   if (!(await isUnquoted(account, key))) return null;
   const made = account.d.fills.find((fill) => fill.key === key);
-  // Of a share that was split they may count in other units than the position does.
+  // Daily candles of a share aren't used, because they may count in other units than the position after a split.
   const day = key.startsWith(TRADINGVIEW) ? null : candleArchive.rows(key, '1D').at(-1);
   const known = [remembered(key), made && { p: made.price, ts: made.at }, day && { p: day[4], ts: day[0] }];
   const last = known.reduce<TimedPrice | null>(

@@ -19,7 +19,7 @@ import { paper } from '../paper';
 import { TradingService } from './trading-service';
 
 const NOW = Date.UTC(2026, 2, 10, 12);
-/** What the exchanges ask for the same coin, to their average. */
+/** The price on each exchange relative to the average. */
 const DEAR: Readonly<Record<string, number>> = { okx: 1.04, bingx: 0.96 };
 
 let hearers: Set<(batch: LiveTrade[]) => void>;
@@ -71,7 +71,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** What all trades have earned, told by the fills alone, with what is held at the price now. */
+/** Returns the profit of all trades, computed from the fills and the current value of the position. */
 function earned(now: number): number {
   let [money, held] = [0, 0];
   for (const { side, qty, price: paid, fee } of paper.demo().d.fills) {

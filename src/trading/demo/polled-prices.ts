@@ -1,6 +1,7 @@
 /**
- * What has no live trades is only asked for now and then. Another chart of the same thing may show already where such a
- * price goes, so nobody trades at the old one: the first that is asked for after the press counts.
+ * Requests a new price before a trade if the instrument's price is only polled. Between two polls another chart can
+ * already show where the price is moving, so a trade at the old price would be unfair. The first price requested after
+ * the click is used.
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
@@ -21,12 +22,13 @@ export function isPolled(key: string): boolean {
   return inst !== null && !ticks.supports(inst);
 }
 
-/** Whether its market has answered. */
+/** Requests a new price. Returns whether the data source answered. */
 export async function refreshPrice(key: string): Promise<boolean> {
   const inst = instrumentOf(key);
   if (!inst) return false;
   if (!isTradingView(inst)) {
-    // The turn that runs now may have asked before.
+    // The run of the loop that is in progress may have requested its prices before the click, so a second run is
+    // needed.
     await app.tick(true);
     await app.tick(true);
     return true;

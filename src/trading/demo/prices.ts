@@ -1,4 +1,4 @@
-/** Live prices by the keys that accounts use: the source, a colon, the symbol. */
+/** Live prices by instrument key, which consists of the data source, a colon and the symbol. */
 import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
@@ -10,13 +10,16 @@ export function splitInstrumentKey(key: string): [source: string, symbol: string
   return colon > 0 ? [key.slice(0, colon), key.slice(colon + 1)] : null;
 }
 
-/** What everybody was told last. */
+/** Returns the last price that was received for an instrument. */
 export function getLastReportedPrice(key: string): TimedPrice | null {
   const parts = splitInstrumentKey(key);
   return parts && getRealTimePrice(candles.instrument(...parts)).now;
 }
 
-/** What it says of the demo account's positions; nothing while their units may be others. */
+/**
+ * Returns the last price for the demo account's positions, or null while the price may be in other units because of a
+ * share split.
+ */
 export function getQuoteUnlessOnHold(key: string): TimedPrice | null {
   return isPriceOnHold(key) ? null : getLastReportedPrice(key);
 }
@@ -25,7 +28,7 @@ export function livePrice(key: string): number | null {
   return getQuoteUnlessOnHold(key)?.p ?? null;
 }
 
-/** Has the prices of some instruments move with every trade, as a chart of each would. */
+/** Subscribes to the live trades of instruments, so that their prices are as current as on a chart. */
 export class LivePriceSubscriptions {
   private ends = new Map<string, () => void>();
 

@@ -1,4 +1,7 @@
-/** No position is stopped out by a split: its share's price does nothing, and isn't shown, before it counts in the account's units. */
+/**
+ * Protects demo positions from share splits. After a large jump the price is put on hold, so that it isn't shown and
+ * fills no orders, until the split has been applied to the account.
+ */
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
@@ -16,7 +19,10 @@ export function isPriceOnHold(key: string): boolean {
   return doubts.isOnHold(key);
 }
 
-/** Nobody has told the splits, and the last trade's price is none of its day any more. */
+/**
+ * Whether a split probably happened that isn't in the candle archive: the price of the last trade doesn't fit the
+ * candle of its day.
+ */
 export function isInOldUnits({ d }: Account, key: string): boolean {
   const made = d.fills.find((fill) => fill.key === key);
   if (!made || candleArchive.series(key, '1D').splits) return false;
@@ -24,7 +30,7 @@ export function isInOldUnits({ d }: Account, key: string): boolean {
   return day !== undefined && isSplitSizedJump(made.price, day[3], day[2]);
 }
 
-/** Whether the account may hear this price. It counts in today's units then. */
+/** Whether the account may process this price. If so, all known splits have been applied to the account. */
 export function canAcceptPrice(account: Account, key: string, price: number): boolean {
   const isTraded = account.position(key) !== null || account.openOrders(key).length > 0;
   const tradedAt = account.position(key)?.at ?? account.openOrders(key).at(-1)?.at;
@@ -38,7 +44,7 @@ export function canAcceptPrice(account: Account, key: string, price: number): bo
   return true;
 }
 
-/** The same for somebody who waits for it. */
+/** The same, but if the price is on hold, the daily candles are loaded first to find a split. */
 export async function canAcceptPriceAfterSync(account: Account, key: string, price: number): Promise<boolean> {
   if (canAcceptPrice(account, key, price)) return true;
   await syncDailyCandles(key);

@@ -1,4 +1,4 @@
-/** How the person learns what became of an order. */
+/** Messages about orders and trades. */
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import type { Account } from '../account/account';
@@ -6,7 +6,10 @@ import { fillText } from '../account/texts';
 import type { Fill, OrderResult } from '../account/types';
 import { toast } from '../../foundation/ui/toasts';
 
-/** The demo account lies in the diary: what it did is told once that is written, and a failed write tells of itself. */
+/**
+ * Shows a message about an account. For the demo account it appears only after the diary was saved, because a failed
+ * save shows its own error.
+ */
 export function toastOnceSaved({ kind }: Account, ...said: Parameters<typeof toast>): void {
   if (kind === 'replay') toast(...said);
   else void store.written().then((written) => written && toast(...said));
@@ -26,7 +29,7 @@ export function toastOrderResult(account: Account, result: OrderResult): void {
   else toastOnceSaved(account, T('Ордер выставлен'), 'ok');
 }
 
-/** A position is closed whenever there is a price. */
+/** Shows the result of closing a position. Without a fill there was no current price. */
 export function toastPositionClosed(account: Account, fill: Fill | null): void {
   if (fill) toastFill(account, fill);
   else toast(T('Нет текущей цены'), 'err');

@@ -1,4 +1,7 @@
-/** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
+/**
+ * Trades with the account and instrument of a `TradeContext`. The trading panel and the trading window use this
+ * service.
+ */
 import { isFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
 import type { TradeContext } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
@@ -43,12 +46,12 @@ export class TradingService {
     return isPositiveNumber(price) && !isStrange ? price : null;
   }
 
-  /** The price to trade at. */
+  /** The current price at which an order can be executed, or null. */
   get mkt(): number | null {
     return this.context.current?.() === false ? null : this.price;
   }
 
-  /** Whose price it is, where the chart draws another. */
+  /** The exchange of the price, if the chart shows another exchange. */
   get priceName(): string {
     return this.context.priceName?.() ?? '';
   }
@@ -59,7 +62,10 @@ export class TradingService {
     return quote && isFreshEnoughToTrade(quote.ts, splitInstrumentKey(key)?.[0]) ? quote.p : null;
   }
 
-  /** What a position is worth for a withdrawal. A closed market keeps its last price; of a coin that would be an old one. */
+  /**
+   * Returns the price that values a position when money is withdrawn. While a stock market is closed, the last price
+   * counts; a crypto price must be current.
+   */
   getWithdrawalPrice = (key: string): number | null =>
     splitInstrumentKey(key)?.[0] === 'tv' ? this.priceOf(key) : this.getTradablePrice(key);
 
@@ -69,13 +75,16 @@ export class TradingService {
 
   fmt = (price: number): string => this.context.fmt?.(price) ?? fmtPrice(price);
 
-  /** The host's format may carry a currency and decimals that suit its own instrument only. */
+  /**
+   * Formats a price. The chart's own format is used only for its own instrument, because it may contain a currency and
+   * decimals that don't suit others.
+   */
   formatPriceOf = (key: string, price: number): string =>
     key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? fmtPrice(price) : formatUsd(price);
 
   priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
 
-  /** A position that was paid in full has none worth showing. */
+  /** Returns the liquidation price, or null if the position has no leverage and isolated margin. */
   shownLiqPrice(key: string): number | null {
     const { account } = this;
     const onMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';
@@ -92,7 +101,10 @@ export class TradingService {
     return !told || canAcceptPriceAfterSync(this.account, key, told.p);
   }
 
-  /** Has something traded at the price of this moment: at once, or when it has been asked for. A press meanwhile is the same one. */
+  /**
+   * Runs a trade at a current price. If the price is only polled, a new one is requested first, and further clicks are
+   * ignored meanwhile.
+   */
   async trade(key: string, act: () => void, refuse = (): void => toast(T('Нет текущей цены'), 'err')): Promise<void> {
     const { account } = this;
     if (account.kind === 'replay' || !isPolled(key)) return act();
@@ -100,13 +112,16 @@ export class TradingService {
     this.asking = true;
     const answered = await this.isToldAnew(key).catch(() => false);
     this.asking = false;
-    // A replay may have begun on the chart.
+    // A replay may have started on the chart meanwhile.
     if (this.account !== account) return;
     if (answered) act();
     else refuse();
   }
 
-  /** Where nobody quotes the thing any more, the person may take its last price. */
+  /**
+   * Closes a position. If the instrument is no longer traded, the user is asked whether to close at its last known
+   * price.
+   */
   async close(key: string, changed: () => void): Promise<void> {
     const { account } = this;
     const closeAt = (price: MaybePrice): void => {

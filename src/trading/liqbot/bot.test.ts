@@ -20,7 +20,7 @@ const SIGNAL_AT = NOW - 3 * DAY;
 
 let widget: AssetChart;
 let bot: LiquidationBot;
-/** What the server has recorded, and since when. */
+/** The liquidations that the simulated server has recorded, and since when it records. */
 let recorded: { t: number; side: string; usd: number }[];
 let since: number | null;
 let feeds: (Partial<LiquidationFeed> | Error)[];
@@ -54,7 +54,7 @@ const said = (): string[] => bot.log.map(({ text }) => text.split(':')[0] ?? '')
 
 beforeEach(async () => {
   mockMarket({ liqBot: { tf: '1h' } });
-  // Answers about events are shared for a few seconds.
+  // Responses are cached for a few seconds, so each test starts at a later time.
   vi.setSystemTime(NOW + ++tests * 20_000);
   [recorded, since, feeds, polls] = [[{ t: SIGNAL_AT, side: 'long', usd: 5000.7 }], 0, [], []];
   QZ.server = { enabled: () => true, request, avgCandles } as unknown as NonNullable<typeof QZ.server>;
@@ -264,7 +264,7 @@ describe('live', () => {
     await settle();
     widget.replayAt(NOW - 5 * HOUR);
     await settle(5000);
-    // A fifth of the bot's own 1000 $, five times.
+    // The position is a fifth of the bot's own $1000 with fivefold leverage.
     const [made] = demo.d.fills;
     expect([demo.mode(), demo.lev(), made]).toMatchObject(['cross', 10, { side: 'sell', price: 200, qty: 5, lev: 5 }]);
   });

@@ -1,4 +1,7 @@
-/** The bot of one chart: what it is busy with, what it found, and which of its modes run. Its panel draws that. */
+/**
+ * The liquidation bot of one chart: runs tests, optimises the settings, and starts or stops trading in the simulator or
+ * with the demo account. The panel shows its state.
+ */
 import { save } from '../../app/save';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { errorMessage } from '../../foundation/helpers';
@@ -24,7 +27,7 @@ const LOG_LENGTH = 30;
 
 export type ShownTestResult = TestResult & Pick<BotHistory, 'from' | 'to' | 'tf'>;
 
-/** Why the live bot would wait in vain on this chart. */
+/** Returns why the bot can't trade live on this chart, or an empty text. */
 function obstacleOf({ source, state }: AssetChart): string {
   if (!serverOn()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
   if (isTradingView(source.own)) return T('Нет данных о ликвидациях для этой монеты');
@@ -32,15 +35,21 @@ function obstacleOf({ source, state }: AssetChart): string {
 }
 
 export class LiquidationBot implements BotReporter {
+  /** The result of the last test, whose trades are shown on the chart. */
   res: ShownTestResult | null = null;
+  /** What the bot is doing at the moment, or an empty text. */
   busy = '';
+  /** The last error message, or an empty text. */
   err = '';
-  /** The pick that made the settings and the result. */
+  /** The result of the last automatic optimisation, if the settings weren't changed since. */
   picked: { risk: RiskLevel; tried: number; fits: number; stats: TestResult['stats'] } | null = null;
-  /** Newest first. */
+  /** The log that the panel shows, newest entries first. */
   log: { at: number; text: string }[] = [];
+  /** The bot that trades with the demo account, while it runs. */
   live: LiveBot | null = null;
+  /** The bot that trades in the replay, while it runs. */
   sim: SimulatorBot | null = null;
+  /** The last loaded history, which is used again for a few minutes. */
   hist: { key: string; at: number; history: BotHistory } | null = null;
   private readonly life = new AbortController();
 
@@ -57,7 +66,7 @@ export class LiquidationBot implements BotReporter {
     this.log = [{ at: Date.now(), text }, ...this.log].slice(0, LOG_LENGTH);
   };
 
-  /** The trades are to fall on the chart's own candles. */
+  /** Switches the chart to the bot's timeframe, so that the trades match its candles. */
   private turnChart(): void {
     this.widget.setTf(settings().tf);
   }
@@ -74,7 +83,7 @@ export class LiquidationBot implements BotReporter {
     return loaded;
   }
 
-  /** Work on the history, one at a time; once the bot is gone, nothing of it goes on. */
+  /** Loads the history and runs a job with it, one job at a time. Stops when the bot is closed. */
   private async work(job: (history: BotHistory) => void | Promise<void>): Promise<void> {
     if (this.busy) return;
     this.busy = T('Загрузка истории…');
@@ -91,7 +100,7 @@ export class LiquidationBot implements BotReporter {
     this.draw();
   }
 
-  /** Without one set, it is taken from the history. False when that has none to give. */
+  /** If the user set no threshold, takes one from the history. Returns false if the history has no liquidations. */
   private hasThreshold({ liq }: BotHistory): boolean {
     const cfg = settings();
     if (cfg.thr > 0) return true;
@@ -115,6 +124,7 @@ export class LiquidationBot implements BotReporter {
     return res;
   }
 
+  /** Tests the present settings on the history. */
   run(): Promise<void> {
     return this.work((loaded) => {
       this.needThreshold(loaded);
@@ -122,6 +132,7 @@ export class LiquidationBot implements BotReporter {
     });
   }
 
+  /** Finds the best settings for the chosen risk level, and stores them. */
   auto(): Promise<void> {
     const { risk, dep, fee } = settings();
     return this.work(async (loaded) => {
@@ -133,7 +144,7 @@ export class LiquidationBot implements BotReporter {
       this.life.signal.throwIfAborted();
       if (!cfg) throw new Error(T('На этой истории стратегия не нашлась: мало сигналов. Выберите период длиннее.'));
       const { thr, dir, logic, lev, size, sl, tp, bars } = cfg;
-      // Rounded up, the threshold would lose the very candle that gave it.
+      // Rounding up could set the threshold above the liquidations of the candle that it came from.
       Object.assign(settings(), { thr: Math.floor(thr) || thr, dir, logic, lev, size, sl, tp, bars });
       save();
       this.picked = { risk, tried, fits, stats: this.test(loaded).stats };
@@ -187,7 +198,7 @@ export class LiquidationBot implements BotReporter {
     this.draw();
   }
 
-  /** What ends with it, in words for a question. */
+  /** Returns a warning about what ends when the bot is closed, or null if it isn't trading live. */
   loss(): string | null {
     return this.live && T('Бот ликвидаций остановится. Его сделки и открытая позиция останутся на демо-счёте.');
   }

@@ -1,4 +1,4 @@
-/** The candles of a run with their liquidations. */
+/** Loads candles and their liquidations for the liquidation bot. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
@@ -19,10 +19,10 @@ import { fmtDate } from '../../foundation/time/date-text';
 export const MAX_BARS = 30_000;
 const FEWEST_BARS = 30;
 const CANDLES_A_WINDOW = 2000;
-/** Well under the buckets that one answer of the server holds. */
+/** Below the number of candles for which the server returns liquidations in one response. */
 const CANDLES_A_PIECE = 10_000;
 
-/** As much of a chart as a history needs. */
+/** The properties of a chart that are needed to load its history. */
 export interface ChartedInstrument {
   source: { own: Instrument };
   state: { tf: ChartTimeframe };
@@ -72,7 +72,10 @@ async function averaged(pair: string, tf: ChartTimeframe, range: TimeRange): Pro
   return fetchCandlesInWindows(range, cut(range, CANDLES_A_WINDOW * getTimeframeLength(tf)), 2, ask, () => false);
 }
 
-/** The server's average; where that fails or is short, what the chart itself would show. */
+/**
+ * Loads the average candles of all exchanges from the server. If there are too few, the chart's own data source is
+ * used.
+ */
 export async function candles(
   { source: { own } }: ChartedInstrument,
   tf: ChartTimeframe,
@@ -84,7 +87,10 @@ export async function candles(
   return served.length >= FEWEST_BARS ? served : market.range(own, tf, from, getCandleEnd(align(to - 1, tf), tf));
 }
 
-/** `since`: from when the server has recorded, infinite while it has nothing. Without it a calm can't be told from a gap. */
+/**
+ * Loads the liquidations of candles. `since` is when the server began to record them, or infinite if it hasn't recorded
+ * any. Before that time, missing liquidations don't mean that there were none.
+ */
 async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
   const ms = getTimeframeLength(tf);
   const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), getCandleEnd(pts.at(-1)?.t ?? 0, tf)) + 1];
@@ -98,7 +104,10 @@ async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTime
   return { liq, source: series.source, since: series.since ?? Infinity };
 }
 
-/** Only the time whose liquidations are known: before that, quiet candles would pass for a calm market. */
+/**
+ * Loads the history for a test. It begins when the server began to record liquidations, because earlier candles would
+ * seem to have none.
+ */
 export async function history(widget: ChartedInstrument, asked: Wish | number): Promise<BotHistory> {
   const wish: Wish = typeof asked === 'number' ? { days: asked } : { ...asked };
   const { tf, from, to, ms } = span(widget, wish);

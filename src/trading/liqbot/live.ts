@@ -1,4 +1,7 @@
-/** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
+/**
+ * Trades with the demo account. It polls the server for liquidations, adds up those of the current candle, and opens a
+ * position when they reach the threshold.
+ */
 import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import { subscribeToMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
@@ -19,20 +22,20 @@ import { formatDollars, enter, exitPosition, type BotReporter } from './orders';
 import { settings } from './settings';
 
 export class LiveBot {
-  /** The line that the panel shows. */
+  /** The status that the panel shows. */
   state = T('Бот ждёт сигнал');
-  /** It can't trade: the server doesn't answer or has never recorded a liquidation, or no prices come. */
+  /** Whether the bot can't trade, because the server doesn't respond, has no liquidations, or the price is outdated. */
   hasNoData = false;
   private recording = false;
   private readonly length: number;
-  /** The id of the newest liquidation seen; null before the first answer. */
+  /** The id of the newest liquidation that was received, or null before the first response. */
   private last: number | null = null;
   private candle = { t: 0, l: 0, s: 0, fired: false };
-  /** When the bot opened the position that it holds. */
+  /** When the bot opened its present position, or null. */
   private openAt: number | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private stopped = false;
-  /** Its chart may be off the page, and nobody else asks for the price then. */
+  /** Keeps the price polled, even if the chart is no longer on the page. */
   private readonly unwatch: () => void;
 
   constructor(
@@ -74,7 +77,10 @@ export class LiveBot {
     this.reporter.draw();
   }
 
-  /** What happened before the start doesn't count. Answers whether the server has more at once. */
+  /**
+   * Adds new liquidations to the current candle. Those from before the bot's start don't count. Returns whether the
+   * server has more of them already.
+   */
   private count({ items, last, more, gap }: LiquidationFeed): boolean {
     const t = Math.floor(Date.now() / this.length) * this.length;
     if (this.candle.t !== t) this.candle = { t, l: 0, s: 0, fired: false };
@@ -82,13 +88,17 @@ export class LiveBot {
     const fresh = seen === null ? [] : items.filter(({ id }) => id > seen);
     for (const { at, side, usd } of fresh) if (at >= t && usd > 0) this.candle[side === 'long' ? 'l' : 's'] += usd;
 
-    // The cursor follows the whole record: left at this coin's last event, it would fall too far behind in a quiet hour.
+    // The id of the last liquidation of any coin is stored. With the id of this coin's last one, the bot could fall too
+    // far behind in a quiet hour.
     const behind = Boolean(more && !gap) && fresh.length > 0;
     this.last = Math.max(behind ? 0 : last, ...items.map(({ id }) => id));
     return behind;
   }
 
-  /** None while quotes have stopped, as they do in a hidden tab: a trade at the price from before a wave would win the wave. */
+  /**
+   * Returns the price, or null if it is outdated, as it can be in a hidden tab. A trade at a price from before a strong
+   * movement would make an unfair profit.
+   */
   private price(): number | null {
     const quote = getQuoteUnlessOnHold(this.widget.paperKey());
     return quote && isFreshEnoughToTrade(quote.ts) ? quote.p : null;

@@ -1,4 +1,6 @@
-/** What the bot does on a paper account: it enters, and it leaves when the time is up. The account does the rest. */
+/**
+ * Opens and closes the bot's positions on a paper account. The account itself executes the stop loss and take profit.
+ */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
@@ -12,7 +14,7 @@ import { formatMoney } from '../../foundation/text/money';
 
 type Log = (text: string) => void;
 
-/** Whom a running bot tells. */
+/** Receives log messages and updates the panel while a bot trades. */
 export interface BotReporter {
   say: Log;
   draw(): void;
@@ -20,12 +22,15 @@ export interface BotReporter {
 
 export const getDirectionWord = (side: Side): string => (side === 'buy' ? T('лонг') : T('шорт'));
 
-/** Dollars with cents where they matter. */
+/** Formats dollars, with cents only for amounts below 100. */
 export function formatDollars(value: number, sign = false): string {
   return formatMoney(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
 }
 
-/** On an account that others trade on, the bot's `purse` bounds what its share is taken of. */
+/**
+ * Opens a position. `maxFunds` limits the funds from which its size is computed, because the user may trade with the
+ * same account.
+ */
 export function enter(
   account: Account,
   widget: Pick<AssetChart, 'paperKey' | 'tradeCtx'>,

@@ -1,4 +1,4 @@
-/** The liquidation bot's settings: one record in the diary's settings for every panel and chart. */
+/** The liquidation bot's settings. They are stored in the diary's settings, and all charts share them. */
 import { engine } from '../../diary/engine';
 import { isCalendarDay } from '../../foundation/time/days';
 import { isRecord } from '../../foundation/type-guards';
@@ -37,7 +37,7 @@ export const DEFAULTS: Readonly<BotSettings> = {
 
 export const NUMERIC_SETTINGS = ['dep', 'lev', 'size', 'thr', 'sl', 'tp', 'bars', 'fee', 'days'] as const;
 
-/** The stored record itself; whatever is missing or unreadable in it has become its default. */
+/** Returns the stored settings object itself, in which missing or invalid values have been replaced by defaults. */
 export function settings(): BotSettings {
   const all = engine.get()?.settings;
   const stored = isRecord(all?.['liqBot']) ? all['liqBot'] : {};

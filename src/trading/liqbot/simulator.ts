@@ -1,4 +1,4 @@
-/** The bot in a replay: it signals when a bar closes and enters at the next open, as the test on history does. */
+/** Trades in a replay. As in the test on history, a signal at a candle's close opens a position at the next open. */
 import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Replay } from '../../charts/widgets/asset/types';
@@ -15,7 +15,7 @@ export class SimulatorBot {
   private readonly byOpen: Map<number, CandleLiquidations | undefined>;
   private replay: Replay | null = null;
   private pending: Side | null = null;
-  /** For how many ms of finished bars the bot's own position has stood; null without one. */
+  /** For how many milliseconds of finished candles the bot's position has been open, or null without a position. */
   private held: number | null = null;
 
   constructor(
@@ -33,7 +33,7 @@ export class SimulatorBot {
     this.widget.onReplayOpen = this.widget.onReplayBar = null;
   }
 
-  /** A new replay knows nothing of the last one's signal and entry. */
+  /** Returns the chart's replay. After a new start, the signal and position of the previous replay are forgotten. */
   private current(): Replay | null {
     if (this.replay !== this.widget.replay) this.pending = this.held = null;
     return (this.replay = this.widget.replay);

@@ -1,4 +1,7 @@
-/** The account in figures, with its leverage, margin mode and fee; or the question for its first deposit. */
+/**
+ * The account's balance and profit, with its leverage, margin mode and fee. A new account shows a form for the first
+ * deposit instead.
+ */
 import type { NumberField } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

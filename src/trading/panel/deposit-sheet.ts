@@ -1,4 +1,4 @@
-/** Tops the deposit up, or takes from it. */
+/** Opens a sheet that deposits money to a paper account or withdraws it. */
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

@@ -1,4 +1,4 @@
-/** The panel's order ticket, for a chart that has no trading window. */
+/** The order form of the trading panel, for charts without a trading window. */
 import { roundPrice } from '../../charts/model/short-numbers';
 import type { ButtonHandlers } from '../../charts/widgets/chart-controls';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
@@ -43,7 +43,7 @@ export class OrderTicket {
     this.fields = { price: numbers.add(null), amount: numbers.add(null), tp: numbers.add(null), sl: numbers.add(null) };
   }
 
-  /** What its buttons change; the panel is drawn after each. */
+  /** Handlers of the form's buttons. The panel is drawn again after each click. */
   readonly presses: ButtonHandlers = {
     ppside: (side) => (this.side = side as Side),
     pptype: (type) => this.setType(type as OrderType),
@@ -76,7 +76,7 @@ export class OrderTicket {
     if (isPositiveNumber(deal.price)) this.offer(convertQuantityToUnit(qty, this.unit, deal));
   }
 
-  /** Whether the account took the order. */
+  /** Places the order and returns whether the account accepted it. */
   submit(): boolean {
     const { side, type } = this;
     const { price, tp, sl } = this.fields;

@@ -1,4 +1,4 @@
-/** The face of whatever account its host hands it: figures, an order ticket and tables. The rules are the account's. */
+/** The trading panel: the account's figures, an order form, and tables of positions, orders and trades. */
 import type { TradeContext } from '../../charts/widgets/asset/types';
 import { handleButtonClicks } from '../../charts/widgets/chart-controls';
 import { type NumberField, NumberFields } from '../../forms/fields/number-field';
@@ -25,7 +25,7 @@ import { haptic, el } from '../../foundation/ui/elements';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 export interface PanelOptions {
-  /** False where the chart has a trading window of its own. */
+  /** Whether the panel has an order form. False if the chart has a trading window. */
   ticket?: boolean;
 }
 
@@ -36,7 +36,10 @@ export class Panel {
   private readonly firstDeposit: NumberField = this.numbers.add(null);
   private readonly desk: TradingService;
   private readonly ticket: OrderTicket;
-  /** A position that is closed here, without its chart, mustn't have an older price than that chart shows elsewhere. */
+  /**
+   * Subscriptions to live prices of all positions. A position must not be closed here at an older price than its own
+   * chart shows.
+   */
   private readonly followed = new LivePriceSubscriptions();
   private tab: TradeTable = 'positions';
 
@@ -94,12 +97,12 @@ export class Panel {
     this.host.classList.remove('paper-panel');
   }
 
-  /** The ticket's quantity in pieces, at the price now. */
+  /** Returns the quantity in the order form, converted to units at the current price. */
   qty(): number {
     return this.ticket.qty(this.desk.createIntendedTrade(this.desk.price));
   }
 
-  /** A market order at once. */
+  /** Places a market order without the form. */
   quick(side: Side, qty?: number): OrderResult {
     const result = this.desk.send({ side, type: 'market', qty: isPositiveNumber(qty) ? qty : this.qty() });
     toastOrderResult(this.desk.account, result);
@@ -107,7 +110,7 @@ export class Panel {
     return result;
   }
 
-  /** Leads to the field of the first deposit. */
+  /** Focuses the field for the first deposit. */
   focusDeposit(): void {
     this.numbers.focus(this.firstDeposit);
   }
@@ -161,7 +164,7 @@ export class Panel {
     const v = formatMoney(account.paidIn());
     const text = T('Позиции, ордера и сделки будут удалены, баланс снова станет {v}.', { v });
     const sure = await askToConfirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
-    // The question was about the account shown then; a replay may have ended meanwhile.
+    // The account may have changed while the question was open, for example because a replay ended.
     if (!sure || this.life.signal.aborted || account !== this.desk.account) return;
     account.reset();
     this.changed();

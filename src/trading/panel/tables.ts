@@ -1,4 +1,4 @@
-/** Positions, open orders, trades and money moves. */
+/** The tables of positions, open orders, trades, deposits and withdrawals. */
 import { pad } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -18,7 +18,7 @@ const NONE = '—';
 
 type Column<Row> = readonly [title: string, cell: (row: Row) => MarkupPart];
 
-/** The labels stand in each cell too: in a narrow panel a row is a small card. */
+/** Each cell also has its column's label, because a row is shown as a card if the panel is narrow. */
 function table<Row>(rows: readonly Row[], empty: string, columns: readonly Column<Row>[]): Markup {
   if (rows.length === 0) return html`<p class="pp-empty">${empty}</p>`;
   const head = columns.map(([title]) => html`<th>${title}</th>`);
@@ -28,7 +28,7 @@ function table<Row>(rows: readonly Row[], empty: string, columns: readonly Colum
   return html`<table class="tbl num"><thead><tr>${head}</tr></thead><tbody>${body}</tbody></table>`;
 }
 
-/** By the device's clock. */
+/** Uses the time zone of the device. */
 function when({ at }: { at: number }): string {
   const date = new Date(at);
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(pad).join(':');

@@ -1,4 +1,4 @@
-/** The panel in a sheet, over a chart that stays usable. */
+/** Opens the trading panel in a sheet. The chart beside it can still be used. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { html } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';

@@ -1,4 +1,4 @@
-/** An account as an Excel workbook. Its texts are Russian in every language, like those of the diary's workbooks. */
+/** Exports a paper account as an Excel workbook. Like the diary's workbooks, it is always in Russian. */
 import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -26,15 +26,15 @@ const CHG = { ...B, fmt: '#,##0.00;[Red]-#,##0.00' };
 const PCT = { ...B, fmt: '0.00%;[Red]-0.00%' };
 const NOTE = { italic: true, color: '5B6B88' };
 const LABEL = { ...B, bold: true };
-/** 1 January 1970 among a spreadsheet's days. */
+/** 1 January 1970 as an Excel date, which is a number of days. */
 const EPOCH = 25_569;
 
-/** By the device's clock. */
+/** Converts a time to an Excel date in the device's time zone. */
 function serial({ at }: { at: number }): number {
   return (at - new Date(at).getTimezoneOffset() * MINUTE) / DAY + EPOCH;
 }
 
-/** As written. */
+/** As written: these texts are Russian in every language. */
 const WORDS = {
   demo: 'Демотрейдинг',
   replay: 'Симулятор торговли',
@@ -49,7 +49,7 @@ const WORDS = {
   in: 'Пополнение',
 };
 
-/** As written. */
+/** As written: column titles, which aren't translated. */
 const FILLS: readonly Column<Fill>[] = [
   ['Дата и время', 20, DT, serial],
   ['Инструмент', 22, B, ({ title, key }) => title || key],
@@ -63,7 +63,7 @@ const FILLS: readonly Column<Fill>[] = [
   ['Плечо', 8, B, ({ lev }) => `${lev ?? 1}×`],
 ];
 
-/** As written. */
+/** As written: column titles, which aren't translated. */
 const MOVES: readonly Column<MoneyMove>[] = [
   ['Дата и время', 20, DT, serial],
   ['Операция', 16, B, ({ kind }) => WORDS[kind]],
@@ -78,7 +78,7 @@ function writeTable<Row>(sheet: Sheet, columns: readonly Column<Row>[], newestFi
   });
 }
 
-/** As written. */
+/** As written: the names of the sheets and their rows aren't translated. */
 function writeSheets(book: Book, account: Account, priceOf?: GetPrice): void {
   const { fills, moves = [], fee = 0 } = account.d;
   const trades = book.sheet('Сделки');
@@ -108,19 +108,19 @@ function writer(): Writer {
   return QZ.xlsxw;
 }
 
-/** As written. */
+/** As written: the file name isn't translated. */
 function fileName({ kind }: Account): string {
   return `${WORDS[kind]} — сделки ${dayNow()}.xlsx`;
 }
 
-/** The demo account is valued at live prices, a replay's at those of its own moment. */
+/** Creates the workbook. The demo account is valued at live prices, the account of a replay at the replay's prices. */
 export function xlsx(account: Account, replayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
   const book = new (writer().Workbook)();
   writeSheets(book, account, account.kind === 'replay' ? replayPrice : livePrice);
   return book.build();
 }
 
-/** Null after a failure, which has been told. */
+/** Saves the workbook as a file. Returns null if that fails, after showing the error. */
 export async function saveXlsx(
   account: Account,
   replayPrice?: GetPrice,

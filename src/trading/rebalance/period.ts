@@ -1,4 +1,4 @@
-/** Which stretch of history a run takes. */
+/** Chooses the period of a simulation. */
 import { addDays, dayEndMs, dayStartMs, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
@@ -10,7 +10,7 @@ type Chosen = Pick<RebalanceSettings, 'tf' | 'from' | 'to'>;
 export interface Period {
   from: number;
   to: number;
-  /** It begins later than chosen: the server keeps no older candles. */
+  /** Whether the period begins later than the user chose, because the server stores no older candles. */
   cut: boolean;
 }
 
@@ -23,7 +23,7 @@ export function period(chosen: Chosen, now = Date.now()): Period {
   return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut };
 }
 
-/** By the days that the server keeps. */
+/** The suggested periods in days, by the number of days for which the server stores candles. */
 const QUICK = {
   7: [
     [1, '1 день'],

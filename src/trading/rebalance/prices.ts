@@ -1,4 +1,4 @@
-/** Past closes from the app's server. */
+/** Loads past closing prices from the app server and caches them. */
 import { byTime } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
 import { cut } from '../../market/bars/paged-candles';
@@ -9,10 +9,10 @@ const PAGE = 4900;
 const LIMIT = 5000;
 const PERIODS_KEPT = 4;
 
-/** By period, the one used last at the end; within it by pair. */
+/** Closing prices by period and then by pair. The period that was used last is at the end. */
 const memory = new Map<string, Map<string, ValueHistory>>();
 
-/** A period whose last candle is still open isn't kept. */
+/** Returns the cached prices of a period. A period whose last candle hasn't closed isn't cached. */
 function remembered(tf: BotTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;
   const known = memory.get(name) ?? new Map<string, ValueHistory>();
@@ -28,11 +28,13 @@ async function load(sym: string, tf: BotTimeframe, from: number, to: number): Pr
     const rows = await QZ.server?.candles(sym, tf, page.from, page.to < to ? page.to - 1 : to, LIMIT);
     for (const [t, , , , close] of rows ?? []) if (t >= from && t <= to && close > 0) found.push({ t, close });
   }
-  // Of two rows of one candle the first counts.
+  // If a candle occurs twice, its first row counts.
   return byTime(found.toReversed()).map(({ t, close }) => [t, close]);
 }
 
-/** `bad`: the pairs without any close, or with a page that failed. Never fails. */
+/**
+ * Loads closing prices. `bad` lists the pairs without any price or with a failed request. The promise never rejects.
+ */
 export async function prices(
   symbols: readonly string[],
   from: number,

@@ -172,7 +172,7 @@ describe('the settings', () => {
 
 const load = (days: number) => prices(['AUSDT'], HOUR / 2, days * DAY, '1h');
 
-/** Each pair has candles from its moment on; any other fails. */
+/** Simulates a server that has candles of each pair from the given time on. Requests for other pairs fail. */
 function serve(listed: Record<string, number>) {
   const candles = vi.fn<(sym: string, tf: string, from: number, to: number) => Promise<number[][]>>(
     async (sym, tf, from, to) => {

@@ -1,4 +1,7 @@
-/** A strategy on real history, beside buying and holding and beside bitcoin alone. */
+/**
+ * Simulates a rebalancing strategy on past prices, and compares it with holding the same assets and with holding only
+ * bitcoin.
+ */
 import { deepCopy } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -27,7 +30,7 @@ export const SWEEP_THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 
 
 export interface RunResult {
   sim: Simulation;
-  /** Of the bot, of buying and holding, and of bitcoin. */
+  /** The performance of the strategy (`s`), of holding the same assets (`h`), and of bitcoin (`b`). */
   s: PerformanceStats;
   h: PerformanceStats;
   b: PerformanceStats | null;
@@ -81,7 +84,7 @@ function bitcoinAlone(
   });
 }
 
-/** Between two thresholds the page may answer. */
+/** Pauses between two thresholds, so that the page stays responsive. */
 async function sweepRows(
   thresholds: readonly number[],
   tried: (threshold: number) => Simulation,
@@ -104,7 +107,10 @@ async function sweepRows(
   return rows;
 }
 
-/** What is typed into the settings while the prices load is for the next run. */
+/**
+ * Runs a simulation with a copy of the settings, so that changes made while the prices load affect only the next one.
+ * `thresholds` are compared afterwards.
+ */
 export async function run(settings: RebalanceSettings, thresholds?: readonly number[]): Promise<RunOutcome> {
   const strategy = deepCopy(settings);
   const { tf } = strategy;

@@ -1,4 +1,7 @@
-/** The rebalancing bot's settings: first made from the open portfolio, then kept in the diary's settings. */
+/**
+ * The settings of the rebalancing bot. They are first created from the open portfolio, and then stored in the diary's
+ * settings.
+ */
 import { engine } from '../../diary/engine';
 import { clamp, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -19,7 +22,7 @@ export const DEFAULT_THRESHOLD = { pp: 5, rel: 20 } as const;
 export const tickerOf = (sym: string): string => sym.replace(/USDT$/, '');
 export const createWeightedAsset = (ticker: string, w: number): WeightedAsset => ({ sym: `${ticker}USDT`, ticker, w });
 
-/** Pairs that are spelt as the server's history spells them, weighed by their value in per cent. */
+/** Returns a category's coins whose prices the server stores, with their shares of the value in percent. */
 function assetsOf(category: string): WeightedAsset[] {
   const held = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);
@@ -39,7 +42,10 @@ function example(): RebalanceCategory[] {
   ];
 }
 
-/** A portfolio with nothing to rebalance gets an example. */
+/**
+ * Creates the categories and targets from the open portfolio, or from an example if the portfolio has nothing to
+ * rebalance.
+ */
 export function fromPortfolio(): Plan {
   const all = engine.get()?.categories ?? [];
   const funds = all.filter(({ name, fund }) => fund || name === engine.fundName());
@@ -77,7 +83,10 @@ function soundPlan(stored: Record<string, unknown>): Plan {
   };
 }
 
-/** The stored record itself, made or repaired. Its lists are new at each call: change them at once, or ask again. */
+/**
+ * Returns the stored settings object itself, created or repaired if necessary. Its lists are replaced at each call, so
+ * don't keep them.
+ */
 export function conf(): RebalanceSettings {
   const all = engine.get()?.settings;
   const found = all?.['bot'];

@@ -1,4 +1,4 @@
-/** Keeping categories at their targets, played on past closes. */
+/** Simulates a portfolio whose categories are kept at their target shares, with past closing prices. */
 import { sum } from '../../foundation/lists';
 import { addDays, parseIso } from '../../foundation/time/days';
 import { mapClosesByStep, getStepDay, momentOf } from './simulation-steps';
@@ -12,15 +12,15 @@ import type {
   RebalanceTrade,
 } from './types';
 
-/** Dollars: no trade is as small as the first, and no category is bought up by as little as the second. */
+/** In dollars. Smaller trades aren't made, and a category isn't bought for less than `MIN_PURCHASE`. */
 const LEAST_TRADE = 0.01;
 const LEAST_PURCHASE = 1;
 
-/** One entry of one category: a coin that stands in two of them is held twice. */
+/** A coin of one category. The same coin in two categories has two holdings. */
 interface Holding {
   sym: string;
   cat: string;
-  /** Of its category. */
+  /** The coin's share of its category. */
   share: number;
   closes: ReadonlyMap<SimulationStep, number>;
   units: number;
@@ -36,7 +36,7 @@ export function getTradedCategories(cats: readonly RebalanceCategory[]): Rebalan
   return cats.filter(({ target, assets }) => target > 0 && assets.length > 0);
 }
 
-/** A step checks when this differs from that of the step before. */
+/** Returns a key of the period between two checks. The portfolio is checked when the key changes. */
 function roundOf(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
   if (freq === 'bar') return step;
   const day = getStepDay(step);
@@ -97,7 +97,10 @@ class Portfolio {
   }
 }
 
-/** Sales first; then the categories that lag most are served first, from what the fund has above its own target. */
+/**
+ * Sells from categories above their target, and then buys for those below, beginning with the one furthest below.
+ * Purchases leave the fund at its own target.
+ */
 function rebalance(portfolio: Portfolio, { threshold, mode, fund }: RebalanceStrategy): void {
   const band = Math.max(0, threshold / 100);
   const measured = (total: number) =>

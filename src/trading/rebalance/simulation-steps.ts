@@ -1,4 +1,4 @@
-/** The moments that a simulation runs over. */
+/** The steps of a simulation: days, or the times of shorter candles. */
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import type { ClosesByPair, ValueHistory, SimulationStep } from './types';
 
@@ -7,7 +7,7 @@ const dateOf = (moment: number): string => isoDate(new Date(moment));
 export const momentOf = (step: SimulationStep): number => (typeof step === 'string' ? dayStartMs(step) : step);
 export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : dateOf(step));
 
-/** Of two closes on one day the later counts. */
+/** Returns the closing prices by step. If a day has two, the later one counts. */
 export function mapClosesByStep(closes: ValueHistory | undefined, daily: boolean): Map<SimulationStep, number> {
   return new Map(closes?.map(([moment, close]) => [daily ? dateOf(moment) : moment, close]));
 }
@@ -18,10 +18,10 @@ function common(closes: ClosesByPair, symbols: readonly string[], daily: boolean
   return shared.toSorted((a, b) => (a < b ? -1 : 1));
 }
 
-/** The days on which every one of the pairs has a close. */
+/** Returns the days for which all pairs have a closing price. */
 export const days = (closes: ClosesByPair, symbols: readonly string[]): SimulationStep[] =>
   common(closes, symbols, true);
 
-/** The candles that every one of the pairs has. */
+/** Returns the candle times for which all pairs have a closing price. */
 export const steps = (closes: ClosesByPair, symbols: readonly string[]): SimulationStep[] =>
   common(closes, symbols, false);

@@ -4,19 +4,19 @@ import type { ValueHistory } from './types';
 
 const YEAR = 365 * DAY;
 
-/** Fractions. */
+/** Performance figures as fractions: 0.1 means 10%. */
 export interface PerformanceStats {
   ret: number;
-  /** A year's return; null for less than a week. */
+  /** The yearly return, or null for less than a week. */
   cagr: number | null;
-  /** 0 or below. */
+  /** The maximum drawdown, which is 0 or negative. */
   maxDd: number;
   vol: number;
   sharpe: number;
   years: number;
 }
 
-/** What a series of values tells; null for fewer than two. */
+/** Computes the performance of a series of values, or returns null if it has fewer than two. */
 export function stats(series: ValueHistory): PerformanceStats | null {
   const [first, ...later] = series;
   if (!first || later.length === 0) return null;

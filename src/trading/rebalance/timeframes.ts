@@ -1,6 +1,6 @@
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 
-/** `keep`: the days of such candles that the app's server has; 0 is all of them. */
+/** `keep` is the number of days for which the app server stores these candles; 0 means all. */
 export const TF = {
   '5m': { ms: 5 * MINUTE, keep: 7 },
   '15m': { ms: 15 * MINUTE, keep: 7 },

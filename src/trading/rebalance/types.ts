@@ -1,30 +1,33 @@
 import type { BotTimeframe } from './timeframes';
 
 export interface WeightedAsset {
-  /** The default exchange's pair against USDT. */
+  /** The pair with USDT on the default exchange. */
   sym: string;
   ticker: string;
-  /** Relative to the others of its category. */
+  /** The weight relative to the category's other assets. */
   w: number;
 }
 
 export interface RebalanceCategory {
   name: string;
-  /** A fraction of the portfolio. */
+  /** The target share as a fraction of the portfolio. */
   target: number;
   assets: WeightedAsset[];
 }
 
 export interface RebalanceStrategy {
   cats: RebalanceCategory[];
-  /** The cash: sales go there, and purchases leave it its target. */
+  /** The cash fund. It receives the money from sales, and purchases leave it at its target share. */
   fund?: { name: string; target: number };
-  /** In "pp" percentage points of the portfolio, in "rel" per cent of the category's own target. */
+  /**
+   * How far a category may deviate from its target: in percentage points of the portfolio ("pp"), or in percent of the
+   * target ("rel").
+   */
   threshold: number;
   mode: 'pp' | 'rel';
-  /** Checked at every candle, or once a day, a week or a month. */
+  /** How often the portfolio is checked: at each candle, or once a day, week or month. */
   freq: 'bar' | 'D' | 'W' | 'M';
-  /** Per cent. */
+  /** The fee in percent. */
   fee: number;
   capital: number;
 }
@@ -32,14 +35,14 @@ export interface RebalanceStrategy {
 export interface RebalanceSettings extends Required<RebalanceStrategy> {
   tf: BotTimeframe;
   from: string;
-  /** Empty: through today. */
+  /** The last day; if empty, today. */
   to: string;
 }
 
 export type ValueHistory = [moment: number, value: number][];
-/** By pair, oldest first. */
+/** Closing prices by pair, oldest first. */
 export type ClosesByPair = Readonly<Record<string, ValueHistory | undefined>>;
-/** A day, which stands for its close, or the time at which a shorter candle opens. */
+/** A day, or the open time of a shorter candle in milliseconds. */
 export type SimulationStep = string | number;
 
 export interface RebalanceTrade {
@@ -48,7 +51,7 @@ export interface RebalanceTrade {
   side: 'buy' | 'sell';
   sym: string;
   cat: string;
-  /** Of a purchase with its fee, of a sale before it. */
+  /** The amount: of a purchase including its fee, of a sale before the fee. */
   usd: number;
   price: number;
   start?: true;
@@ -56,13 +59,13 @@ export interface RebalanceTrade {
 
 export interface Simulation {
   equity: ValueHistory;
-  /** The same first purchases, never touched again. */
+  /** The value of the first purchases if nothing is traded afterwards. */
   hold: ValueHistory;
   trades: RebalanceTrade[];
   fees: number;
   final: number;
   holdFinal: number;
-  /** The last shares, by the name of the category or the fund. */
+  /** The final shares by the name of the category or the fund. */
   alloc: Record<string, number>;
   capital: number;
 }

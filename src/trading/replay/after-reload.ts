@@ -1,8 +1,8 @@
-/** A reload ends a replay before anybody could read its result: the page that comes after it tells that. */
+/** Shows the result of a replay after the page was reloaded, because the reload ended the replay. */
 import { attempt } from '../../app/attempt';
 import { state } from '../../app/state';
 
-/** In the browser's tab alone, and only until the next page has read it. */
+/** The result is in the session storage, so only this browser tab has it, and only until it is shown. */
 const KEY = 'qz-sim-result';
 
 export function saveResultForReload(text: string): void {
@@ -13,7 +13,7 @@ export function showResultAfterReload(): void {
   attempt('replay', () => {
     state.firstRunToast ??= sessionStorage.getItem(KEY);
     sessionStorage.removeItem(KEY);
-    // A page that the browser had only put aside goes on with its replay.
+    // If the browser restores the page from its back-forward cache, the replay continues and has no final result yet.
     addEventListener('pageshow', () => sessionStorage.removeItem(KEY));
   });
 }

@@ -1,16 +1,18 @@
-/** The way that a price takes inside a replayed bar, and the ticks in which that way is shown. */
+/** Creates the path of the price inside a replayed candle, and divides it into ticks. */
 import type { Candle } from '../../charts/model/types';
 import { clamp } from '../../foundation/helpers';
 
 const MODULUS = 2_147_483_647;
 
-/** The same bar always takes the same way. */
+/**
+ * Returns a random number generator that depends only on the candle's time, so that a candle always has the same path.
+ */
 function seeded(time: number): () => number {
   let state = Math.abs(Math.floor(time / 1000)) % MODULUS || 1;
   return () => (state = (state * 48_271) % MODULUS) / MODULUS;
 }
 
-/** A rising candle goes to its low first. */
+/** Returns the order of a candle's prices. A rising candle reaches its low before its high. */
 function corners({ o, h, l, c }: Candle): number[] {
   return c >= o ? [o, l, h, c] : [o, h, l, c];
 }
@@ -28,7 +30,10 @@ function madeUp(bar: Candle): number[] {
   return [...path, bar.c];
 }
 
-/** Takes the path to an extreme at its price `index`, sparing both ends. Answers where a price was put in. */
+/**
+ * Makes the path reach the candle's high or low at the given index, without changing its first and last price. Returns
+ * the index at which a price was inserted, or infinity.
+ */
 function reach(path: number[], index: number, extreme: number): number {
   if (path[index] === extreme) return Infinity;
   if (index > 0 && index < path.length - 1) {
@@ -40,7 +45,10 @@ function reach(path: number[], index: number, extreme: number): number {
   return place;
 }
 
-/** From the open over both extremes to the close: along the lower candles where there are some. */
+/**
+ * Returns the prices of a candle from open to close, including its high and low. They follow the candles of a lower
+ * timeframe if there are any, and are random otherwise.
+ */
 export function barPath(bar: Candle, lower?: readonly Candle[] | null): number[] {
   const way = lower && lower.length > 1 ? lower.flatMap(corners) : madeUp(bar);
   const path = [bar.o, ...way.slice(1, -1).map((price) => clamp(price, bar.l, bar.h)), bar.c];
@@ -54,13 +62,13 @@ export interface PathTick {
   p: number;
   hi: number;
   lo: number;
-  /** The share of the ticks that are done with this one. */
+  /** The fraction of the ticks that are done after this one. */
   f: number;
-  /** The index of its last price in the path. */
+  /** The index of the tick's last price in the path. */
   last: number;
 }
 
-/** The open is no tick. */
+/** Divides a path into ticks. Its first price, the open, isn't part of a tick. */
 export function barTicks(path: readonly number[], wanted: number): PathTick[] {
   const count = clamp(wanted, 1, path.length - 1);
   let from = 1;

@@ -1,4 +1,7 @@
-/** What a replay loads as it plays: further bars, and the lower candles that show what happened inside them. */
+/**
+ * Loads what a replay needs while it plays: later candles, and candles of a lower timeframe, which show how the price
+ * moved inside a candle.
+ */
 import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import { getNextChunkEnd } from '../../charts/widgets/asset/history-range';
@@ -20,31 +23,37 @@ export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> =
   Y1: '1D',
 };
 
-/** Further bars are asked for when fewer are left. */
+/** Later candles are loaded when fewer than this number are left. */
 const BARS_IN_STOCK = 150;
-/** Lower candles are known so many bars ahead, and at a high speed for so long. */
+/**
+ * For how many candles ahead the lower timeframe is loaded. At high speed the playing time in `LOWER_AHEAD_MS` counts
+ * instead.
+ */
 const LOWER_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;
 const LOWER_AT_ONCE = 24;
 const FAILURES_BORNE = 2;
 const PATIENCE_MS = 3000;
 
-/** For one instrument in one timeframe: a replay that turns to another drops it, with the answers that it still awaits. */
+/**
+ * Loads for one instrument and timeframe. If the replay changes either, it creates a new loader, and responses to the
+ * old one are ignored.
+ */
 export class ReplayDataLoader {
   readonly subTf: ChartTimeframe | undefined;
-  /** Lower candles have come at least once. */
+  /** Whether candles of the lower timeframe have been received. */
   subOk = false;
-  /** The last request for further bars failed. */
+  /** Whether the last request for later candles failed. */
   failed = false;
   private dropped = false;
   private barsBusy = false;
   private subBusy = false;
   private subAskedAt = 0;
   private subFail = 0;
-  /** By the open of their bar; null where there are too few. */
+  /** Candles of the lower timeframe by the open time of their candle, or null if there are too few. */
   private readonly sub = new Map<number, Candle[] | null>();
 
-  /** `loadedTo` is infinite when the tape reaches the present. */
+  /** `loadedTo` is infinite if the loaded candles reach the present. */
   constructor(
     private readonly tape: ReplayTape,
     readonly inst: Instrument,
@@ -62,7 +71,10 @@ export class ReplayDataLoader {
     return this.sub.get(t) ?? null;
   }
 
-  /** Its lower candles are on their way. Without `patience` a slow source isn't waited for. */
+  /**
+   * Whether the candle's lower timeframe is still loading. Unless `waitsWithoutTimeout` is set, a slow data source is
+   * waited for only a few seconds.
+   */
   isWaitingForLower({ t }: Candle, patience: boolean): boolean {
     return this.subBusy && !this.sub.has(t) && (patience || !isOlderThan(this.subAskedAt, PATIENCE_MS));
   }

@@ -1,4 +1,7 @@
-/** For tests: a chart over a market whose every minute is known, so that all its timeframes agree. */
+/**
+ * A chart and a simulated market for tests. All timeframes are made from the same one-minute candles, so their prices
+ * agree.
+ */
 import { vi } from 'vitest';
 import { openDiary, createWanderingCandles } from '../../charts/indicators/fixture';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
@@ -15,7 +18,7 @@ import type { Candle } from '../../market/types';
 export const BEGIN = Date.UTC(2026, 2, 2);
 export const NOW = BEGIN + 10 * DAY;
 
-/** Calm enough for ten days of minutes. */
+/** Reduces price movements, so that prices stay realistic over ten days. */
 const calm = (price: number): number => 100 * (price / 100) ** 0.1;
 const MINUTES = createWanderingCandles((NOW - BEGIN) / MINUTE).map(({ o, h, l, c }, i) =>
   toCandleRow({ t: BEGIN + i * MINUTE, o: calm(o), h: calm(h), l: calm(l), c: calm(c), v: 1 }),
@@ -25,7 +28,9 @@ export function createBars(tf: ChartTimeframe, from = 0, to?: number | null): Ca
   return aggregate(MINUTES, tf).filter(({ t }) => t >= from && t < (to ?? Infinity));
 }
 
-/** Stops the clock and stands in for the sources; answers the toasts as they come. */
+/**
+ * Stops the clock and replaces the data sources. Returns the list to which the messages shown to the user are added.
+ */
 export function mockMarket(settings: Record<string, unknown> = {}): string[] {
   vi.useFakeTimers({ now: NOW });
   openDiary(settings);

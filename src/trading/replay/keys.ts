@@ -1,4 +1,7 @@
-/** Of several charts with a replay, the keys reach the one that was started or pressed last. */
+/**
+ * Keyboard shortcuts of replays. If several charts have a replay, the shortcuts control the one that was started or
+ * clicked last.
+ */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 
 let focused: AssetChart | null = null;

@@ -16,7 +16,7 @@ import { type ReplaySession, SPEEDS } from './session';
 import { pct } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
-/** The replays start after the hour that opens then. */
+/** The replay starts after the one-hour candle that opens at this time. */
 const START = BEGIN + 4 * DAY + 10 * HOUR;
 
 let widget: AssetChart;
@@ -46,7 +46,10 @@ async function turnTo(tf: ChartTimeframe): Promise<void> {
   await settle();
 }
 
-/** Whole bars have ended by the moment, and the forming one holds no price from after the minute that runs. */
+/**
+ * Checks that no visible price is from after the replay's time: all finished candles have ended by then, and the
+ * current one contains only prices up to the current minute.
+ */
 function expectNoFuture(): void {
   const { moment, tf } = session();
   const shown = [...widget.chart.points()];

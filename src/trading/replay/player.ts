@@ -1,4 +1,7 @@
-/** What a chart does about replays: the pick of a bar, the start, the exit, and who is told. */
+/**
+ * Controls the replays of a chart: choosing the first candle, starting and ending. Also notifies the trading window and
+ * the page that contains the chart.
+ */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
 import { findIndexAtTime } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
@@ -22,7 +25,10 @@ import { formatMoney } from '../../foundation/text/money';
 const FEWEST_BARS = 5;
 const FIRST_SPEED = 1000;
 
-/** A new start has the deposit and the margin of the one before, and none of its trades. */
+/**
+ * Returns the account of the next replay. It has the deposit, leverage and margin mode of the previous one, but none of
+ * its trades.
+ */
 function accountAfter(old: Account | undefined): Account {
   if (!old?.funded()) return old ?? newAccount();
   const account = newAccount(old.paidIn());
@@ -32,7 +38,7 @@ function accountAfter(old: Account | undefined): Account {
 
 type Figures = Record<'v' | 'p' | 'n', string | number>;
 
-/** Null before the first trade. */
+/** Returns the profit or loss of a replay, or null if nothing was traded. */
 function resultOf(session: ReplaySession | null): { won: boolean; text: string; figures: Figures } | null {
   const trades = session?.acct.totals().trades;
   if (!session || !trades) return null;
@@ -45,7 +51,7 @@ export class Player implements ReplayPlayer, AssetChartExtension {
   readonly buttons: AssetChartExtension['buttons'];
   private session: ReplaySession | null = null;
   private bar: ReplayBar | null = null;
-  /** What the trading window and the host were last told of. */
+  /** The state of which the trading window and the page were notified last. */
   private told = { replaying: false, state: '' };
   private readonly life = new AbortController();
 
@@ -74,7 +80,7 @@ export class Player implements ReplayPlayer, AssetChartExtension {
       if (result) saveResultForReload(result.text);
     };
     addEventListener('pagehide', leave, { signal });
-    // Its bar tells the position, also while nothing plays.
+    // The control bar shows the position, which can change while the replay is paused.
     const unlisten = on((account) => account === this.session?.acct && this.refresh());
     signal.addEventListener('abort', unlisten);
   }
@@ -110,7 +116,7 @@ export class Player implements ReplayPlayer, AssetChartExtension {
       toast(T('После этого бара нет истории — выберите бар левее'), 'err');
       return this.pick();
     }
-    // While other candles are on their way, those shown are still the old replay's.
+    // While candles of another timeframe load, the chart still shows those of the previous replay.
     const readAt = old?.tape.readAt ?? Date.now();
     const tape = new ReplayTape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf, readAt);
     const loadedTo = old?.supply.loadedTo ?? Infinity;
@@ -229,7 +235,7 @@ export class Player implements ReplayPlayer, AssetChartExtension {
     if (this.session?.playing) this.session.play(false);
   }
 
-  /** The language may have changed meanwhile. */
+  /** Creates the control bar again, because the language may have changed. */
   wake(): void {
     this.bar?.remove();
     this.bar = null;

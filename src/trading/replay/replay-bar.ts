@@ -1,4 +1,4 @@
-/** The replay's controls. They stand under the chart: over it they would hide the lowest prices. */
+/** The controls of a replay. They are below the chart, because over it they would cover the lowest prices. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { createSvgIcon, ICON_REPLAY } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';

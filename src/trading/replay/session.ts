@@ -1,4 +1,4 @@
-/** One replay on one chart: its tape, its account, and the loop that plays the one to the other. */
+/** One replay on one chart: plays the candles and passes their prices to the replay's account. */
 import { attempt } from '../../app/attempt';
 import { fmtCrossTime } from '../../charts/model/time-labels';
 import type { Candle, ViewOptions } from '../../charts/model/types';
@@ -17,7 +17,7 @@ import { copyBar, type OnPriceMove, type ReplayTape } from './tape';
 import { tickAlongPriceMove } from './walk-price';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Play time of one bar, in ms. */
+/** How long one candle is played, in milliseconds. */
 export const SPEEDS = [3000, 1000, 500, 300, 100] as const;
 const BARS_IN_VIEW = 150;
 const SHORTEST_TICK = 16;
@@ -34,7 +34,7 @@ export class ReplaySession implements Replay {
   supply: ReplayDataLoader;
   private venue: ExchangeListing | null;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Bars that are still to be finished at once. */
+  /** The number of candles to finish immediately. */
   private steps = 0;
   private toldAt = 0;
   private readonly ownLiveMs: number | undefined;
@@ -90,7 +90,10 @@ export class ReplaySession implements Replay {
     return parts.filter(Boolean).join(' · ');
   }
 
-  /** Up to the moment; while a bar is being picked, all that is loaded. */
+  /**
+   * Shows the candles up to the current time of the replay. While the user picks the first candle, all loaded candles
+   * are shown.
+   */
   show(view?: ViewOptions): void {
     const { widget, tape } = this;
     const { chart, fmt } = widget;
@@ -114,13 +117,13 @@ export class ReplaySession implements Replay {
     const { widget, tape } = this;
     const sameMarket = widget.inst.key === this.supply.inst.key;
     if (widget.state.tf === tape.tf && sameMarket) {
-      // The same candles again: what they hold is known, and news are those before and after.
+      // The same timeframe was loaded again. Only older and newer candles are added.
       tape.addOlder(widget.chart.points());
       if (candles.some(({ t }) => t === tape.all[0]?.t)) tape.addOlder(candles);
       if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles, Date.now());
       return this.show({ keepView: true });
     }
-    // Between two exchanges a price jumps by what they differ: nobody may win that.
+    // Prices differ between exchanges. Changing the exchange with an open position would make an unfair profit or loss.
     if (!sameMarket && this.acct.positions().length + this.acct.openOrders().length > 0)
       return this.turnBack(T('Сначала закройте позицию и отмените ордера'));
     if (this.playing && tape.anim) this.form('rest');
@@ -145,14 +148,21 @@ export class ReplaySession implements Replay {
     for (const text of fills.unpaid ?? []) toast(text, 'err', 3000);
   };
 
-  /** Whether the forming bar may move: its way must be the same however fast it is played. */
+  /**
+   * Whether the current candle can continue. It waits for the lower timeframe, so that the path of the price doesn't
+   * depend on the speed.
+   */
   private settled(): boolean {
     const { anim } = this.tape;
-    // Of a bar that was entered midway, only the lower candles tell which extremes are past and must fill nothing.
+    // If the candle was already partly played in another timeframe, only the lower timeframe shows which highs and lows
+    // are past and must not fill orders again.
     return anim !== null && (anim.k > 0 || !this.supply.isWaitingForLower(anim.whole, anim.since > anim.whole.t));
   }
 
-  /** Opens the next bar unless one is forming. False when nothing can move yet; where no bar will come, the play ends. */
+  /**
+   * Opens the next candle, unless one is in progress. Returns false if the replay has to wait. If there are no more
+   * candles, the replay stops.
+   */
   private ready(): boolean {
     const { tape, widget, supply } = this;
     const { next, anim } = tape;
@@ -178,7 +188,10 @@ export class ReplaySession implements Replay {
     this.widget.chart.updateLast(bar && copyBar(bar));
   }
 
-  /** One tick, all that the bar has left, or only as far as a price that every timeframe knows. */
+  /**
+   * Continues the current candle by one tick, to its end ("whole"), or to the next price that exists in every timeframe
+   * ("rest").
+   */
   private form(way: 'tick' | 'whole' | 'rest'): void {
     const { tape, widget } = this;
     const { next } = tape;
@@ -200,7 +213,9 @@ export class ReplaySession implements Replay {
     this.walk();
   }
 
-  /** Makes the steps that can be made now; the others follow the candles that they wait for. */
+  /**
+   * Finishes as many of the requested candles as possible. The others wait until their lower timeframe has been loaded.
+   */
   private walk(): void {
     clearTimeout(this.timer);
     while (this.steps > 0 && this.ready()) {

@@ -1,34 +1,43 @@
-/** History and the place in it that a replay has come to. It knows no chart, clock or account. */
+/**
+ * The candles of a replay and the position that it has reached. This class doesn't depend on a chart, a clock or an
+ * account.
+ */
 import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
 import { barPath, barTicks, type PathTick } from './bar-path';
 
-/** Of play time. */
+/** The playing time of a tick. */
 const TICK_MS = 45;
-/** Prices of a path for each lower candle: from its open over both extremes to its close. */
+/** The number of prices that each candle of the lower timeframe adds to a path: open, two extremes and close. */
 const CORNERS = 4;
-/** What happens at a bar's close still belongs to that bar. */
+/**
+ * Trades at a candle's close get a time slightly before its end, so that they belong to this candle and not to the next
+ * one.
+ */
 const WITHIN_BAR = 0.999;
 
 interface Forming {
-  /** As it will end, and as far as it has come. */
+  /** `whole` is the finished candle, `bar` the part of it that is visible so far. */
   whole: Candle;
   bar: Candle;
-  /** Its path begins then: at its open, or later when another timeframe had played a part of it. */
+  /** When the path begins: at the candle's open, or later if a part was already played in another timeframe. */
   since: number;
-  /** Empty until it first moves. */
+  /** The prices from open to close. Empty until the first tick. */
   path: number[];
-  /** The lower candles of the whole bar, and those that the path runs along; none for one that is made up. */
+  /**
+   * `lower` has the candles of the lower timeframe for the whole candle, `along` those that the path follows. Both are
+   * empty if the path is random.
+   */
   lower: readonly Candle[];
   along: readonly Candle[];
   ticks: PathTick[];
-  /** How many of the ticks are done, and the last price of the path that is. */
+  /** `k` is the number of finished ticks, `at` the index of the last price that was played. */
   k: number;
   at: number;
 }
 
-/** The price has gone from one to the other; `t` is a time for what that filled. */
+/** Called when the price moved. `t` is the time for orders that were filled by the move. */
 export type OnPriceMove = (from: number, to: number, t: number) => void;
 
 export function copyBar({ t, o, h, l, c, v }: Candle): Candle {
@@ -44,14 +53,15 @@ function lengthOfOne(lower: readonly Candle[], end: number): number {
   return Math.min(...lower.map(({ t }, i) => (lower[i + 1]?.t ?? end) - t));
 }
 
-/** Null where one of them has none. */
+/** Returns the total volume, or null if one of the candles has none. */
 function volumeOf(candles: readonly Candle[]): number | null {
   return candles.reduce<number | null>((sum, { v }) => (sum === null || v == null ? null : sum + v), 0);
 }
 
 /**
- * When a path has come to its price `index`. Along lower candles it goes by their times, for an exchange may trade only
- * seven hours of a day: a shorter timeframe would else play again what was just seen.
+ * Returns the time of a price in the path. If the path follows candles of the lower timeframe, their times count,
+ * because a stock exchange may be open for only seven hours a day. Otherwise a change to a shorter timeframe would
+ * repeat prices that were already played.
  */
 function timeAt({ path, along, since }: Forming, index: number, barEnd: number, end: number): number {
   const share = index / (path.length - 1);
@@ -62,14 +72,18 @@ function timeAt({ path, along, since }: Forming, index: number, barEnd: number, 
 }
 
 export class ReplayTape {
+  /** The candle that is being played, or null between two candles. */
   anim: Forming | null = null;
-  /** When the last bar shown opened; a longer timeframe doesn't set it back. */
+  /** The open time of the last visible candle. It doesn't go back when the timeframe becomes longer. */
   t: number;
-  /** All that happened before it is shown, and nothing after. */
+  /** The exact time that the replay has reached. */
   moment: number;
   price: number;
 
-  /** `idx`: the last finished bar. `readAt`: when the last of them came; the one that was running then ends there. */
+  /**
+   * `idx` is the index of the last finished candle. `readAt` is when the newest candles were loaded. A candle that was
+   * incomplete then ends at that time.
+   */
   constructor(
     public all: Candle[],
     public idx: number,
@@ -81,7 +95,7 @@ export class ReplayTape {
     this.price = all[idx]?.c ?? 0;
   }
 
-  /** The bar that is forming or comes next. */
+  /** The candle that is in progress or comes next. */
   get next(): Candle | undefined {
     return this.all[this.idx + 1];
   }
@@ -90,14 +104,17 @@ export class ReplayTape {
     return [...this.all.slice(0, this.idx + 1), ...(this.anim ? [this.anim.bar] : [])].map(copyBar);
   }
 
-  /** Takes those that lie before its first bar. */
+  /** Adds candles that are older than the first one. */
   addOlder(bars: readonly Candle[]): void {
     const older = bars.slice(0, countPointsBefore(bars, this.all[0]?.t ?? 0));
     this.all = [...older.map(copyBar), ...this.all];
     this.idx += older.length;
   }
 
-  /** The last one may have been running when it came: it is taken anew, unless it is being played or was. */
+  /**
+   * Adds newer candles. The last known candle may have been incomplete, so it is replaced, unless it has already been
+   * played.
+   */
   addNewer(bars: readonly Candle[], readAt: number): void {
     const last = this.all.at(-1)?.t ?? 0;
     const isPlayed = this.idx + (this.anim ? 1 : 0) >= this.all.length - 1;
@@ -109,7 +126,10 @@ export class ReplayTape {
     this.readAt = readAt;
   }
 
-  /** A market may have jumped since the last close: the open is a move of its own, without a way there. */
+  /**
+   * Opens a candle. The market may have jumped since the last close, so the account gets the open as a separate price,
+   * with no prices between.
+   */
   open(whole: Candle, move: OnPriceMove): void {
     const { t, o, v } = whole;
     this.anim = {
@@ -129,7 +149,10 @@ export class ReplayTape {
     move(o, o, t);
   }
 
-  /** What is left of a bar that was partly played: to its close, by the extremes that are still to come. */
+  /**
+   * Returns the path for the rest of a candle that was partly played: to its close, through the highs and lows that are
+   * still to come.
+   */
   private restOf({ whole, bar, since }: Forming, lower: readonly Candle[] | null): number[] {
     const rest = { t: since, o: bar.c, c: whole.c, h: Math.max(bar.c, whole.c), l: Math.min(bar.c, whole.c) };
     const played = countPointsBefore(lower ?? [], since);
@@ -141,8 +164,9 @@ export class ReplayTape {
   }
 
   /**
-   * Goes on to the close of the lower candle that runs. Only there do all timeframes have this price at this moment:
-   * whoever stopped at an extreme and turned to minutes would see where the price goes back to.
+   * Continues to the close of the current candle of the lower timeframe. Only there do all timeframes have the same
+   * price at the same time. If the replay stopped at a high or low, a change to minutes would reveal where the price
+   * goes next.
    */
   rest(move: OnPriceMove): void {
     const { anim } = this;
@@ -151,8 +175,8 @@ export class ReplayTape {
   }
 
   /**
-   * One tick of the forming bar. The speed only cuts the path into ticks: every price of it
-   * is told, and at the same time of the history.
+   * Plays one tick of the current candle. The speed only determines how many prices a tick has. Every price is passed
+   * on, always with the same time.
    */
   advance(lower: readonly Candle[] | null, speed: number, move: OnPriceMove): void {
     const { anim } = this;
@@ -180,7 +204,8 @@ export class ReplayTape {
       move(from, to, since + Math.min(elapsed, Math.floor((end - since) * WITHIN_BAR)));
     }
     anim.at = Math.max(anim.at, last);
-    // Only of lower candles that have ended: a share of what is still to come would tell how busy that will be.
+    // The volume includes only finished candles of the lower timeframe. Otherwise it would reveal how much is traded in
+    // the rest of the candle.
     const length = lengthOfOne(anim.lower, barEnd);
     const ended = anim.lower.filter(({ t }) => t + length <= this.moment);
     bar.v = anim.lower.length > 0 ? volumeOf(ended) : null;
@@ -189,7 +214,10 @@ export class ReplayTape {
     this.anim = null;
   }
 
-  /** The same moment and price among other candles; false, and nothing changes, when they don't reach back to it. */
+  /**
+   * Switches to the candles of another timeframe at the same time and price. Returns false and changes nothing if the
+   * candles don't reach back that far.
+   */
   switchTimeframe(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
     const { moment, price } = this;
     const begun = countPointsBefore(bars, moment);

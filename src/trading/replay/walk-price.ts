@@ -2,8 +2,8 @@ import type { Account } from '../account/account';
 import type { Fills } from '../account/types';
 
 /**
- * Takes an account from one price to the next without a jump: it is ticked at every order and at the liquidation price
- * as the way meets them, also at those that a fill on the way has just made.
+ * Moves an account from one price to the next without skipping orders. The account processes the price of each order
+ * and liquidation that lies between, including orders that were created by fills on the way.
  */
 export function tickAlongPriceMove(account: Account, key: string, from: number, to: number, t: number): Fills {
   const fills: Fills = [];
@@ -19,7 +19,7 @@ export function tickAlongPriceMove(account: Account, key: string, from: number, 
     let next = to;
     for (const level of [...account.openOrders(key).map(({ price }) => price), account.liqPrice(key)])
       if (level && direction * (level - at) > 0 && direction * (next - level) > 0) next = level;
-    // An order that a gap has filled may bring a stop loss that this very price is beyond.
+    // If the price jumped, a fill can create a stop loss that this price has already passed.
     if (tick(next)) tick(next);
     at = next;
   } while (at !== to);

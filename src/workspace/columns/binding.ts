@@ -1,4 +1,4 @@
-/** Dragging a column's edge, and the menu of columns, on the element of a list. */
+/** Lets the user resize a list's columns by dragging, and choose them in a menu. */
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { closePopoverAnchoredIn, closePop } from '../../foundation/ui/menus/popover';
@@ -37,7 +37,8 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     const others = set.shown().slice(1);
     host.style.setProperty('--cols', set.style());
     host.style.setProperty('--cols-w', `${set.minWidth()}px`);
-    // For rows that are no grids: each column after the first, and all of them with their gaps.
+    // These variables are for rows that don't use the grid: the width of each column after the first, and their total
+    // width with gaps.
     for (const { id } of others) host.style.setProperty(`--col-${id}`, `${set.width(id)}px`);
     host.style.setProperty('--cols-rest', `${others.reduce((sum, { id }) => sum + set.width(id) + COLUMN_GAP, 0)}px`);
   };
@@ -53,7 +54,7 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
   };
   const move = ({ clientX }: PointerEvent): void => {
     if (!drag) return;
-    // The handle is the column's left edge.
+    // The handle is at the column's left edge, so moving it to the right makes the column narrower.
     set.setWidth(drag.id, drag.width - (clientX - drag.x));
     apply();
   };

@@ -1,4 +1,4 @@
-/** What the person chose for each list's columns. It stays on this device. */
+/** Stores which columns of each list the user shows, and their widths, on this device. */
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import type { ColumnChoice } from './widths';
@@ -11,7 +11,7 @@ function all(): Record<string, unknown> {
   return (record ??= recordOrEmpty(store.loadAux(FILE)));
 }
 
-/** To be changed in place. */
+/** Returns the stored choice for a list. Change the object and call `saveColumnChoices` afterwards. */
 export function getColumnChoice(list: string): ColumnChoice {
   const { w, vis } = recordOrEmpty(all()[list]);
   const choice = { w: recordOrEmpty(w), vis: recordOrEmpty(vis) };
@@ -27,7 +27,7 @@ export function saveColumnChoices(): void {
   store.saveAux(FILE, all());
 }
 
-/** The next use reads the file again. */
+/** Makes the next access read the stored record again. */
 export function clearColumnChoiceCache(): void {
   record = null;
 }

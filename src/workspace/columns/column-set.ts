@@ -1,4 +1,4 @@
-/** The columns of one list. */
+/** The columns of one list: which are shown, how wide they are, and their header. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -25,7 +25,7 @@ function headCell({ id, title, hint = title, sort }: ColumnDefinition, first: bo
 }
 
 export class ColumnSet {
-  /** `onChange`: other columns show now, and the list's owner draws its head and rows anew. */
+  /** `onChange` is called when other columns are shown. The list then has to draw its header and rows again. */
   constructor(
     private readonly list: string,
     readonly cols: readonly ColumnDefinition[],
@@ -41,6 +41,7 @@ export class ColumnSet {
     return this.cols.filter((column) => isColumnShown(column, choice));
   }
 
+  /** Returns whether a column is shown. */
   on(id: string): boolean {
     return this.shown().some((column) => column.id === id);
   }
@@ -50,7 +51,7 @@ export class ColumnSet {
     return column ? getColumnWidth(column, getColumnChoice(this.list)) : 0;
   }
 
-  /** Null is the usual width. Whoever drags saves at the end. */
+  /** Sets a column's width in pixels; `null` restores the default. The caller saves the width when the drag ends. */
   setWidth(id: string, width: number | null): void {
     const column = this.column(id);
     if (column) getColumnChoice(this.list).w[id] = width === null ? undefined : clampColumnWidth(column, width);
@@ -73,6 +74,7 @@ export class ColumnSet {
     this.options.onChange?.();
   }
 
+  /** Returns the columns as a value for `grid-template-columns`. */
   style(): string {
     return getColumnGrid(this.cols, getColumnChoice(this.list)).template;
   }
@@ -81,11 +83,12 @@ export class ColumnSet {
     return getColumnGrid(this.cols, getColumnChoice(this.list)).least;
   }
 
+  /** Renders the list's header. */
   head(order?: SortOrder): Markup {
     return html`${this.shown().map((column, i) => headCell(column, i === 0, order))}`;
   }
 
-  /** Until the answered function is called. */
+  /** Lets the user change the columns of a list's element, until the returned function is called. */
   bind(host: HTMLElement): () => void {
     return bindColumns(this, host);
   }

@@ -1,21 +1,21 @@
-/** Which columns of a list show and how wide they are, from their definitions and what the person chose. */
+/** Computes which columns of a list are shown and how wide they are. */
 import { clamp } from '../../foundation/helpers';
 
 export interface ColumnDefinition {
   id: string;
-  /** Phrases: on the head; in its tooltip and in the menu. */
+  /** Russian phrases: `title` is for the header, `hint` for its tooltip and the menu. */
   title: string;
   hint?: string;
-  /** The usual width. The first column takes what the others leave. */
+  /** The default width in pixels. The first column takes the remaining space. */
   w?: number;
   min?: number;
-  /** Hidden until the person shows it. */
+  /** Whether the column is hidden by default. */
   off?: boolean;
   fixed?: boolean;
   sort?: string;
 }
 
-/** By column id, as it was stored: any value may be anything. */
+/** The stored choice, by column id. Its values aren't validated. */
 export interface ColumnChoice {
   w: Record<string, unknown>;
   vis: Record<string, unknown>;
@@ -37,7 +37,7 @@ export function getColumnWidth(column: ColumnDefinition, { w }: ColumnChoice): n
   return typeof stored === 'number' && stored > 0 ? clampColumnWidth(column, stored) : (column.w ?? 0);
 }
 
-/** The grid that head and rows share, and the width under which the list scrolls sideways. */
+/** Returns the grid of the header and rows. If the list is narrower than `least`, it scrolls horizontally. */
 export function getColumnGrid(
   columns: readonly ColumnDefinition[],
   choice: ColumnChoice,

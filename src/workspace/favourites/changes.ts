@@ -1,4 +1,7 @@
-/** Everything that a person does to the favourites. Each change is saved, and the panels hear of it. */
+/**
+ * All changes of the favourites. Each one is saved, and listeners are notified. The exported functions are members of
+ * `QZ.watchlist` under the same names.
+ */
 import { clamp, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import {
@@ -17,7 +20,7 @@ function insert<Item>(list: Item[], item: Item, index: number): void {
   list.splice(clamp(Math.floor(index) || 0, 0, list.length), 0, item);
 }
 
-/** False when there is nothing to change. */
+/** Changes an object and saves the favourites. Returns false if the object doesn't exist. */
 function change<Found>(found: Found | null | undefined, edit: (found: Found) => unknown): boolean {
   if (!found) return false;
   edit(found);
@@ -48,7 +51,7 @@ export function removeGroup(id: string): boolean {
   return change(findGroup(id), takeOut);
 }
 
-/** The index counts the other groups. */
+/** Moves a group. `index` is its position among the other groups. */
 export function moveGroup(id: string, index: number): boolean {
   return change(findGroup(id), (group) => {
     takeOut(group);
@@ -60,7 +63,7 @@ export function collapse(id: string): void {
   change(findGroup(id), (group) => (group.collapsed = !group.collapsed));
 }
 
-/** One that is there already stays where it is. */
+/** Adds an instrument to the favourites. If it is already there, it stays in its place and is returned. */
 export function add(groupId: string | null, given: unknown): Favourite | null {
   const q = quote(given);
   const there = findFavourite(q);
@@ -89,7 +92,7 @@ export function removeQuote(given: unknown): boolean {
   return remove(findFavourite(given)?.id ?? '');
 }
 
-/** The index counts the target's other favourites; without one it goes to the end. */
+/** Moves a favourite. `index` is its position among the other favourites of the target group, by default the last. */
 export function move(id: string, groupId: string, index?: number | null): boolean {
   const target = findGroup(groupId);
   if (!target) return false;

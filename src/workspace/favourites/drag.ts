@@ -1,4 +1,4 @@
-/** Favourites and their groups change places by drag and drop. */
+/** Lets the user reorder favourites and their groups by drag and drop. */
 import { closestTarget } from '../../foundation/ui/click-delegation';
 import { move, moveGroup } from './changes';
 import { getDropIndex } from './drop-index';
@@ -7,7 +7,7 @@ import { $$, $ } from '../../foundation/ui/elements';
 
 type Dragged = { item: string } | { group: string };
 
-/** The section under the pointer, and the row or section beside which the drop would land. */
+/** The group under the pointer, and the row or group next to which the dragged entry would be inserted. */
 interface Target {
   section: HTMLElement;
   beside: HTMLElement | null;
@@ -70,7 +70,7 @@ export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {
   const drop = (event: DragEvent): void => {
     const what = dragged;
     const target = what && targetOf(event, what);
-    // Here already: a row that the redraw takes away never tells that its drag has ended.
+    // The drag must end before the list is drawn again, because a removed row doesn't receive `dragend`.
     end();
     if (!target) return;
     event.preventDefault();

@@ -1,6 +1,6 @@
 /**
- * Where something dragged goes, counted without itself. `from` is its place in the same list, or −1 when it comes from
- * another; `over` is the place under the pointer, `below` whether the pointer is in its lower half.
+ * Returns the new index of a dragged entry, not counting the entry itself. `oldIndex` is -1 if it comes from another
+ * list. `targetIndex` is the entry under the pointer, and `isBelow` tells whether the pointer is in its lower half.
  */
 export function getDropIndex(from: number, over: number, below: boolean): number {
   const gap = over + Number(below);

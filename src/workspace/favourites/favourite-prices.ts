@@ -1,4 +1,4 @@
-/** The prices in the rows of favourites. Of five hundred rows only those in sight follow a tick. */
+/** Updates the prices in the rows of the favourites. There can be 500 rows, so only visible ones are updated. */
 import type { QuoteItem } from '../../market/types';
 import { getFigureClass, isFiniteValue, getChangeClass } from '../kit/change';
 import { LiveText } from '../kit/live-text';
@@ -11,7 +11,7 @@ import { num, pct, priceDec } from '../../foundation/text/numbers';
 
 export interface FavouritePrice {
   text?: string;
-  /** The change of the day, a fraction. */
+  /** The change since the last close as a fraction. */
   ch?: number | null;
   p?: number | null;
 }
@@ -22,16 +22,16 @@ interface Row {
   cells: { column: string; figure: LiveText }[];
 }
 
-/** The columns have no room for a market's worth in full. */
+/** Larger prices, for example the value of a whole market, are shortened because the columns are narrow. */
 const BILLION = 1e9;
 
-/** With the decimals of its price, and no more. */
+/** Formats a price change with as many decimals as the price has. */
 function changeText(change: number, price: number): string {
   if (price < BILLION) return num(change, priceDec(price), { sign: true });
   return `${change > 0 ? '+' : ''}${compact(change)}`;
 }
 
-/** What each column says. */
+/** Returns the texts of the price columns by column id. */
 export function formatPriceColumns({ text, ch, p }: FavouritePrice): Record<string, string> {
   const moved = isFiniteValue(ch) && isFiniteValue(p) && ch > -1;
   return {
@@ -66,7 +66,7 @@ export class FavouritePrices {
     life.add(() => this.sight.disconnect());
   }
 
-  /** After the rows were drawn. */
+  /** Takes over the rows after the list was drawn. */
   takeRows(groups: readonly FavouriteGroup[]): void {
     const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
     const rows = $$('[data-witem]', this.scroller).flatMap((element): Row[] => {

@@ -75,7 +75,7 @@ test.each<[string, () => unknown, string]>([
 ])('%s', (_, change, after) => {
   change();
   expect(listed()).toBe(after);
-  // What is stored says the same.
+  // The stored favourites are the same as the visible ones.
   settings().watchlist = structuredClone(settings().watchlist);
   expect(listed()).toBe(after);
 });

@@ -1,4 +1,4 @@
-/** The sheet that makes a group of favourites, or renames, moves and deletes one. */
+/** A sheet in which the user creates a group of favourites, or renames, moves and deletes one. */
 import { handleButtonClicks } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

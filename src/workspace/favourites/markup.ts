@@ -1,4 +1,4 @@
-/** The panel of favourites, without its figures: those are written in place. */
+/** The markup of the favourites panel without prices, which are written into the rows separately. */
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -36,7 +36,10 @@ function row({ id, q, mark }: Favourite, cells: Markup): Markup {
     ${tool('wlremove', T('Убрать из избранного'), 'close')}</div>`;
 }
 
-/** A few rows each: the browser skips the blocks out of sight, and a tick lays out only those that changed. */
+/**
+ * Divides the rows into blocks. The browser skips blocks that aren't visible, and a new price causes a layout of only
+ * one block.
+ */
 function blocks(items: readonly Favourite[], cells: Markup): Markup[] {
   return Array.from({ length: Math.ceil(items.length / BLOCK) }, (_, i) => {
     const rows = items.slice(i * BLOCK, (i + 1) * BLOCK).map((item) => row(item, cells));

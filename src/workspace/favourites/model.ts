@@ -1,4 +1,4 @@
-/** The favourites as they are stored, and how a record of any shape becomes one. */
+/** The stored favourites, and functions that read them from any stored value. */
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isLogoId } from '../../foundation/pictures/logos/images';
@@ -8,7 +8,10 @@ import type { QuoteItem } from '../../market/types';
 
 export interface Favourite {
   id: string;
-  /** The instrument itself, never an asset: it outlives the asset and holds in every portfolio. */
+  /**
+   * The instrument itself, not an asset. A favourite therefore stays when the asset is deleted or another portfolio is
+   * opened.
+   */
   q: QuoteItem;
   mark?: string;
 }
@@ -48,7 +51,10 @@ export function toTrimmedText(value: unknown, length = 120): string {
   return typeof value === 'string' ? value.trim().slice(0, length) : '';
 }
 
-/** One coin is one favourite, from whichever exchange it came. Null for what no market quotes. */
+/**
+ * Reads an instrument, or returns null if it has no market price. A coin is always stored with its average price, so
+ * that the same coin from two exchanges is one favourite.
+ */
 export function quote(given: unknown): QuoteItem | null {
   if (!isRecord(given)) return null;
   const [source, symbol] = [toTrimmedText(given['src'], 24) || DEFAULT_EXCHANGE, toTrimmedText(given['sym'], 100)];
@@ -77,7 +83,7 @@ export function key(given: unknown): string {
   return item ? `${item.src}:${item.sym}` : '';
 }
 
-/** The stored id, unless it is empty or taken. */
+/** Returns the stored id, or a new one if it is empty or already used. */
 function freeId(stored: unknown, taken: Set<string>): string {
   let id = toTrimmedText(stored, 80);
   while (!id || taken.has(id)) id = uid();
@@ -85,7 +91,7 @@ function freeId(stored: unknown, taken: Set<string>): string {
   return id;
 }
 
-/** The same on every device, so that the first favourites of two of them meet in one group. */
+/** The group has the same id on every device, so that two devices' first favourites are merged into one group. */
 const FIRST_GROUP = { id: 'first' };
 
 export function clean(stored: unknown): Favourites {

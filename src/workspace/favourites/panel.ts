@@ -1,4 +1,7 @@
-/** The favourites beside the charts. It knows nothing of charts, prices or tabs: its owner's hooks do. */
+/**
+ * The favourites panel. It doesn't depend on charts, prices or tabs, which are accessed only through
+ * `FavouritesPanelHooks`.
+ */
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { handleButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
@@ -22,12 +25,12 @@ import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface FavouritesPanelHooks {
   open?(q: QuoteItem, event: MouseEvent): void;
-  /** Lets the person choose an instrument. */
+  /** Lets the user choose an instrument. */
   pick?(done: (request: { a?: string; q?: QuoteItem }) => void): void;
   price?(q: QuoteItem): FavouritePrice;
-  /** The key of the active chart's instrument. */
+  /** Returns the key of the active chart's instrument. */
   active?(): string;
-  /** After every change of the favourites, once the panel shows it. */
+  /** Called after each change of the favourites, when the panel already shows it. */
   changed?(): void;
 }
 
@@ -70,7 +73,7 @@ export class FavouritesPanel {
     this.live();
   }
 
-  /** Prices, and which row is the active chart's. */
+  /** Updates the prices, and highlights the row of the active chart. */
   live(): void {
     if (this.life.ended) return;
     this.figures.markActive(this.hooks.active?.() ?? '');

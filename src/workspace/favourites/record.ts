@@ -1,4 +1,7 @@
-/** The favourites in the settings: a cleaned model of them, which only a change by the person writes back. */
+/**
+ * Reads and saves the favourites, which are stored in the diary's settings. They are written back only after a change
+ * by the user.
+ */
 import { attemptAll } from '../../app/attempt';
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
@@ -11,10 +14,10 @@ const SETTING = 'watchlist';
 interface Known {
   model: Favourites;
   byKey: Map<string, Favourite>;
-  /** The stored value that the model stands for, and what it said then. */
+  /** The stored value from which the model was read, and its JSON text at that time. */
   from: unknown;
   said: string | undefined;
-  /** The first group is named in the language of the moment until it is stored. */
+  /** The language. The name of the default group depends on it until the group is stored. */
   wording: string;
 }
 
@@ -45,7 +48,7 @@ export function state(): Favourites {
   return current().model;
 }
 
-/** Until the answered function is called. */
+/** Calls `listener` after each change, until the returned function is called. */
 export function onChange(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
@@ -60,7 +63,10 @@ export function commit(): void {
   attemptAll('favourites', [...listeners]);
 }
 
-/** Another tab of the browser changes the stored record in place, where its identity tells nothing. */
+/**
+ * Reads the favourites again if another browser tab changed them. The settings object stays the same then, so its text
+ * is compared.
+ */
 export function reloadFavourites(): void {
   if (!known || known.said === JSON.stringify(stored())) return;
   known = null;
@@ -95,7 +101,7 @@ export function find(id: string): { group: FavouriteGroup; item: Favourite; inde
   return null;
 }
 
-/** The favourite that an asset or a quote would be. */
+/** Returns the instrument that is stored when an asset or a quote is added to the favourites. */
 export function fromSpec(request: { a?: string; q?: QuoteItem } | null | undefined): QuoteItem | null {
   if (request?.q) return quote(request.q);
   const asset = engine.asset(request?.a ?? '');

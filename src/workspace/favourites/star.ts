@@ -1,4 +1,4 @@
-/** The star that makes an instrument a favourite, wherever it stands. */
+/** The star button that adds an instrument to the favourites or removes it. */
 import { saveImmediately } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';

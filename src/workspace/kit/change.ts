@@ -1,4 +1,4 @@
-/** Changes as the workspace shows them: coloured by what is written, so that "0,00%" is flat. */
+/** Formats price changes and chooses their colour. The rounded text decides about the colour, so "0.00%" has none. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
@@ -11,18 +11,21 @@ export function getChangeClass(text: string): string {
   return signClass(getFormattedNumberSign(text));
 }
 
-/** The classes of a figure in a narrow column: a long one is set closer, so that it needn't be cut. */
+/**
+ * Returns the CSS classes of a number in a narrow column. Long numbers get narrower letter spacing, so that they aren't
+ * cut off.
+ */
 export function getFigureClass(text: string, tone = ''): string {
   return `num ${tone}${text.length > 10 ? ' tight' : ''}`;
 }
 
-/** No text while the change is unknown. */
+/** Returns the text and CSS classes of a change. The text is empty while the change is unknown. */
 export function formatChange(fraction: number | null | undefined): [text: string, classes: string] {
   const text = isFiniteValue(fraction) ? pct(fraction) : '';
   return [text, `num ${text && getChangeClass(text)}`];
 }
 
-/** The element is there also without a text, for the figure to come into. */
+/** Renders a change. The element exists even without a text, because the value is written into it later. */
 export function renderChange(fraction: number | null | undefined): Markup {
   const [text, classes] = formatChange(fraction);
   return html`<small class="${classes}">${text}</small>`;

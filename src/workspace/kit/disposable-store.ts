@@ -1,31 +1,31 @@
 import { attempt } from '../../app/attempt';
 
-/** What has to be undone when something leaves the screen. Whatever starts adds itself. */
+/** Collects the cleanup functions of a part of the page, and runs them when the part is removed. */
 export class DisposableStore {
   private readonly undos = new Set<() => unknown>();
   private readonly listening = new AbortController();
-  /** For `addEventListener`. */
+  /** Pass this to `addEventListener`, so that the listener is removed with the store. */
   readonly signal = this.listening.signal;
 
   get ended(): boolean {
     return this.signal.aborted;
   }
 
-  /** The answered function takes it off the list, for what has ended by itself. */
+  /** Adds a cleanup function. The returned function removes it again without running it. */
   add(undo: () => unknown): () => void {
     if (this.ended) attempt('workspace', undo);
     else this.undos.add(undo);
     return () => this.undos.delete(undo);
   }
 
-  /** Ends with this one, or sooner. */
+  /** Creates a store that is disposed with this one or earlier. */
   child(): DisposableStore {
     const child = new DisposableStore();
     child.add(this.add(() => child.end()));
     return child;
   }
 
-  /** The answered function calls it off. */
+  /** Runs a function after a delay, unless the store is disposed before. The returned function cancels it. */
   after(ms: number, run: () => void): () => void {
     const timer = setTimeout(() => {
       forget();
@@ -38,7 +38,7 @@ export class DisposableStore {
     };
   }
 
-  /** The last begun goes first; a step that throws spares none of the others. */
+  /** Runs all cleanup functions, the last added first. An error in one doesn't stop the others. */
   end(): void {
     if (this.ended) return;
     this.listening.abort();

@@ -1,6 +1,9 @@
 import type { DisposableStore } from './disposable-store';
 
-/** With Ctrl or Command an instrument goes to its own tab; else it takes the active chart's place. */
+/**
+ * With Ctrl or Command, a click opens an instrument in its own tab. Otherwise the instrument replaces the one in the
+ * active chart.
+ */
 export function getOpenOptions({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;
   newTab?: true;
@@ -10,7 +13,10 @@ export function getOpenOptions({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' 
 
 const PACE_MS = 900;
 
-/** Ticks come in pairs and bursts. The first runs at once, and those of the next 900 ms together: the last of them counts. */
+/**
+ * Limits how often prices are drawn, because they often arrive in bursts. The first call runs immediately, and all
+ * calls within the next 900 ms are combined into one.
+ */
 export function throttleTicks(life: DisposableStore, run: () => void): () => void {
   let last = -Infinity;
   let waits = false;

@@ -1,7 +1,10 @@
 import type { Markup } from '../../foundation/text/markup';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-/** Rows that a tick may sort anew. Each keeps its element, and the one with the focus is never the one that is moved. */
+/**
+ * Updates the rows of a list whose order may change with each price. Elements are reused, and the row with the focus is
+ * never moved, because moving would remove its focus.
+ */
 export class KeyedRows {
   private elements = new Map<string, HTMLElement>();
 

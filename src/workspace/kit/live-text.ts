@@ -1,4 +1,7 @@
-/** A text and its classes that every tick writes anew. It remembers them, so the page is never asked what it shows. */
+/**
+ * Updates the text and classes of an element that changes often. The last values are stored here, so that unchanged
+ * ones aren't written to the page.
+ */
 export class LiveText {
   private readonly node = document.createTextNode('');
   private text = '';
@@ -11,7 +14,7 @@ export class LiveText {
   write(text: string, classes: string): void {
     if (text !== this.text) {
       this.node.data = this.text = text;
-      // A browser that translates the page has put an element of its own there.
+      // The browser's page translation has replaced the text node with an element of its own.
       if (!this.node.parentNode) this.element.replaceChildren(this.node);
     }
     if (classes !== this.classes) this.element.className = this.classes = classes;

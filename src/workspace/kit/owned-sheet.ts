@@ -2,7 +2,7 @@ import type { Sheet, SheetOptions } from '../../foundation/ui/sheets/sheets';
 import type { DisposableStore } from './disposable-store';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-/** A sheet that leaves with its owner. `life` lasts while it is open. */
+/** Opens a sheet that closes when its owner is removed. The returned store is disposed when the sheet closes. */
 export function openOwnedSheet(
   owner: DisposableStore,
   options: Omit<SheetOptions, 'onClose'>,

@@ -1,10 +1,10 @@
 import { isFiniteValue } from './change';
 import type { DisposableStore } from './disposable-store';
 
-/** The style sheet fades the light for the rest of the second. */
+/** How long a row stays highlighted. The style sheet then fades the highlight out. */
 const LIT_MS = 400;
 
-/** Rows light up for a second when their price has moved. The tick only marks them: it has texts to lay out. */
+/** Highlights rows for about a second when their price has changed. This class only sets CSS classes. */
 export class PriceFlashes {
   private prices = new WeakMap<HTMLElement, number>();
   private readonly lit = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
@@ -13,7 +13,7 @@ export class PriceFlashes {
     life.add(() => this.lit.forEach((timer) => clearTimeout(timer)));
   }
 
-  /** The next price of every row, or of this one, is a first one. */
+  /** Forgets the last price of one row, or of all rows, so that their next price isn't highlighted. */
   forget(row?: HTMLElement): void {
     if (row) this.prices.delete(row);
     else this.prices = new WeakMap();

@@ -5,11 +5,11 @@ import { $$ } from '../../foundation/ui/elements';
 interface SmallMenu {
   cls: string;
   content: Markup;
-  /** Where it opens instead of under its button. */
+  /** The position of the menu, by default below its button. */
   at?: { x: number; y: number };
 }
 
-/** Null when the press only closed the menu of this same button. */
+/** Opens a menu. Returns null if the menu of the same button was open, because the click then only closes it. */
 export function openSmallMenu(anchor: HTMLElement, { cls, content, at }: SmallMenu): MenuHandle | null {
   const stops = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
   const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, stops()) });

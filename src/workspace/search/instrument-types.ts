@@ -1,4 +1,4 @@
-/** What kind of thing an instrument is, and what the tokens of the exchanges are called. */
+/** Determines an instrument's type, and the names of tokens that represent shares, funds or commodities. */
 import { T } from '../../foundation/i18n';
 import { isStockToken } from '../../foundation/pictures/stock-tokens';
 import { isTokenizedShare } from '../../market/exchanges/exchanges';
@@ -7,7 +7,7 @@ import { type Commodity, COMMODITY_TOKENS, FUNDS, INDEX_TOKENS, STABLES, US_TICK
 
 export type InstrumentType = 'crypto' | 'stock' | 'index' | 'commodity' | 'currency' | 'futures';
 
-/** "OIL(USOON)": an exchange's own name around the token's. */
+/** Matches names such as "OIL(USOON)", in which an exchange's own name precedes the token's ticker. */
 const WRAPPED = /^([A-Z0-9]+)\(([A-Z0-9]+)\)$/;
 const FUND_TOKEN = /^(?:[XR]([A-Z]{3,4})|([A-Z]{3,4})(?:ON|[XGB]))$/;
 const COMMODITY_TICKER = /GOLD|SILVER|OIL|XAU|XAG|XPT|XPD|PLATINUM|PALLADIUM|COPPER|BRENT|WTI/;
@@ -56,7 +56,7 @@ export function tokenName(base: string): string {
   return isTokenizedShare(base) ? `${base.slice(0, -2)}on` : base;
 }
 
-/** Empty for a coin. */
+/** Returns what a token represents, or an empty text for an ordinary coin. */
 export function tokenSub(base: string): string {
   const commodity = commodityOf(base);
   const index = INDEX_TOKENS.get(base);

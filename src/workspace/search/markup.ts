@@ -30,7 +30,7 @@ function row(found: SearchResult, place: number): Markup {
   return html`<div class="pick-row" data-found="${place}" data-key="${shown.key}"><button type="button" data-choose>${shown.badge}<span><b class="ell">${found.title}</b><small class="ell">${shown.sub}</small></span>${right}</button>${favourite && star(favourite)}</div>`;
 }
 
-/** Rows are numbered through all sections. */
+/** Renders the results. The rows of all sections are numbered consecutively. */
 export function results(sections: readonly SearchSection[]): Markup {
   let place = 0;
   const section = ({ title, rows, note }: SearchSection): Markup =>

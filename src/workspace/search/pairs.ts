@@ -1,4 +1,7 @@
-/** Every pair against USDT that the exchanges list. The lists are long, and exchanges refuse who asks often. */
+/**
+ * Loads all USDT pairs of the exchanges for the search. The lists are long and exchanges limit requests, so the lists
+ * are cached.
+ */
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
@@ -14,7 +17,7 @@ export interface ExchangePair {
   kind: InstrumentType;
   name: string;
   sub: string;
-  /** As `normalizeForSearch` reads them. */
+  /** The texts to search in, normalised by `normalizeForSearch`. */
   sought: Record<'name' | 'sub', string>;
 }
 
@@ -22,7 +25,7 @@ const FRESH = 10 * MINUTE;
 
 const asked = new Map<string, { at: number; answer: Promise<PairEntry[]> }>();
 
-/** A list that failed counts as empty, and the next search asks for it again. */
+/** Returns a cached or new list. A failed request counts as an empty list and is repeated at the next search. */
 async function listOf(source: string): Promise<PairEntry[]> {
   let request = asked.get(source);
   if (!request || isOlderThan(request.at, FRESH)) {
@@ -34,7 +37,7 @@ async function listOf(source: string): Promise<PairEntry[]> {
   return list;
 }
 
-/** One for each base: the default exchange's own pair, else the average's. */
+/** Returns one pair for each coin: that of the default exchange, or else the average of all exchanges. */
 export function mergePairs(own: readonly PairEntry[], averaged: readonly PairEntry[]): ExchangePair[] {
   const pairs = new Map<string, ExchangePair>();
   const take = (src: string, { sym, base: given, p }: PairEntry): void => {

@@ -6,7 +6,7 @@ import { candles } from '../../market/candles';
 import { AndroidOnlyError } from '../../market/shares/history';
 import { POPULAR } from './popular';
 
-/** Of these only TradingView has candles: Yahoo Finance doesn't know them, or tells nothing of them any more. */
+/** Only TradingView has candles for these instruments; Yahoo Finance doesn't. */
 const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'MOEX:IMOEX', 'CME:XRP1!'];
 
 test('every index and future that the search offers has candles in a browser, or its chart says where they are', async () => {

@@ -1,7 +1,7 @@
-/** What the search offers before anything is typed. */
+/** The instruments that the search suggests before anything is typed. */
 import { getCoinName } from '../../market/exchanges/coin-names';
 
-/** An instrument of TradingView; its name is a phrase. */
+/** An instrument of TradingView. `name` is a Russian phrase. */
 export type ListedInstrument = readonly [ticker: string, short: string, name: string, logo: string];
 
 const COINS = `BTC ETH SOL BNB XRP TON DOGE ADA TRX AVAX LINK DOT LTC BCH XLM SUI HBAR

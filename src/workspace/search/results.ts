@@ -1,4 +1,4 @@
-/** One row of the search, for each sort of thing that it finds. */
+/** Creates the rows of the search results for each type of instrument. */
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
 import { getCoinName } from '../../market/exchanges/coin-names';
@@ -13,14 +13,14 @@ import type { ListedInstrument } from './popular';
 import { deepCopy } from '../../foundation/helpers';
 import { formatUsd } from '../../foundation/text/money';
 
-/** An instrument that the person doesn't have yet. */
+/** A result that is neither an asset of the portfolio nor in the quote list. */
 export interface NewInstrument {
   title: string;
   sub: string;
-  /** On the right: a price, or else a small note. */
+  /** Shown at the right: the price, or a short note if there is none. */
   price?: string;
   note?: string;
-  /** What opens, and what its star keeps. */
+  /** `q` is the instrument that opens, `favourite` the one that the star adds to the favourites. */
   q: QuoteItem;
   favourite: QuoteItem;
 }

@@ -52,7 +52,7 @@ const onTv = (symbol: string, type: string): TvSearchResult => ({
 });
 const TV = [onTv('I', 'index'), onTv('S', 'stock'), onTv('C', 'spot'), onTv('F1!', 'futures'), onTv('G', 'commodity')];
 
-/** Each section as its title, then its rows or its note. The portfolio has BTC, and ETH in its archive. */
+/** Returns each section's title with its rows or note. The portfolio has BTC, and ETH as an archived asset. */
 function found(search: Partial<SearchState>): string[] {
   const doc = engine.newDb();
   engine.set(doc);

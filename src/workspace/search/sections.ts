@@ -1,4 +1,4 @@
-/** What the search shows for a query in a category, from what it knows by now. */
+/** Creates the sections of the search results for a query and a category. */
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { baseOf } from '../../market/exchanges/exchanges';
@@ -25,10 +25,10 @@ export type SearchCategory = InstrumentType | 'all';
 export interface SearchState {
   text: string;
   category: SearchCategory;
-  /** Coins of TradingView are offered only to be kept as favourites. */
+  /** Whether the search was opened to add a favourite. Only then are coins from TradingView offered. */
   favorites: boolean;
   own: readonly OwnInstrumentGroup[];
-  /** Null until they have come. */
+  /** Null while the pairs are loading. */
   pairs: readonly ExchangePair[] | null;
   tv: readonly TvSearchResult[] | 'busy' | { failure: string };
 }
@@ -36,7 +36,7 @@ export interface SearchState {
 export interface SearchSection {
   title?: string;
   rows: SearchResult[];
-  /** Under the rows. */
+  /** A note below the rows. */
   note?: string;
 }
 
@@ -47,7 +47,7 @@ const note = (text: string, title?: string): SearchSection => ({ title, rows: []
 const fits = (kind: string, category: SearchCategory): boolean => category === 'all' || kind === category;
 const byBase = (a: ExchangePair, b: ExchangePair): number => byCode(a.base, b.base);
 
-/** The best known come first, since digits sort before letters. */
+/** Returns a sort key. The most popular commodities have digits, which come before letters. */
 function placeOf({ base }: ExchangePair): string {
   const phrase = commodityOf(base)?.[0] ?? '';
   return FIRST_COMMODITIES.includes(phrase) ? String(FIRST_COMMODITIES.indexOf(phrase)) : phrase;
@@ -100,7 +100,7 @@ function offered({ category, pairs }: SearchState): SearchSection[] {
   }
 }
 
-/** `shown`: the portfolio's rows above, whose pairs aren't offered a second time. */
+/** Searches the pairs of the exchanges. `shownPairs` are already listed as the portfolio's assets. */
 function onExchanges({ category, pairs, text }: SearchState, query: string, shown: ReadonlySet<string>): SearchSection {
   const title = T('Криптобиржи');
   if (!pairs?.length) {

@@ -1,4 +1,4 @@
-/** The one sheet in which the workspace finds anything to chart. */
+/** The sheet in which the user searches for an instrument to open in a chart. */
 import { describeSearchError } from '../../app/quotes/instrument-results';
 import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
@@ -38,9 +38,9 @@ function categoryOf(id: unknown): SearchCategory {
 }
 
 interface PickOptions {
-  /** Typed already. */
+  /** The text that is in the search field at first. */
   text?: string;
-  /** It is opened to add a favourite. */
+  /** Whether the sheet is opened to add a favourite. */
   favorites?: boolean;
 }
 
@@ -51,7 +51,7 @@ class Picker {
   private readonly field: HTMLInputElement;
   private readonly place: HTMLElement;
   private rows: SearchResult[] = [];
-  /** Ends when the question changes: an answer that comes after that says nothing. */
+  /** Disposed when the query changes, so that results of an older request are ignored. */
   private question: DisposableStore | null = null;
 
   constructor(
@@ -71,7 +71,7 @@ class Picker {
     this.listen();
     this.ask();
     void this.loadPairs();
-    // At once: whoever began to type over a chart is still typing.
+    // The field gets the focus immediately, because the user may have started typing while a chart had the focus.
     this.field.focus({ preventScroll: true });
     this.field.setSelectionRange(text.length, text.length);
   }
@@ -82,7 +82,7 @@ class Picker {
     body.addEventListener('keydown', (event) => {
       const inField = event.target === this.field;
       if (inField && event.key === 'Enter' && !event.isComposing) {
-        // The focus goes back to the button that opened the sheet, which must not take this key as a press.
+        // The focus returns to the button that opened the sheet. Without this, the Enter key would click that button.
         event.preventDefault();
         this.choose(this.rows[0]);
       } else if (event.key.startsWith('Arrow')) walk(event, [this.field, ...$$('[data-choose]', body)]);
@@ -155,7 +155,7 @@ class Picker {
   }
 }
 
-/** `done` is called after the sheet has closed, and only when something was chosen. */
+/** Opens the search. `onChosen` is called after the sheet has closed, and only if the user chose an instrument. */
 export function pick(done: (request: OpenRequest) => void, options: PickOptions = {}): Sheet {
   return new Picker(done, options).sheet;
 }

@@ -1,8 +1,8 @@
-/** Bases of exchange pairs that stand for something other than a coin. */
+/** Tokens on crypto exchanges that represent commodities, indices, currencies or shares. */
 
 export type Commodity = readonly [phrase: string, issuer: string];
 
-/** Funds by ticker. Exchanges spell their tokens in several ways around it. */
+/** Commodity funds by ticker. Exchanges add different prefixes and suffixes to it for their tokens. */
 export const FUNDS = new Map<string, Commodity>([
   ['USO', ['Нефть WTI', 'United States Oil']],
   ['BNO', ['Нефть Brent', 'United States Brent Oil']],
@@ -16,7 +16,7 @@ export const FUNDS = new Map<string, Commodity>([
   ['DBC', ['Товарный индекс', 'Invesco DB Commodity']],
 ]);
 
-/** Those that are none of the funds' tokens. */
+/** Commodity tokens that don't represent one of these funds. */
 export const COMMODITY_TOKENS = new Map<string, Commodity>([
   ['XAUT', ['Золото', 'Tether Gold']],
   ['PAXG', ['Золото', 'PAX Gold']],
@@ -55,7 +55,7 @@ const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/));
 export const STABLES = words(`USDC USTC FDUSD DAI USDE TUSD USDP USDD PYUSD RLUSD USD1 USDS GUSD FRAX
   EUR EURC EURI EURT EURS GBP TRY BRL AUD XUSD USDQ USDR`);
 
-/** Shares whose tokens are written as the ticker and "X". */
+/** Shares whose tokens are named by the ticker followed by "X". */
 export const US_TICKERS = words(`AAPL MSFT NVDA TSLA AMZN GOOGL GOOG META NFLX AMD INTC COIN MSTR PLTR HOOD CRCL AVGO
   ORCL CRM ADBE UBER ABNB SHOP PYPL V MA JPM BAC WMT COST KO PEP MCD DIS NKE BABA TSM ASML ARM SMCI MU QCOM IBM GME AMC
   RIVN LCID SNOW NET SQ XYZ RBLX DKNG CVNA SOFI NU MARA RIOT CLSK BRKB LLY UNH XOM CVX BA GE F GM T VZ`);

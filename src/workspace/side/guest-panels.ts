@@ -1,4 +1,4 @@
-/** The modes that other panels fill: the favourites, and the community's feed. */
+/** Contents of the side panel that come from elsewhere: the favourites and the community's feed. */
 import { tick } from '../../app/live/tick';
 import { pull24 } from '../../app/live/tickers';
 import { quoteData } from '../../app/quotes/quote-display';
@@ -15,7 +15,9 @@ import { pick } from '../search/sheet';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { PostPicture, CreateSidePanelContent } from './types';
 
-/** A new favourite shows its price and its change at once, not with the next turn of the slow loop. */
+/**
+ * Loads prices and daily changes of new favourites immediately, instead of with the next run of the slow price loop.
+ */
 function introduceFavourites(): void {
   const keys = instruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));
   const unknown = keys.filter((market) => state.quotes[market]?.ch24 == null);

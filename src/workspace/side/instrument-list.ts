@@ -1,4 +1,4 @@
-/** The portfolio's assets and the quote list, each a press away from its chart. */
+/** A list of the portfolio's assets and the quote list. A click opens the instrument's chart. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderChange } from '../kit/change';
@@ -10,7 +10,7 @@ import type { SidePanelHost, CreateSidePanelContent } from './types';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
 
-/** Rows carry the key of the cell that they would open. */
+/** Opens an instrument when its row is clicked. `data-opens` has the key of the chart cell. */
 export function openRowsOnClick(host: HTMLElement, charts: SidePanelHost): void {
   host.addEventListener('click', (event) => {
     const request = findOpenRequest(closestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');

@@ -1,4 +1,4 @@
-/** All about the active instrument: in the side panel, or in a sheet where that holds the favourites. */
+/** Details of the active chart's instrument: in the side panel, or in a sheet if the side panel has the favourites. */
 import { pctPill } from '../../app/kit/pills';
 import { dayRange, getQuoteTime } from '../../app/quotes/quote-sheet';
 import { requireElement } from '../../charts/widgets/chart-controls';
@@ -28,7 +28,7 @@ import { relTime } from '../../foundation/time/date-text';
 interface Place {
   host: HTMLElement;
   life: DisposableStore;
-  /** Draws it anew; closes what holds it, before another sheet opens. */
+  /** `redraw` draws the content again. `close` closes the sheet before another one opens. */
   again(): void;
   close?(): void;
 }
@@ -65,13 +65,13 @@ function drawQuote({ host, life, close }: Place, meta: InstrumentInfo): void {
   $('.ts-add', host)?.addEventListener('click', () => {
     haptic();
     close?.();
-    // With its price of now.
+    // The instrument is read again here, so that the form gets the current price.
     const instrument = meta.quote && findAddableInstrument(meta.quote);
     assetForm(null, null, instrument ? { instrument } : {});
   });
 }
 
-/** A coin that the portfolio holds shows as that asset, from whichever exchange its chart came. */
+/** If the portfolio holds the chart's coin, returns that asset's information, whichever exchange the chart shows. */
 function ownMeta(meta: InstrumentInfo): InstrumentInfo {
   const held = meta.asset ?? assetForInst(meta.inst);
   return (held && metaOf({ a: held.id })) ?? meta;
@@ -103,7 +103,7 @@ export const createInstrumentPanel: CreateSidePanelContent = (host, charts, owne
   return { follow: again };
 };
 
-/** What is known at once, then what the exchanges answer. */
+/** Shows the exchanges that are already known to list the instrument, and then the complete list. */
 async function drawListings(
   place: HTMLElement | null,
   { src, sym }: InstrumentInfo['market'],

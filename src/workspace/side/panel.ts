@@ -1,4 +1,4 @@
-/** The panel beside the charts: which mode fills it, on which side it stands and how wide. */
+/** The panel beside the charts: its content, side and width. */
 import { requireElement, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -34,7 +34,7 @@ function offered(): readonly [Offered, ...Offered[]] {
   return [...(hasWatchlist() ? WITH_FAVOURITES : WITHOUT), ...(hasFeed() ? [FEED] : [])];
 }
 
-/** A mode that isn't offered here counts as the first that is. */
+/** Returns the content with a stored id, or the first one if that isn't available. */
 function modeFor(side: string): Offered {
   return offered().find(([id]) => id === side) ?? offered()[0];
 }
@@ -51,7 +51,7 @@ export class SidePanel {
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
   private shown: { start: CreateSidePanelContent; mode: SidePanelContent; life: DisposableStore } | null = null;
 
-  /** `body` holds the charts too. */
+  /** `body` is the element that also contains the charts. */
   constructor(
     private readonly body: HTMLElement,
     private readonly charts: SidePanelHost,

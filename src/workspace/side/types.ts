@@ -3,31 +3,31 @@ import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { ChartCell, OpenOptions, OpenRequest } from '../tabs/types';
 
 export interface PostPicture {
-  /** A JPEG in base64. */
+  /** A JPEG image in base64. */
   data: string;
   w: number;
   h: number;
 }
 
-/** The tab, as its side panel sees it. */
+/** The functions of a tab that its side panel uses. */
 export interface SidePanelHost {
   active(): { cell: ChartCell; meta: InstrumentInfo };
   open(request: OpenRequest, how: OpenOptions): unknown;
-  /** Of the active chart. */
+  /** Returns an image of the active chart. */
   postPicture(): Promise<PostPicture>;
 }
 
-/** What fills the side panel. */
+/** A content of the side panel. */
 export interface SidePanelContent {
-  /** Another chart is active, or shows something else. */
+  /** Called when another chart becomes active, or the active one shows another instrument. */
   follow(): void;
-  /** The diary has changed, or a logo was found. Without it, `follow`. */
+  /** Called when the diary changed or a logo was loaded. Without this method `onActiveChartChange` is called. */
   refresh?(): void;
-  /** With every tick. */
+  /** Called when prices have changed. */
   live?(): void;
 }
 
-/** `host` is the mode's own; whatever it starts ends with `life`. */
+/** Creates a content in `host`. Everything that it starts has to be added to `disposables`. */
 export type CreateSidePanelContent = (
   host: HTMLElement,
   charts: SidePanelHost,

@@ -1,9 +1,9 @@
-/** The side panel's width follows a drag of its edge. */
+/** Lets the user resize the side panel by dragging its edge. */
 import { clamp } from '../../foundation/helpers';
 import type { DisposableStore } from '../kit/disposable-store';
 import { saveWorkspace, workspace } from '../tabs/state';
 
-/** `room` is the width that panel and charts share. */
+/** `availableWidth` is the total width of the panel and the charts. */
 export function clampSideWidth(wanted: number, room: number): number {
   return Math.round(clamp(wanted, 240, Math.max(320, 0.6 * (room || 1200))));
 }

@@ -1,4 +1,4 @@
-/** What a cell shows, as the open diary describes it now. */
+/** Describes the instrument of a chart cell: its name, price, logo and number format. */
 import { dayChange } from '../../app/days/day-change';
 import { quoteData } from '../../app/quotes/quote-display';
 import { getQuoteName } from '../../app/quotes/quote-rows';
@@ -22,7 +22,7 @@ import { keyOf } from './layouts';
 import type { OpenRequest } from './types';
 import { formatUsd } from '../../foundation/text/money';
 
-/** Where something is quoted: "tv" and a ticker, or an exchange and its pair. */
+/** A market: "tv" with a ticker, or an exchange with its symbol of a pair. */
 export interface MarketSymbol {
   src: string;
   sym: string;
@@ -30,18 +30,18 @@ export interface MarketSymbol {
 
 export interface InstrumentInfo {
   key: string;
-  /** One of the two. */
+  /** Either `asset` or `quote` is set. */
   asset?: Asset;
   quote?: QuoteItem;
   title: string;
   name: string;
-  /** Asked anew each time: a logo may have been found since. */
+  /** Renders the logo. Call this at each drawing, because the logo may have been loaded since. */
   coin(size?: 'sm' | 'xs'): Markup;
   market: MarketSymbol;
   inst: Instrument;
   fmt: ValueFormatter;
   avg: GetAveragePrice | null;
-  /** The source in words. */
+  /** The name of the data source and the symbol. */
   src: string;
 }
 
@@ -52,7 +52,7 @@ export function chartable(asset: Asset | null | undefined): asset is Asset {
   return engine.isTv(asset) || Boolean(asset.sym);
 }
 
-/** Null for what has no chart: an asset that is gone, a bank's rate. */
+/** Returns null if there is no chart, for example for a deleted asset or a bank's exchange rate. */
 function marketOf({ a, q }: OpenRequest): MarketSymbol | null {
   if (!a) {
     const src = q?.src || DEFAULT_EXCHANGE;
@@ -64,7 +64,7 @@ function marketOf({ a, q }: OpenRequest): MarketSymbol | null {
   return { src: asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE, sym: asset.sym ?? '' };
 }
 
-/** As a chart keys the instrument. */
+/** Returns the key that charts use for the instrument, or null if it has no chart. */
 export function instKey(cell: OpenRequest): string | null {
   const market = marketOf(cell);
   const pair = market && ex.aggregateSymbol(market.src, market.sym);
@@ -108,7 +108,10 @@ export function meta(cell: OpenRequest): InstrumentInfo | null {
   return { ...described, key: keyOf(cell), market, src: `${source} · ${market.sym}` };
 }
 
-/** The same at the price that an open chart has reached since its market was last asked. */
+/**
+ * Returns the price and the day's change. If an open chart has received a newer price than the last poll, that price is
+ * used.
+ */
 export function getRunningPrice(meta: InstrumentInfo): ReturnType<typeof priceOf> {
   const shown = priceOf(meta);
   const now = getRealTimePrice(meta.inst).current;
@@ -117,7 +120,7 @@ export function getRunningPrice(meta: InstrumentInfo): ReturnType<typeof priceOf
   return { text: meta.fmt(now), ch: shown.ch === null ? null : adjustChangeToPrice(now, shown.ch, last) };
 }
 
-/** The price as it is shown, and the change of the day as a fraction. */
+/** Returns the formatted price and the day's change as a fraction. */
 export function priceOf({ asset, quote, market }: InstrumentInfo): { text: string; ch: number | null } {
   if (quote) {
     const { p, text, ch } = quoteData(quote);

@@ -1,4 +1,4 @@
-/** How many charts a tab has, and what becomes of its cells when that changes. */
+/** The layouts of a tab with one to four charts, and what happens to the charts when the layout changes. */
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { TF_LIST } from '../../market/bars/timeframes';
 import type { ChartCell, LayoutId, OpenRequest, WorkspaceTab } from './types';
@@ -23,12 +23,15 @@ export function layOf(id: unknown): TabLayout | null {
   return LAYS.find((layout) => layout.id === id) ?? null;
 }
 
-/** The same only for the very same asset, or the same symbol of the same source. */
+/**
+ * Returns the key of a cell's content. Two cells have the same key only if they show the same asset or the same symbol
+ * of the same source.
+ */
 export function keyOf({ a, q }: OpenRequest): string {
   return a ? `a:${a}` : `q:${q?.src || DEFAULT_EXCHANGE}:${q?.sym}`;
 }
 
-/** The same instrument on the next timeframe that the tab doesn't show yet. */
+/** Creates a cell with the same instrument and the next timeframe that the tab doesn't show yet. */
 function nextCell(tab: WorkspaceTab, base: ChartCell): ChartCell {
   const used = new Set(tab.cells.filter((cell) => keyOf(cell) === keyOf(base)).map(({ tf }) => tf));
   const after = TF_LIST.findIndex((tf) => tf === base.tf) + 1;
@@ -36,13 +39,16 @@ function nextCell(tab: WorkspaceTab, base: ChartCell): ChartCell {
   return { ...base, tf: turn.find((tf) => !used.has(tf)) ?? base.tf };
 }
 
-/** With those that wait for a larger layout. */
+/** Returns all cells in their order, including those that are hidden because the layout is too small. */
 function allCells({ cells, aside = [] }: WorkspaceTab): ChartCell[] {
   const shown = [...cells];
   return [...aside.flatMap((cell) => cell ?? shown.shift() ?? []), ...shown];
 }
 
-/** As many cells as the layout places, first of all the active one and those that are shown. The others come back in a larger one. */
+/**
+ * Adds or hides cells until the tab has as many as its layout. The active cell and those already visible are preferred.
+ * Hidden cells appear again in a larger layout.
+ */
 export function fitCellsToLayout(tab: WorkspaceTab): void {
   const count = layOf(tab.lay)?.cells ?? 1;
   const active = tab.cells[tab.act] ?? tab.cells[0];
@@ -55,7 +61,7 @@ export function fitCellsToLayout(tab: WorkspaceTab): void {
   tab.act = tab.cells.indexOf(active);
 }
 
-/** After cells have gone. */
+/** Chooses a smaller layout after cells were removed. */
 export function fitLayoutToCells(tab: WorkspaceTab): void {
   const { length } = tab.cells;
   if (length < (layOf(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';

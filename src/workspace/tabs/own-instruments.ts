@@ -1,4 +1,4 @@
-/** What the person has already: the portfolio's assets that have a chart, and the quote list. */
+/** The instruments that the user already has: the portfolio's assets with a chart, and the quote list. */
 import { quoteList } from '../../app/quotes/quote-list';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -12,12 +12,12 @@ export interface OwnInstrumentGroup {
   rows: InstrumentInfo[];
 }
 
-/** By character codes, the same in every language. */
+/** Compares two texts by character codes, so that the order is the same in every language. */
 export function byCode(a: string, b: string): number {
   return a < b ? -1 : Number(a > b);
 }
 
-/** Copies: a later edit of the list changes no tab. */
+/** Returns copies, so that later changes of the quote list don't affect open tabs. */
 function quotes(): OpenRequest[] {
   return quoteList().flatMap((item) => {
     const q = parseStoredQuote(item);
@@ -35,7 +35,7 @@ export function getOwnInstruments(): OwnInstrumentGroup[] {
   ].filter(({ rows }) => rows.length > 0);
 }
 
-/** What a row with this cell key opens, wherever that stands in its list by now. Null when it is gone. */
+/** Returns the asset or quote with a cell key, or null if it no longer exists. */
 export function findOpenRequest(key: string): OpenRequest | null {
   if (!key.startsWith('a:')) return quotes().find((request) => keyOf(request) === key) ?? null;
   const a = key.slice(2);

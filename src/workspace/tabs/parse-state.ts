@@ -1,4 +1,4 @@
-/** Reads the device's record of the workspace, of any age and in any condition. */
+/** Reads the stored state of the workspace, which may be old or damaged. */
 import { uid } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/type-guards';
 import type { QuoteItem } from '../../market/types';
@@ -15,7 +15,7 @@ import {
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** Only its texts: whatever else a field holds would reach markup and requests. */
+/** Reads a stored quote. Only texts are accepted, because the values are used in markup and requests. */
 export function parseStoredQuote(stored: unknown): QuoteItem | null {
   if (!isRecord(stored) || !isText(stored['sym'])) return null;
   const item: QuoteItem = { src: '', sym: stored['sym'], name: '' };
@@ -34,7 +34,7 @@ function readCell(stored: unknown): ChartCell[] {
   const q = parseStoredQuote(stored['q']);
   const shown = isText(a) && a ? { a } : q && { q };
   if (!shown) return [];
-  // Earlier versions had charts of so many trades: "T100".
+  // Earlier versions had charts whose candles consisted of a number of trades, for example "T100".
   const cell: ChartCell = { ...shown, tf: isText(tf) ? tf.replace(/^T\d+$/, '1s') : DEFAULT_TIMEFRAME };
   if (isText(cat)) cell.cat = cat;
   if (type === 'line' || type === 'candles') cell.type = type;

@@ -6,12 +6,15 @@ import { isFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle'
 import { ex } from '../../market/ex';
 import type { MarketSymbol } from './instrument-info';
 
-/** The markets that the price loops poll for the row of tabs, or for the tab on screen. */
+/** Keeps the prices of a set of markets polled, for the row of tabs or the visible tab. */
 export class PolledMarkets {
   private releases: (() => void)[] = [];
   private watched = '';
 
-  /** The new ones are taken before the old ones are let go: what stays is never without a watcher. */
+  /**
+   * Replaces the markets. New subscriptions start before the old ones end, so that polling isn't interrupted for
+   * markets that stay.
+   */
   set(markets: readonly MarketSymbol[]): void {
     const wanted = JSON.stringify(markets);
     if (wanted === this.watched) return;

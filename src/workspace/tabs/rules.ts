@@ -1,4 +1,6 @@
-/** One instrument is one tab: where it opens, and which tabs go. */
+/**
+ * Rules for tabs: where an instrument opens, and which tabs are closed. An instrument has at most one tab of its own.
+ */
 import { uid } from '../../foundation/helpers';
 import { keyOf, fitLayoutToCells } from './layouts';
 import type { ChartCell, OpenOptions, OpenRequest, WorkspaceTab, TabRow } from './types';
@@ -6,14 +8,20 @@ import type { ChartCell, OpenOptions, OpenRequest, WorkspaceTab, TabRow } from '
 export const MAX_TABS = 16;
 export const DEFAULT_TIMEFRAME = '4h';
 
-/** One key for a coin, whether it came as an asset, as a quote or from another exchange. Null: it has no chart. */
+/**
+ * Returns the same key for a coin, whether it is an asset, a quote or from another exchange. Returns null if it has no
+ * chart.
+ */
 export type GetInstrumentKey = (cell: OpenRequest) => string | null;
 
 export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
   return tabs.find(({ id }) => id === cur) ?? null;
 }
 
-/** Drops what can no longer be charted, and the second tab of an instrument. Answers whether anything went. */
+/**
+ * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether anything was
+ * removed.
+ */
 export function prune(row: TabRow, instKey: GetInstrumentKey): boolean {
   const count = (): number => row.tabs.flatMap(({ cells }) => cells).length;
   const before = count();
@@ -37,7 +45,7 @@ function makeCell({ a, q, cat, tf, type }: OpenRequest): ChartCell {
   return { ...(a ? { a } : { q }), ...(cat && { cat }), tf: tf || DEFAULT_TIMEFRAME, ...(type && { type }) };
 }
 
-/** The chart stays as it was set; only what it shows changes. */
+/** Shows another instrument in the active chart, which keeps its timeframe and type. */
 function replaceActive(tab: WorkspaceTab, cell: ChartCell): void {
   const { tf, type } = tab.cells[tab.act] ?? cell;
   tab.cells[tab.act] = { ...cell, tf, type };
@@ -53,7 +61,8 @@ function turnTo(
   tab.act = exact >= 0 ? exact : tab.cells.findIndex(isSame);
   const shown = tab.cells[tab.act];
   if (!shown) return;
-  // An asset brings its average price and its trades; a quote has nothing to add. The chart stays the same one.
+  // An asset adds its average price and its trades to the chart. A quote has nothing to add, so the cell keeps its
+  // content.
   if (cell.a) {
     shown.a = cell.a;
     delete shown.q;
@@ -61,7 +70,10 @@ function turnTo(
   Object.assign(shown, { cat: cell.cat }, tf && { tf });
 }
 
-/** "cell": only the active chart of the current tab shows something else now. Null: there is no such chart. */
+/**
+ * Opens an instrument. Returns "cell" if only the active chart of the current tab changed, "tab" if another tab became
+ * current, and null if the instrument has no chart.
+ */
 export function openInTabs(
   row: TabRow,
   request: OpenRequest,
@@ -90,7 +102,7 @@ export function openInTabs(
   return 'tab';
 }
 
-/** The tab that takes its place becomes current, else the one before it, else the diary. */
+/** Closes a tab. The next tab becomes current, or else the previous one, or else the diary. */
 export function closeTab(row: TabRow, id: string): boolean {
   const at = row.tabs.findIndex((tab) => tab.id === id);
   if (at < 0) return false;
@@ -99,7 +111,7 @@ export function closeTab(row: TabRow, id: string): boolean {
   return true;
 }
 
-/** The cells that would go with a change of the row, which stays as it is. */
+/** Returns the chart cells that a change would remove, without changing the row. */
 export function findRemovedCells(row: TabRow, change: (row: TabRow) => unknown): ChartCell[] {
   const own = new Map<ChartCell, ChartCell>();
   const copyOf = (cell: ChartCell): ChartCell => {
@@ -113,7 +125,7 @@ export function findRemovedCells(row: TabRow, change: (row: TabRow) => unknown):
   return [...own.values()];
 }
 
-/** In the round of the diary and the tabs. */
+/** Returns the next or previous tab. After the last one comes the diary, whose id is null. */
 export function getNeighbourTab({ tabs, cur }: TabRow, step: 1 | -1): string | null {
   const round = [null, ...tabs.map(({ id }) => id)];
   return round.at((round.indexOf(cur) + step) % round.length) ?? null;

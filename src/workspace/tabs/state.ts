@@ -1,4 +1,4 @@
-/** The workspace's one record. It belongs to the device: no backup and no cloud copy carries it. */
+/** Stores the workspace's tabs and settings on this device. They are part of neither backups nor synchronisation. */
 import { wide } from '../../app/wide';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
@@ -9,7 +9,10 @@ const FILE = 'qz-term';
 
 let record: WorkspaceState | null = null;
 
-/** Favourites, the portfolio's table and the sheet of information are the Windows program's. */
+/**
+ * Whether this is the Windows program. Only there the workspace has the favourites, the portfolio table and the
+ * instrument's information sheet.
+ */
 export function hasWatchlist(): boolean {
   return native.desktop;
 }
@@ -18,7 +21,10 @@ export function isWorkspaceDisabled(): boolean {
   return Boolean((globalThis as { QZ_NO_TERM?: unknown }).QZ_NO_TERM);
 }
 
-/** A computer. A window that is narrowed with a tab on screen stays one. */
+/**
+ * Whether the device is a computer, where instruments open in tabs. This stays true if the window is made narrow while
+ * a tab is visible.
+ */
 export function enabled(): boolean {
   if (isWorkspaceDisabled()) return false;
   return hasWatchlist() || wide() || matchMedia('(hover: hover) and (pointer: fine)').matches || Boolean(record?.cur);
@@ -28,7 +34,7 @@ export function workspace(): WorkspaceState {
   return (record ??= parseWorkspaceState(store.loadAux(FILE), hasWatchlist()));
 }
 
-/** Null until somebody has needed it. */
+/** Returns the state, or null if it hasn't been read yet. */
 export function getLoadedWorkspace(): WorkspaceState | null {
   return record;
 }
@@ -37,7 +43,7 @@ export function clearWorkspaceCache(): void {
   record = null;
 }
 
-/** Without the current tab, since the app always opens on the diary, and without what waits for a larger layout. */
+/** Saves the state without the current tab, because the app always starts with the diary, and without hidden charts. */
 export function saveWorkspace(changes?: Partial<WorkspaceState>): void {
   const state = Object.assign(workspace(), changes);
   const tabs = state.tabs.map((tab) => ({ ...tab, aside: undefined }));

@@ -4,13 +4,16 @@ import { closeTab, findRemovedCells, type GetInstrumentKey, getNeighbourTab, ope
 import { parseWorkspaceState } from './parse-state';
 import type { ChartCell, LayoutId, OpenOptions, WorkspaceTab, TabRow } from './types';
 
-/** "BTC" is an asset, "btc" a quote of the same coin; "BTC@1D" has its timeframe; "GONE" has no chart. */
+/**
+ * Creates a cell from a text: "BTC" is an asset, "btc" a quote of the same coin, "BTC@1D" has a timeframe, and "GONE"
+ * has no chart.
+ */
 function cell(text: string): ChartCell {
   const [name = '', tf = '4h'] = text.split('@');
   return name === name.toUpperCase() ? { a: name, tf } : { q: { src: 'okx', sym: name, name }, tf };
 }
 
-/** "2v: BTC *ETH": the star marks the active cell. */
+/** Creates a tab from a text such as "2v: BTC *ETH": its layout and cells. The star marks the active cell. */
 function tab(text: string, id = ''): WorkspaceTab {
   const [lay, cells = ''] = text.split(': ');
   const names = cells.split(' ');
@@ -23,7 +26,7 @@ function written({ lay, cells, act }: WorkspaceTab): string {
   return `${lay}: ${cells.map(({ a, q, tf }, i) => `${mark(i)}${a ?? q?.sym}${tf === '4h' ? '' : `@${tf}`}`).join(' ')}`;
 }
 
-/** Tabs between bars; ">" marks the current one. */
+/** Creates a row of tabs from a text. The tabs are separated by "|", and ">" marks the current one. */
 function row(text: string): TabRow {
   const parts = text.split(' | ');
   const current = parts.findIndex((part) => part.startsWith('>'));

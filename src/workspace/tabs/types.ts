@@ -1,7 +1,7 @@
 import type { PriceType } from '../../charts/model/types';
 import type { QuoteItem } from '../../market/types';
 
-/** What is asked to be shown: an asset of the open portfolio, or any quoted instrument. */
+/** What to open: an asset of the open portfolio (`a` is its id), or a quoted instrument (`q`). */
 export interface OpenRequest {
   a?: string;
   q?: QuoteItem;
@@ -12,15 +12,15 @@ export interface OpenRequest {
 }
 
 export interface OpenOptions {
-  /** In place of the active chart. */
+  /** Whether the instrument replaces the one in the active chart. */
   here?: boolean;
-  /** In the instrument's own tab, which is where it goes anyway without `here`. */
+  /** Whether the instrument opens in its own tab, which is the default. */
   newTab?: boolean;
-  /** A tab that shows the instrument already takes the request's timeframe. */
+  /** Whether a tab that already shows the instrument switches to the requested timeframe. */
   tf?: boolean;
 }
 
-/** One chart of a tab. It has either `a` or `q`. */
+/** A chart of a tab. Either `a` or `q` is set. */
 export interface ChartCell extends OpenRequest {
   tf: string;
 }
@@ -31,15 +31,15 @@ export interface WorkspaceTab {
   id: string;
   lay: LayoutId;
   cells: ChartCell[];
-  /** The cell that the bar, the tools and the side panel work on. */
+  /** The index of the active cell, to which the toolbar and the side panel refer. */
   act: number;
-  /** What a smaller layout leaves out, each in its place among those that are shown: these are null. */
+  /** All cells in their order, if a smaller layout hides some of them. The visible ones are null here. */
   aside?: (ChartCell | null)[] | undefined;
 }
 
 export interface TabRow {
   tabs: WorkspaceTab[];
-  /** Null: the diary shows. */
+  /** The id of the current tab, or null while the diary is visible. */
   cur: string | null;
 }
 
@@ -52,7 +52,7 @@ export const PORT_GROUPS = [
   ['day', 'По изменению за день'],
 ] as const;
 
-/** The head of the price column sorts by "price" besides. */
+/** The table can also be sorted by "price", but only with the column's header. */
 export const PORT_SORTS = [
   ['value', 'Стоимость'],
   ['dayPct', 'За день, %'],
@@ -65,13 +65,13 @@ export const PORT_SORTS = [
 
 export interface WorkspaceState extends TabRow {
   side: SidePanelMode;
-  /** The side panel stands left of the charts. */
+  /** Whether the side panel is to the left of the charts. */
   left: boolean;
-  /** In pixels; without it the usual width. */
+  /** The side panel's width in pixels, if the user changed it. */
   sideW?: number;
   portGroup?: string;
   portSort?: string;
   portDir?: 'asc';
-  /** Demo trading is on. */
+  /** Whether demo trading is on. */
   trade: boolean;
 }

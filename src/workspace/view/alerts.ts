@@ -1,4 +1,4 @@
-/** The one bell of a tab: every alert, and the way from each to its chart. */
+/** The sheet with all alerts, which opens with the toolbar's bell. A click on an alert opens its chart. */
 import { markRead } from '../../alerts/firing/history';
 import { AlertBoard, type BoardTab } from '../../alerts/sheets/board';
 import { chartAlert } from '../../charts/widgets/asset/asset-chart';

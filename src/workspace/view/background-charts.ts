@@ -1,4 +1,7 @@
-/** The charts of tabs that aren't drawn: one on which a replay stands or a bot runs waits here until its tab shows again. */
+/**
+ * Charts of tabs that aren't visible. A chart with a replay or a running bot is stored here until its tab is shown
+ * again.
+ */
 import { attempt } from '../../app/attempt';
 import type { ChartCell, WorkspaceTab } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
@@ -21,7 +24,7 @@ export class BackgroundCharts {
     return this.charts.get(cell);
   }
 
-  /** Lets go of those that nobody will miss. `next` is drawn now and takes all of its own. */
+  /** Destroys charts without a replay or bot. Those of `nextTab` stay, because that tab is about to be shown. */
   destroyUnused(tabs: readonly WorkspaceTab[], next: WorkspaceTab | null): void {
     for (const [cell, shown] of this.charts) {
       if (next?.cells.includes(cell)) continue;

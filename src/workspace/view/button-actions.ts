@@ -1,4 +1,4 @@
-/** What the buttons of the bar, of the cells' heads and of the side panel's head do, by their data attribute. */
+/** The actions of the buttons in the toolbar and in the headers of charts and the side panel, by data attribute. */
 import { save } from '../../app/save';
 import { studiesSheet } from '../../charts/indicators/sheets/catalogue-sheet';
 import { getChartSettings } from '../../charts/model/settings';
@@ -18,7 +18,7 @@ import { haptic } from '../../foundation/ui/elements';
 
 interface Press {
   view: TabView;
-  /** The one whose head the button stands in, else the active one. */
+  /** The chart whose header contains the button, or else the active chart. */
   shown: ChartCellView;
   button: HTMLElement;
   value: string;

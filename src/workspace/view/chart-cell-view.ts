@@ -1,4 +1,4 @@
-/** One chart of a tab, under a head of its own. */
+/** A chart of a tab, with its own header. */
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { venueMenu } from '../../charts/widgets/asset/venue-menu';
@@ -23,9 +23,9 @@ import { $$, el } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface ChartCellOptions {
-  /** The tab has other charts too. */
+  /** Whether the tab has other charts, so that this one can be removed. */
   removable: boolean;
-  /** What the chart tells its host of trading. */
+  /** The callbacks for trading on the chart. */
   hooks: Partial<AssetChartOptions>;
 }
 
@@ -37,13 +37,16 @@ export class ChartCellView {
   );
   readonly widget: AssetChart;
   private figures: LiveText[] = [];
-  /** The source that the head names; another may have stood in for it since. */
+  /** The data source that the header shows. The chart may have switched to another one since. */
   private source = '';
   private readonly unhear: () => void;
-  /** As the cell asked for it last: a bot may have turned the chart to another. */
+  /** The timeframe that the user chose. The chart can have another one while a bot uses it. */
   private tf: string;
 
-  /** `put` sets its element into the page, where the chart finds its size. */
+  /**
+   * `insertElement` inserts the element into the page, which must happen before the chart is created, because the chart
+   * measures its size.
+   */
   constructor(
     readonly cell: ChartCell,
     public meta: InstrumentInfo,
@@ -54,14 +57,14 @@ export class ChartCellView {
     this.tf = cell.tf;
     this.widget = new AssetChart(requireElement(this.element, '.tc-chart'), {
       onReplay: (widget) => {
-        // A replay may have refused the timeframe that was chosen.
+        // The replay may have refused the timeframe that the user chose.
         if (cell.tf !== widget.state.tf) this.keepTimeframe();
         this.drawHead();
         this.place.hooks.onReplay?.(widget);
       },
-      // A bot turns the chart to its own timeframe, too.
+      // A bot can change the timeframe, too.
       onTf: () => this.drawHead(),
-      // Each drawing of the tab gives the chart another place.
+      // `options` is read at each call, because it changes whenever the tab is drawn.
       trade: () => this.place.hooks.trade?.() ?? false,
       onTrade: (widget) => this.place.hooks.onTrade?.(widget),
       onTradeAccount: (widget) => this.place.hooks.onTradeAccount?.(widget),
@@ -69,7 +72,7 @@ export class ChartCellView {
       inst: meta.inst,
       assetId: meta.asset?.id,
       title: meta.title,
-      // Asked anew each time: the chart outlives changes of the diary.
+      // `meta` is read at each call, because it changes with the diary.
       fmt: (price, like) => this.meta.fmt(price, like),
       avg: () => this.meta.avg?.() ?? null,
       tf: cell.tf,
@@ -84,14 +87,14 @@ export class ChartCellView {
     });
   }
 
-  /** Off the page, with all that runs on the chart. */
+  /** Removes the element from the page. A replay or bot on the chart continues. */
   detach(): void {
     this.place = OFF_THE_PAGE;
     closePopoverAnchoredIn(this.element);
     this.element.remove();
   }
 
-  /** Into another drawing of its tab. */
+  /** Inserts the chart into its tab, which was drawn again. */
   reattach(meta: InstrumentInfo, place: ChartCellOptions, put: (element: HTMLElement) => void): void {
     const { widget, cell } = this;
     this.place = place;
@@ -107,7 +110,10 @@ export class ChartCellView {
     this.widget.destroy();
   }
 
-  /** The same instrument, as a changed diary describes it. The chart keeps its candles and its view. */
+  /**
+   * Updates the information about the instrument after the diary changed. The chart keeps its candles and its visible
+   * range.
+   */
   take(meta: InstrumentInfo): void {
     this.meta = meta;
     Object.assign(this.widget.opts, { title: meta.title, assetId: meta.asset?.id });
@@ -162,7 +168,7 @@ export class ChartCellView {
 
   private head(): Markup {
     const { meta, widget } = this;
-    // Over a replay, today's price would tell how it ends.
+    // During a replay the current price is hidden, because it would reveal how the replay ends.
     const price = !widget.replay && html`<b></b><small></small>`;
     const favourite = this.favourite();
     const picks = widget.canPickVenue();

@@ -1,4 +1,4 @@
-/** The paper account under the charts: the demo account, or that of the active chart's replay. */
+/** The trading panel below the charts. It shows the demo account, or the account of the active chart's replay. */
 import { toolOk, toolTry } from '../../app/pages/feature-access';
 import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
@@ -10,13 +10,13 @@ import type { TabView } from './tab-view';
 
 const BLINK_MS = 1200;
 
-/** The person has put the panel away from the chart's trading window. It holds for every tab. */
+/** Whether the user hid the panel with the button of the trading window. This applies to all tabs. */
 let putAway = false;
 
 export class DemoPanel {
   private panel: Panel | null = null;
 
-  /** For every chart of the tab. */
+  /** The callbacks that all charts of the tab use. */
   readonly hooks: Partial<AssetChartOptions> = {
     onReplay: () => this.apply(),
     onTrade: () => this.panel?.refresh(),
@@ -35,7 +35,7 @@ export class DemoPanel {
   ) {
     this.live = throttleTicks(view.life, () => this.panel?.refresh());
     view.life.add(() => this.panel?.destroy());
-    // The position's tag on the chart follows every price, and its row must not say something else.
+    // The label on the chart shows the current profit, and the panel has to show the same.
     view.life.add(onRealTimePrice(this.live));
   }
 
@@ -47,7 +47,7 @@ export class DemoPanel {
     this.apply();
   }
 
-  /** Brings the panel, the charts' trading windows and the bar in line with the active chart. */
+  /** Updates the panel, the charts' trading windows and the toolbar for the active chart. */
   apply(): void {
     const { view, host } = this;
     if (view.life.ended) return;
@@ -67,7 +67,7 @@ export class DemoPanel {
     else this.panel = paper.panel(host, this.context(), { ticket: false });
   }
 
-  /** Each call asks the chart that is active then. */
+  /** Each function reads from the chart that is active at the time of the call. */
   private context(): TradeContext {
     const chart = (): Required<TradeContext> => this.view.active().widget.tradeCtx();
     return {
@@ -87,7 +87,7 @@ export class DemoPanel {
     putAway = false;
     if (!view.active().widget.replay) saveWorkspace({ trade: true });
     this.apply();
-    // After the press that asked, which gives the focus to its own button.
+    // Waits until the click has ended, because it gives the focus to the clicked button.
     view.life.after(60, () => {
       this.panel?.focusDeposit();
       host.classList.add('blink');

@@ -1,10 +1,10 @@
-/** What a key means to the workspace. */
+/** The keyboard shortcuts of the workspace. */
 
 type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'defaultPrevented'>;
 
 export interface KeyContext {
   hasTabs: boolean;
-  /** A tab is on screen, and the focus in no field. */
+  /** Whether a tab is visible and the focus isn't in an input field. */
   overChart: boolean;
 }
 
@@ -15,7 +15,7 @@ export function getKeyAction(event: Key, { hasTabs, overChart }: KeyContext): Ke
   const ctrl = event.ctrlKey || event.metaKey;
   if (ctrl && key === 'Tab') return hasTabs ? (shiftKey ? 'previous' : 'next') : null;
   if (!overChart || altKey) return null;
-  // A Latin letter is what it says, wherever its key lies; in other scripts a key is what its place says.
+  // On a Latin keyboard layout the typed letter counts, on others the position of the key.
   if (ctrl) return (/^[a-z]$/i.test(key) ? key.toLowerCase() === 'w' : code === 'KeyW') ? 'close' : null;
   return !event.defaultPrevented && /^[a-z\d\u0400-\u04FF]$/i.test(key) ? 'search' : null;
 }

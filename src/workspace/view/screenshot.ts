@@ -1,4 +1,4 @@
-/** Pictures of a chart: a PNG to keep, a JPEG for a post. */
+/** Creates images of a chart: a PNG to save, and a JPEG for a post in the community. */
 import { SANS_FONT_STACK } from '../../foundation/text/fonts';
 import { theme } from '../../charts/paint/colours';
 import { tfLabel } from '../../charts/widgets/timeframes';
@@ -33,13 +33,13 @@ function withHeader({ widget, meta }: ChartCellView): HTMLCanvasElement {
   pen.fillRect(0, 0, canvas.width, pen.canvas.height);
   pen.textBaseline = 'middle';
 
-  // Today's price is none of those that a replay shows.
+  // During a replay the current price is left out, because the chart doesn't show it.
   const price = widget.replay ? [] : [priceOf(meta).text];
   const title = [meta.title, tfLabel(widget.state.tf), ...price].join(' · ');
   Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px ${SANS_FONT_STACK}`, textAlign: 'left' });
   pen.fillText(title, px(12), header / 2, canvas.width - 2 * px(12));
 
-  // Beside the title of a small chart the signature loses its date, or goes.
+  // If there is too little space beside the title, the app's name is drawn without the date or not at all.
   const room = canvas.width - pen.measureText(title).width - 3 * px(12);
   Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px ${SANS_FONT_STACK}`, textAlign: 'right' });
   const signatures = [`Jovimar · ${fmtDate(dayNow())}`, 'Jovimar'];
@@ -50,7 +50,9 @@ function withHeader({ widget, meta }: ChartCellView): HTMLCanvasElement {
   return pen.canvas;
 }
 
-/** A public one tells nothing of the diary. Null for a chart that isn't on screen. */
+/**
+ * Draws the chart as an image. A public image contains no data from the diary. Returns null if the chart isn't visible.
+ */
 function shotCanvas(shown: ChartCellView, mode: 'public' | 'private'): HTMLCanvasElement | null {
   const { widget } = shown;
   if (!widget.chart.canvas.width || !widget.chart.canvas.clientWidth) return null;

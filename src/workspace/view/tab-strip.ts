@@ -1,4 +1,4 @@
-/** The row of tabs: the diary, then every open instrument with its change of the day. */
+/** The row of tabs: the diary, and then the open instruments with their change of the day. */
 import { netHtml, updateNet } from '../../app/frame/network-status';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -34,7 +34,10 @@ function chartTab({ id, cells }: WorkspaceTab, shown: InstrumentInfo | null): Ma
     <button type="button" data-wclose="${id}" data-more-presses aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
 }
 
-/** A list of tabs may hold nothing else, and the row has buttons among them: so the list names its tabs from aside. */
+/**
+ * An element with the role `tablist` may contain only tabs, but this row also has other buttons. An empty element
+ * therefore refers to the tabs with `aria-owns`.
+ */
 function tabList(tabs: readonly WorkspaceTab[]): Markup {
   const ids = ['wtab', ...tabs.map(({ id }) => `wtab-${id}`)].join(' ');
   return html`<div role="tablist" aria-owns="${ids}"></div>`;
@@ -42,10 +45,10 @@ function tabList(tabs: readonly WorkspaceTab[]): Markup {
 
 export class TabStrip {
   readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
-  /** A change that nobody follows would still stand there tomorrow, as if it were that day's. */
+  /** Keeps the tabs' prices polled. Otherwise yesterday's change could still be shown as today's. */
   private readonly watch = new PolledMarkets();
   private readonly changes = new Map<Element, () => void>();
-  /** Tabs that are scrolled away don't follow a tick. */
+  /** Texts of tabs that are scrolled out of view, which aren't updated. */
   private readonly away = new WeakSet<Element>();
   private readonly sight = new IntersectionObserver((entries) => this.sighted(entries));
 

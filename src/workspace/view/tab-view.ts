@@ -1,4 +1,4 @@
-/** A tab on screen: its bar, its tools, its charts, its side panel and the demo account under them. */
+/** The visible tab: its toolbar, drawing tools, charts, side panel and trading panel. */
 import { attemptAll } from '../../app/attempt';
 import { tick } from '../../app/live/tick';
 import { onStudiesRefresh } from '../../charts/indicators/refresh';
@@ -26,11 +26,11 @@ import { handleButtonPress } from './button-actions';
 import './tab.css';
 import { el } from '../../foundation/ui/elements';
 
-/** The workspace, as a tab sees it. */
+/** The functions of the workspace that a tab uses. */
 export interface TabHost {
   readonly kept: BackgroundCharts;
   open(request: OpenRequest, how: OpenOptions): boolean;
-  /** Gives the tab other cells; the charts that stay are the same ones. */
+  /** Changes the cells of a tab. Charts that stay aren't created again. */
   changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;
   drawStrip(): void;
 }
@@ -41,7 +41,10 @@ export class TabView implements SidePanelHost {
   readonly demo: DemoPanel;
   private readonly element: HTMLElement;
   private readonly watch = new PolledMarkets();
-  /** Kept apart from the tab's record, which may have lost cells by the time that the view hears of it. */
+  /**
+   * The index of the active chart. It is separate from the tab's stored state, which may have lost cells before this
+   * view is updated.
+   */
   private activeAt: number;
 
   constructor(
@@ -113,7 +116,7 @@ export class TabView implements SidePanelHost {
     return shotJpeg(this.active());
   }
 
-  /** A chart that is being taken away doesn't become the active one first. */
+  /** A click makes a chart active, unless it removes the chart. */
   private pressed(event: PointerEvent): void {
     const at = this.cells.findIndex(({ element }) => element === closestTarget(event, '.term-cell'));
     if (at < 0 || at === this.activeAt || closestTarget(event, '[data-wremove]')) return;
@@ -139,7 +142,7 @@ export class TabView implements SidePanelHost {
     this.side.follow();
   }
 
-  /** The active cell shows another instrument; the other charts and the side panel's lists stay as they are. */
+  /** Shows the new instrument of the active cell. The other charts stay as they are. */
   replaceActiveChart(): void {
     const old = this.active();
     const cell = this.tab.cells[this.activeAt];
@@ -151,7 +154,10 @@ export class TabView implements SidePanelHost {
     void tick(true);
   }
 
-  /** After a change of the diary. False when the tab no longer has the instruments that are shown. */
+  /**
+   * Updates the instruments after the diary changed. Returns false if the tab's instruments are no longer those that
+   * are shown, so that the tab has to be drawn again.
+   */
   refreshInstruments(): boolean {
     const { cells } = this.tab;
     const fresh = this.cells.flatMap((shown, i) => {
@@ -166,7 +172,7 @@ export class TabView implements SidePanelHost {
     return true;
   }
 
-  /** The price loop polls the favourites of the exchanges by itself. */
+  /** Only favourites from TradingView are added, because the price loop polls those of the exchanges anyway. */
   private setWatch(): void {
     const favourites = hasWatchlist() ? instruments().filter(({ src }) => src === 'tv') : [];
     this.watch.set([...this.cells.map((shown) => shown.meta.market), ...favourites]);

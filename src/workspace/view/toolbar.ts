@@ -1,4 +1,4 @@
-/** The bar over the charts. It speaks of the active one. */
+/** The toolbar above the charts. Its buttons refer to the active chart. */
 import { unread } from '../../alerts/firing/history';
 import { studies } from '../../charts/indicators/enabled-studies';
 import { ICON_REPLAY, ICON_TRADE, renderChartTypeButtons } from '../../charts/widgets/chart-controls';
@@ -38,7 +38,7 @@ function drawn(boxes: readonly Box[], lines = ''): Markup {
 interface Button {
   picture: Markup;
   title: string;
-  /** Beside the picture, where there is room. */
+  /** A text beside the icon, if there is enough space. */
   label?: string;
   on?: boolean;
   count?: MarkupPart;

@@ -1,4 +1,4 @@
-/** The bar's tools of trading. The owner of the server may hide each. */
+/** The trading tools of the toolbar. The server's owner can hide each of them. */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { bot } from '../../trading/bot';
@@ -8,7 +8,7 @@ export function getAllowedTradingTools(): Record<'sim' | 'demo' | 'bot', boolean
   return { sim: toolSeen('sim'), demo: toolSeen('demo'), bot: bot.allowed() };
 }
 
-/** It plays its history, or waits for the first bar to be picked. */
+/** Whether the chart has a replay, or waits until the user picks its first candle. */
 export function isInReplay({ replay, chart }: AssetChart): boolean {
   return replay !== null || Boolean(chart.picking);
 }

@@ -1,4 +1,4 @@
-/** The workspace in the shell: its row of tabs, the tab that is on screen, and what keeps both current. */
+/** Shows the row of tabs and the current tab, and updates them when data or prices change. */
 import { attempt } from '../../app/attempt';
 import { state } from '../../app/state';
 import { views } from '../../app/views';
@@ -25,7 +25,10 @@ import { $, $$, el } from '../../foundation/ui/elements';
 
 const FIELD = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
-/** What a tab is drawn with once and for all. While it stays, the charts outlive a new drawing of the shell. */
+/**
+ * Returns a key of what a tab can't update after it was drawn. If the key changes, the tab is created again; otherwise
+ * its charts stay when the app's shell is drawn again.
+ */
 function drawnWith(): string {
   return [i18n.wording, hasFeed()].join();
 }
@@ -41,7 +44,7 @@ export class WorkspaceScreen implements TabHost {
   });
   private life: DisposableStore | null = null;
   private drawn = '';
-  /** An element that leaves the page forgets how far it was scrolled. */
+  /** Scroll positions, which an element loses when it is removed from the page. */
   private readonly scrolled = new WeakMap<Element, [left: number, top: number]>();
 
   constructor() {
@@ -57,7 +60,7 @@ export class WorkspaceScreen implements TabHost {
       this.show();
       this.strip.bringIntoView();
     });
-    // On the window: every other handler has had the key before.
+    // The listener is on the window, so that all other handlers receive the key first.
     addEventListener('keydown', (event) => this.onKey(event));
     const remember = ({ target }: Event): void => {
       if (target instanceof Element) this.scrolled.set(target, [target.scrollLeft, target.scrollTop]);
@@ -65,7 +68,7 @@ export class WorkspaceScreen implements TabHost {
     this.element.addEventListener('scroll', remember, { capture: true, passive: true });
   }
 
-  /** Into the main column of a shell that was just drawn. */
+  /** Inserts the workspace into the main column after the app's shell was drawn. */
   mount(main: HTMLElement): void {
     main.prepend(this.strip.element);
     main.append(this.element);
@@ -85,12 +88,12 @@ export class WorkspaceScreen implements TabHost {
     }
   }
 
-  /** Something may run on a chart that the change would close: then the person is asked first. */
+  /** Changes the tabs. If a replay or a running bot would be lost, the user is asked first. */
   private alter<T>(change: (row: TabRow) => T, then: (changed: T) => void): void {
     const going = findRemovedCells(workspace(), change);
     const charts = going.flatMap((cell) => this.chartOf(cell)?.widget ?? []);
     confirmAndCloseCharts(charts, () => {
-      // The row may have changed since the question.
+      // The tabs may have changed while the question was open.
       if (findRemovedCells(workspace(), change).every((cell) => going.includes(cell))) then(change(workspace()));
     });
   }
@@ -112,7 +115,7 @@ export class WorkspaceScreen implements TabHost {
     return opened;
   }
 
-  /** Null, or an id that no tab has, is the diary. */
+  /** Shows a tab. `null` or an unknown id shows the diary. */
   activate(id: string | null): void {
     workspace().cur = workspace().tabs.find((tab) => tab.id === id)?.id ?? null;
     this.draw();
@@ -168,7 +171,7 @@ export class WorkspaceScreen implements TabHost {
     if (on !== was) QZ.emit('term:shown', on);
   }
 
-  /** The tab that is on screen already stays as it is. */
+  /** Shows the current tab. If it is already visible, nothing is drawn again. */
   private show(): void {
     const tab = enabled() ? getCurrentTab(workspace()) : null;
     this.mark(tab !== null);
@@ -188,7 +191,7 @@ export class WorkspaceScreen implements TabHost {
     }
   }
 
-  /** The page under a tab got no ticks. */
+  /** Updates the diary's page, which isn't updated while a tab covers it. */
   private showDiary(): void {
     const { viewStale, live, view } = state;
     if (!viewStale || !live || view === null) return;
@@ -196,7 +199,10 @@ export class WorkspaceScreen implements TabHost {
     attempt('update', () => views[view]?.update(live));
   }
 
-  /** A chart with something to lose outlives its asset, which another portfolio may not have: it shows the same quote. */
+  /**
+   * If a chart with a replay or bot shows an asset that no longer exists, for example after a change of the portfolio,
+   * the chart continues with a quote of the same market.
+   */
   private keepRunning(): void {
     for (const cell of workspace().tabs.flatMap(({ cells }) => cells)) {
       const shown = instKey(cell) === null ? this.chartOf(cell) : undefined;
@@ -219,7 +225,7 @@ export class WorkspaceScreen implements TabHost {
   }
 
   private onKey(event: KeyboardEvent): void {
-    // A field that the browser fills in by itself sends this event without a key.
+    // When a browser fills in a field automatically, this event has no key.
     if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
     const overChart = this.view !== null && !closestTarget(event, FIELD) && !isPopoverOpen() && !state.overlay;
     const meaning = getKeyAction(event, { hasTabs: workspace().tabs.length > 0, overChart });

@@ -1,6 +1,7 @@
 /**
- * The look of fill marks: a letter on a plate, and an arrow from it to the price. They share one canvas, and one unseen
- * shape that takes their presses: two hundred elements that move with every bar would cost more than a frame.
+ * Draws the marks of trades: a letter on a plate, with an arrow to the price. All marks share one canvas, and one
+ * invisible SVG shape receives the clicks. Two hundred separate elements that move with every candle would make drawing
+ * slow.
  */
 import type { ChartLayout } from '../../../charts/model/types';
 import { type ChartColours, theme } from '../../../charts/paint/colours';
@@ -18,7 +19,7 @@ const OUTLINES = {
   sell: 'M7 28l4-6H8v-8h3q3 0 3-3V3q0-3-3-3H3Q0 0 0 3v8q0 3 3 3h3v8H3z',
 };
 
-/** By its upper left corner in the layer. */
+/** A mark's position: its upper left corner in the layer. */
 export interface PlacedFillMark {
   fill: Fill;
   x: number;
@@ -40,17 +41,17 @@ export class FillMarkCanvas {
     layer.append(this.canvas, this.area);
   }
 
-  /** The uppermost one under the pointer. */
+  /** Returns the topmost mark under the pointer. */
   at({ clientX, clientY }: MouseEvent): PlacedFillMark | undefined {
     const { left, top } = this.area.getBoundingClientRect();
     const [px, py] = [clientX - left, clientY - top];
-    // A pointer's place is told in whole pixels.
+    // The margin of 1 px is needed because pointer positions are whole pixels.
     return this.stamps.findLast(
       ({ x, y }) => px > x - 1 && px < x + FILL_MARK_SIZE.w + 1 && py > y - 1 && py < y + FILL_MARK_SIZE.h + 1,
     );
   }
 
-  /** Later ones lie over earlier ones. */
+  /** Draws the marks. Later ones cover earlier ones. */
   show(stamps: readonly PlacedFillMark[], { w, h }: Pick<ChartLayout, 'w' | 'h'>): void {
     this.stamps = stamps;
     const shape = stamps

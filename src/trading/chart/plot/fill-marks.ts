@@ -1,4 +1,4 @@
-/** The account's fills on their candles: a purchase under its price, a sale over it. */
+/** Shows the account's trades at their candles: a purchase below its price, a sale above it. */
 import { findIndexAtTime } from '../../../charts/model/points';
 import type { ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
@@ -38,13 +38,13 @@ export class FillMarks {
     return this.pop !== null;
   }
 
-  /** Newest first. */
+  /** Returns this instrument's trades, newest first. */
   private fills(): Fill[] {
     const { account, key } = this.trader;
     return account.d.fills.filter((fill) => fill.key === key);
   }
 
-  /** Null takes them all away. */
+  /** Updates the marks. `null` removes all of them. */
   show(layout: ChartLayout | null): void {
     if (!layout) return this.stamps.show([], { w: 0, h: 0 });
     const bars = this.trader.widget.chart.points();

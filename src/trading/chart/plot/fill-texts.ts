@@ -1,4 +1,4 @@
-/** What a fill's mark tells when the pointer rests on it, and what its candle's pop-up lists. */
+/** The tooltip of a trade's mark, and the pop-up with all trades of a candle. */
 import { fmtCrossTime } from '../../../charts/model/time-labels';
 import type { ValueFormatter } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
@@ -52,7 +52,7 @@ function totals(fills: readonly Fill[]): Markup {
   return html`<dl>${rows}</dl>`;
 }
 
-/** The fills of the bar that began at `start` and is `length` long. */
+/** Renders the list of trades of the candle that began at `start`. */
 export function renderCandleFills(fills: readonly Fill[], start: number, length: number, fmt: ValueFormatter): Markup {
   const seconds = length < MINUTE;
   const rows = fills.map((fill) => {

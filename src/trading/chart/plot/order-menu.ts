@@ -1,4 +1,7 @@
-/** An order at any price of the chart: from the plus button at the crosshair, the right mouse button, or a horizontal line. */
+/**
+ * A menu that places an order at a price of the chart. It opens with the plus button at the crosshair, with a right
+ * click, or from a horizontal line.
+ */
 import type { ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
@@ -15,7 +18,7 @@ import { popDone, popSet, popGate } from '../../../foundation/ui/menus/popover';
 
 const EDGE = 8;
 
-/** The label is the phrase that `T` translates. */
+/** A menu item. `label` is the Russian phrase that `T` translates. */
 export type OrderChoice = { label: string } & ({ side: Side; type: 'limit' | 'stop' } | { role: BracketRole });
 
 const BELOW: readonly OrderChoice[] = [
@@ -27,7 +30,7 @@ const ABOVE: readonly OrderChoice[] = [
   { side: 'buy', type: 'stop', label: 'Купить стоп' },
 ];
 
-/** The orders that would wait at a price. */
+/** Returns the orders that are possible at a price and wouldn't fill immediately. */
 export function choices(price: MaybePrice, last: MaybePrice, position: Pick<Position, 'qty'> | null): OrderChoice[] {
   if (!isPositiveNumber(price) || !isPositiveNumber(last)) return [];
   const entries = price < last ? BELOW : ABOVE;
@@ -54,7 +57,7 @@ export class OrderMenu {
     return this.list !== null;
   }
 
-  /** At a point of the page. What is made from the menu of a `line` is bound to it. */
+  /** Opens the menu at a point of the page. If it opens from a horizontal line, the new order follows that line. */
   open(price: number, x: number, y: number, line?: string): void {
     popGate();
     const { trader } = this;
@@ -101,7 +104,10 @@ export class OrderMenu {
     }
   }
 
-  /** At the crosshair's height; null where it isn't wanted. Under the pointer, and while its menu is open, it stays as it is. */
+  /**
+   * Places the plus button at the crosshair's height, or removes it if `y` is null. The button doesn't move while the
+   * pointer is on it or its menu is open.
+   */
   placePlus(layout: ChartLayout, y: number | null): void {
     if (this.plus && (this.isOpen || this.plus.el.matches(':hover'))) return;
     if (y === null || !isInPlot(layout, y, -EDGE)) return this.removePlus();

@@ -1,4 +1,4 @@
-/** A price is asked for by a click on the chart; a ghost line shows where it would be. */
+/** Lets the user pick a price by clicking on the chart. A preview line shows the price under the pointer. */
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { COLORS, getOrderKindName } from '../../account/texts';
@@ -39,7 +39,7 @@ export class PricePicker {
       this.end();
       if (price > 0) done(price);
     });
-    // Else the tap that ends the pick would go on to press what lay under the overlay, such as a trade button.
+    // Without this, the tap would also click the element under the overlay, for example a trade button.
     overlay.addEventListener('touchend', (event) => event.preventDefault());
     overlay.addEventListener('contextmenu', (event) => {
       event.preventDefault();

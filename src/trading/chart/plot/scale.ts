@@ -1,13 +1,13 @@
-/** From the pointer to a price. */
+/** Converts between positions on the canvas and prices. */
 import { roundPrice } from '../../../charts/model/short-numbers';
 import type { Chart, ChartLayout } from '../../../charts/model/types';
 
-/** In the canvas. */
+/** Returns the pointer's vertical position on the canvas. */
 export function getCanvasY({ canvas }: Chart, { clientY }: MouseEvent): number {
   return clientY - canvas.getBoundingClientRect().top;
 }
 
-/** `slack` reaches beyond the plot's upper and lower edge; a negative one stays inside them. */
+/** Whether a height is in the plot. `tolerance` extends the plot at the top and bottom; a negative value shrinks it. */
 export function isInPlot({ padT, plotH }: ChartLayout, y: number, slack = 0): boolean {
   return y >= padT - slack && y <= padT + plotH + slack;
 }
@@ -18,7 +18,10 @@ export function getPriceAtY({ padT, plotH, lo, hi }: ChartLayout, y: number): nu
 
 const places = new WeakMap<HTMLElement, string>();
 
-/** Moves an element of the layer without a layout of the page, and not at all when it stands there already. */
+/**
+ * Moves an element of the layer with a transform, which needs no new page layout. Does nothing if the element is
+ * already there.
+ */
 export function translateElement(element: HTMLElement, x: number, y: number): void {
   const place = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
   if (places.get(element) === place) return;

@@ -1,4 +1,7 @@
-/** What the pointer does to a tag: it drags an order or a draft, pulls a take profit or stop loss out of the position, or crosses one out. */
+/**
+ * Pointer gestures on the price tags of a chart: dragging an order, dragging a take profit or stop loss out of the
+ * position's tag, and closing a tag.
+ */
 import { clamp } from '../../../foundation/helpers';
 import type { Order, BracketRole } from '../../account/types';
 import { moveOrderTo } from '../bound-orders';
@@ -9,18 +12,21 @@ import type { TradeTags } from './tags';
 import type { TradeLine } from './trade-lines';
 import { haptic } from '../../../foundation/ui/elements';
 
-/** A press that moves less is a click. */
+/** In pixels. A shorter movement is a click. */
 const SLACK = 4;
 
 interface Gesture {
   move(price: number): void;
-  /** Before the drop, and in its place when the system takes the pointer away. */
+  /** Called before `drop`, and also when the browser cancels the pointer. */
   end?(): void;
   drop?(price: number): void;
   click?(): void;
 }
 
-/** Not enumerable, so that no save and no copy of the account takes it along. */
+/**
+ * Sets the price at which a dragged order is shown. The property isn't enumerable, so that it is neither saved nor
+ * copied with the account.
+ */
 function showAt(order: Order, price: number): void {
   Object.defineProperty(order, '_drag', { value: price, configurable: true });
 }
@@ -38,7 +44,7 @@ export class TagGestures {
     return this.held !== null;
   }
 
-  /** Nothing is sent to the account. */
+  /** Ends a drag without changing the account. */
   cancel(): void {
     this.held?.abort();
     this.held = null;
@@ -79,7 +85,7 @@ export class TagGestures {
     this.follow(gesture, down);
   }
 
-  /** On the window: a tag goes when its order fills, also in the middle of a drag. */
+  /** The listeners are on the window, because the tag is removed if its order fills during the drag. */
   private follow(gesture: Gesture, down: PointerEvent): void {
     const { trader } = this;
     const { chart } = trader.widget;

@@ -22,7 +22,7 @@ test('tags hide neither each other nor under what floats over the chart, and sta
         const tag = getTagBox(spot, () => width);
         const inPlot = tag.left >= plot.left && spot.y >= plot.top && spot.y <= plot.bottom;
         const isFree = inPlot && taken.every((other) => isApart(tag, other));
-        // Where nothing is free, it stands at its own height over the others.
+        // Without free space the tag is at the height of its price and covers others.
         expect(isFree || (spot.x === plot.right && spot.y === y)).toBe(true);
         if (isFree) placed++;
         taken.push(tag);

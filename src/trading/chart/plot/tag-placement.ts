@@ -1,6 +1,9 @@
-/** Where a tag stands: as far right as there is room at its own height, else at the next height that has room. */
+/**
+ * Positions price tags without overlap: as far to the right as possible at the height of their price, or else at the
+ * nearest free height.
+ */
 
-/** In the chart. */
+/** A rectangle in the chart's coordinates. */
 export interface Box {
   readonly left: number;
   readonly right: number;
@@ -9,17 +12,20 @@ export interface Box {
 }
 
 export interface TagPosition {
-  /** Its right end. */
+  /** The position of the tag's right edge. */
   x: number;
   y: number;
 }
 
-/** Between two tags, and beside what covers the chart. */
+/** The space between two tags, and between a tag and an element that covers the chart. */
 const GAP = 6;
-/** Of a tag's height, with the space under it. */
+/** Half of a tag's height, including the space below it. */
 const HALF = 12.5;
 
-/** Null when there is no room. `width` is only asked for where something else stands at that height. */
+/**
+ * Returns the rightmost free position at a height, or null if there is none. `getWidth` is called only if another box
+ * is at that height, because measuring a tag is slow.
+ */
 function rightmost(y: number, width: () => number, { left, right }: Box, taken: readonly Box[]): number | null {
   const there = taken.filter(({ top, bottom }) => top < y + HALF && bottom > y - HALF);
   if (there.length === 0) return right;
@@ -31,7 +37,9 @@ function rightmost(y: number, width: () => number, { left, right }: Box, taken: 
   return x - width() >= left ? x : null;
 }
 
-/** First what is below, then what is above; where the plot is full, over the others. */
+/**
+ * Finds the free position nearest to `y`, first below and then above it. If the plot is full, the tag covers others.
+ */
 export function findFreeTagPosition(y: number, width: () => number, plot: Box, taken: readonly Box[]): TagPosition {
   const below = taken.map(({ bottom }) => bottom + HALF).filter((at) => at > y && at <= plot.bottom);
   const above = taken.map(({ top }) => top - HALF).filter((at) => at < y && at >= plot.top);
@@ -42,17 +50,20 @@ export function findFreeTagPosition(y: number, width: () => number, plot: Box, t
   return { x: plot.right, y };
 }
 
-/** With less beside it, a box has tags over and under it alone. */
+/** If less space remains beside a covering element, tags are placed only above and below that element. */
 const LEAST_ROOM = 160;
 
-/** How wide a tag may be: beside a box that leaves little over and under it, a wider one would stand far from its line. */
+/**
+ * Returns the maximum width of a tag. A tall element that covers the chart leaves little space above and below, so a
+ * tag must fit beside it to stay near its price.
+ */
 export function getMaxTagWidth({ left, right, top, bottom }: Box, covered: readonly Box[]): number {
   const high = covered.filter((box) => box.bottom - box.top > (bottom - top) / 2);
   const rooms = high.map((box) => Math.max(right - box.right, box.left - left) - GAP);
   return Math.floor(Math.min(right - left, ...rooms.filter((room) => room >= LEAST_ROOM)));
 }
 
-/** The tag's own box, for those that come after it. */
+/** Returns the tag's own rectangle, which the next tags have to avoid. */
 export function getTagBox({ x, y }: TagPosition, width: () => number): Box {
   return {
     right: x,

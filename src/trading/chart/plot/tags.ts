@@ -1,4 +1,4 @@
-/** The price tags beside the scale: made once for each line, and moved with every frame. */
+/** The price tags at the right of the plot. Each line's tag is created once and moved at each frame. */
 import type { ChartLayout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -10,13 +10,13 @@ import { renew } from '../../../foundation/ui/reconcile-html';
 import { el } from '../../../foundation/ui/elements';
 
 const TIGHT = 620;
-/** Of a tag's height. */
+/** Half of a tag's height. */
 const HALF = 12;
 
 interface Tag {
   element: HTMLElement;
   line: TradeLine;
-  /** Measured only when a neighbour needs it, and again after its content has changed. */
+  /** Measured only if another tag is at the same height, and again after the tag's content has changed. */
   width: number | null;
 }
 
@@ -43,7 +43,7 @@ export class TradeTags {
 
   constructor(private readonly layer: HTMLElement) {}
 
-  /** Of the tag that holds an element. */
+  /** Returns the line whose tag contains an element. */
   lineOf(inside: Element): TradeLine | undefined {
     return [...this.tags.values()].find(({ element }) => element.contains(inside))?.line;
   }
@@ -58,7 +58,7 @@ export class TradeTags {
     return tag;
   }
 
-  /** `covered`: by what floats over the chart. */
+  /** Updates all tags. `coveredAreas` are rectangles that other elements cover. */
   show(lines: readonly TradeLine[], layout: ChartLayout, covered: readonly Box[]): void {
     const { padL, padT, plotW, plotH } = layout;
     const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };

@@ -1,4 +1,7 @@
-/** The prices that get a tag: the position, its orders and its liquidation, and what the window prepares. */
+/**
+ * The prices that have a tag on the chart: the position, its orders, its liquidation price, and the prices typed into
+ * the trading window.
+ */
 import { T } from '../../../foundation/i18n';
 import { fmtQty } from '../../../foundation/text/numbers';
 import { getProfitAtPrice } from '../../account/margin';
@@ -22,7 +25,7 @@ export interface TradeLine {
   text: string;
   val: string;
   cls?: string;
-  /** The order follows a horizontal line. */
+  /** Whether the order follows a horizontal line. */
   linked?: boolean;
   order?: Order;
   field?: PriceField;

@@ -1,4 +1,4 @@
-/** What the trading window shows. The texts of its fields are no part of this. */
+/** The markup of the trading window. The values of its fields are set separately. */
 import { renderChartToolButton } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ChartLayout } from '../../../charts/model/types';
 import { findClearTop } from './window-placement';
 
-/** 100 candles, four pixels each, in a plot from 20 to 420; a price is its own height. */
+/** 100 candles, each four pixels wide, in a plot from 20 to 420 px. A price is also its height in pixels. */
 const layout = { padL: 0, padT: 20, plotW: 400, plotH: 400, slot: 4, X: (i: number) => 4 * i + 2, Y: (y: number) => y };
 const from = (high: number, low: number) => ({ t: 0, o: high, h: high, l: low, c: low, v: null });
 const candles = Array.from({ length: 100 }, (_, i) => (i < 50 ? from(30, 200) : from(200, 410)));

@@ -1,4 +1,4 @@
-/** Where the trading window stands in its chart. */
+/** Positions the trading window over its chart. */
 import type { Candle, ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
@@ -16,7 +16,7 @@ export function putAt(pane: HTMLElement, x: number, y: number): void {
   pane.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
-/** What is to stay in sight: candles, and the levels that have tags at their right. */
+/** What the window should cover as little as possible: candles, and price levels with tags at the right. */
 export interface KeepVisible {
   layout: ChartLayout;
   candles: readonly Candle[];
@@ -24,14 +24,14 @@ export interface KeepVisible {
 }
 
 const MARGIN = 8;
-/** The tools of a picked drawing come right under the legend. */
+/** The height of the toolbar of a selected drawing, which is below the chart's legend. */
 const TOOLS = 50;
-/** Half a tag. */
+/** Half the height of a price tag. */
 const TAG = 14;
-/** Tags stand in the right part of the plot. */
+/** Tags are in the right part of the plot, from this fraction of its width. */
 const TAGS_FROM = 0.6;
 
-/** The highest place in the plot where it covers least, and no level if that can be helped. */
+/** Returns the highest position at which the window covers the fewest candles and, if possible, no level. */
 export function findClearTop({ layout, candles, levels }: KeepVisible, left: number, w: number, h: number): number {
   const { padL, padT, plotW, plotH, slot, X, Y } = layout;
   const hidden = (top: number, from: number, to: number): number =>
@@ -49,7 +49,10 @@ export function findClearTop({ layout, candles, levels }: KeepVisible, left: num
   return best.top;
 }
 
-/** Where the person has put it, else clear of what is taken at the left, if it fits beside that, and of the candles. */
+/**
+ * Places the window where the user last moved it. By default it is to the right of the covered width, if there is
+ * enough space, and where it covers the fewest candles.
+ */
 export function placeWindow(pane: HTMLElement, taken: number, sight: KeepVisible | null): void {
   const { x, y } = readWindowState();
   const [w, h] = room(pane);
@@ -58,7 +61,7 @@ export function placeWindow(pane: HTMLElement, taken: number, sight: KeepVisible
   putAt(pane, left, isFiniteAmount(y) ? y * h : usual);
 }
 
-/** From a press on the head until its release, the pointer keeps its place in the window. */
+/** Moves the window with the pointer until the button is released, and stores the new position. */
 export function dragWindow(pane: HTMLElement, head: HTMLElement, down: PointerEvent): void {
   const [dx, dy] = [pane.offsetLeft - down.clientX, pane.offsetTop - down.clientY];
   const carried = new AbortController();

@@ -1,8 +1,8 @@
-/** What this device remembers of the trading window. */
+/** The state of the trading window that this device stores. */
 import { store } from '../../../foundation/store';
 import { recordOrEmpty } from '../../../foundation/type-guards';
 
-/** `x` and `y` are shares of the room that the window has to move in. */
+/** `x` and `y` are fractions of the space in which the window can move. */
 type Memory = Partial<Record<'unit' | 'x' | 'y' | 'min' | 'pin', unknown>>;
 
 const FILE = 'qz-ticket';

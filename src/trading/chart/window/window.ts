@@ -1,4 +1,4 @@
-/** The trading window that floats over a full-screen chart. */
+/** The trading window over a full-screen chart. */
 import { roundPrice } from '../../../charts/model/short-numbers';
 import { handleButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
@@ -18,7 +18,10 @@ import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
-/** In a smaller chart the window is minimised, until the person has chosen: whole, it would hide a third of the candles. */
+/**
+ * If the chart is smaller, the window is minimised until the user opens it, because the full window would hide a third
+ * of the candles.
+ */
 const ROOMY = { w: 520, h: 300, area: 300_000 };
 const NEXT_UNIT: Readonly<Record<Unit, Unit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
 const KEPT_INSIDE = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
@@ -37,10 +40,10 @@ export class TradeWindow {
   private readonly el = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
   private readonly life = new AbortController();
   private minimised = readWindowState().min;
-  /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
+  /** Keeps the whole window inside the chart when either of them changes its size. */
   private readonly resizes = new ResizeObserver(() => this.resized());
   private size = { w: 0, h: 0 };
-  /** Over which chart it was put in its place, and whether there were candles to keep clear of. */
+  /** The chart size for which the window was placed last, and whether candles were there then. */
   private seatedOver = '';
   private sawCandles: boolean | null = null;
   private readonly chartResizes = new ResizeObserver(() => this.seat());
@@ -99,7 +102,7 @@ export class TradeWindow {
     }
   }
 
-  /** `taken`: so many pixels at the chart's left are covered by something else. */
+  /** Places the window. `coveredWidth` is the width in pixels at the chart's left that another element covers. */
   seat(taken = this.taken): void {
     this.taken = taken;
     this.fold();
@@ -107,12 +110,12 @@ export class TradeWindow {
     const sight = this.sight();
     const over = [taken, clientWidth, clientHeight].join();
     const seesCandles = sight !== null;
-    // Once it stands, it doesn't run from the candles.
+    // A placed window doesn't move when the candles change.
     if (over !== this.seatedOver || seesCandles !== this.sawCandles) placeWindow(this.el, taken, sight);
     [this.seatedOver, this.sawCandles] = [over, seesCandles];
   }
 
-  /** The first candles have come. */
+  /** Places the window again when the first candles have been loaded. */
   settle(): void {
     if (this.sawCandles === false) this.seat();
   }
@@ -139,7 +142,10 @@ export class TradeWindow {
     this.trader.widget.chart.draw();
   }
 
-  /** What it covers of the chart. Asked in every frame, so the page is never measured for it. */
+  /**
+   * Returns the area of the chart that the window covers. It is read at each frame, so it uses the known size instead
+   * of measuring the page.
+   */
   box(): Box {
     const [left = 0, top = 0] = [this.el.style.left, this.el.style.top].map((px) => Number.parseFloat(px) || 0);
     return { left, top, right: left + this.size.w, bottom: top + this.size.h };
@@ -187,7 +193,7 @@ export class TradeWindow {
     this.draw();
   }
 
-  /** The same trade in the next unit. */
+  /** Switches to the next unit and converts the amount. */
   private nextUnit(): void {
     const { trader } = this;
     const next = NEXT_UNIT[trader.state.unit];

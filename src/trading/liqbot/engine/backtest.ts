@@ -1,10 +1,10 @@
-/** The bot on history: what its trades would have made of a deposit. */
+/** Tests the liquidation bot on history. */
 import type { Candle } from '../../../market/types';
 import { type TradingTerms, getTradingTerms } from './terms';
 import { findEntries, getLiquidationPrice, pricesOf, type RoundTrip, simulateRoundTrips } from './round-trips';
 import type { BotSettings, CandleLiquidations, TestFigures, TestResult, TestTrade } from './types';
 
-/** Dollars; with no more than this nothing is opened. */
+/** In dollars. No more positions are opened when the balance falls to this amount. */
 const RUINED = 1;
 
 type Booked = (
@@ -13,7 +13,9 @@ type Booked = (
   equity: number,
 ) => void;
 
-/** The drawdown is measured at the closes only. */
+/**
+ * Computes the balance and the statistics of a series of trades. The drawdown counts only the balance after each trade.
+ */
 export function settle(trips: readonly RoundTrip[], terms: TradingTerms, booked?: Booked): TestFigures {
   const { deposit, size, leverage, fee: rate } = terms;
   let equity = deposit;

@@ -29,7 +29,7 @@ describe('a test on history', () => {
   const QUIET: Prices = [100, 100, 100, 100];
   const SETTINGS = { dep: 1000, size: 20, lev: 10, sl: 2, tp: 3, fee: 0, thr: 1 };
 
-  /** The first candle signals; a short sees the same candles mirrored around 100. */
+  /** Tests with a signal in the first candle. For a short position (`d` is -1) the prices are mirrored around 100. */
   function test(later: readonly Prices[], settings: Partial<BotSettings>, d = 1) {
     const at = (price: number): number => 100 + d * (price - 100);
     const pts = [QUIET, ...later].map(([o, h, l, c], t) => ({
@@ -81,7 +81,7 @@ describe('a test on history', () => {
 });
 
 describe('a pick', () => {
-  /** Every seventh candle opens far from the last close. */
+  /** Every seventh candle opens far from the previous close. */
   const pts = createWanderingCandles(400).map((bar, i) => {
     const jump = i % 7 ? 1 : 1 + Math.sin(i) / 15;
     return { t: bar.t, o: bar.o * jump, h: bar.h * jump, l: bar.l * jump, c: bar.c * jump, v: 0 };

@@ -1,4 +1,4 @@
-/** The strategy of a level of risk that did best on a history. */
+/** Finds the strategy with the best result on a history, for a given risk level. */
 import { clamp } from '../../../foundation/helpers';
 import { pause } from '../../../foundation/time/waiting';
 import type { Candle } from '../../../market/types';
@@ -18,11 +18,11 @@ import type { CandleLiquidations, Strategy, TestFigures, TestResult } from './ty
 const SLICE_MS = 30;
 
 export interface OptimizedStrategy {
-  /** Null when no strategy made enough trades. */
+  /** Null if no strategy made enough trades. */
   cfg: (FixedSettings & Strategy) | null;
   res: TestResult | null;
   tried: number;
-  /** Those that stayed within the level's drawdown. */
+  /** The number of strategies that stayed within the risk level's maximum drawdown. */
   fits: number;
   minTrades: number;
 }
@@ -31,12 +31,15 @@ type Progress = (done: number, total: number) => void;
 type Tried = TestFigures & { strategy: Strategy };
 
 interface Group {
-  /** The signals that open its positions. */
+  /** A key of the settings that decide about entries. */
   rule: string;
   members: { strategy: Strategy; terms: TradingTerms }[];
 }
 
-/** Strategies whose positions open and close at the same candles: only their sizes differ. */
+/**
+ * Groups strategies that enter and exit at the same candles and differ only in the size of their positions. Their
+ * trades are simulated once.
+ */
 function alike(strategies: readonly Strategy[], base: FixedSettings): Iterable<Group> {
   const groups = new Map<string, Group>();
   for (const strategy of strategies) {
@@ -54,7 +57,7 @@ function alike(strategies: readonly Strategy[], base: FixedSettings): Iterable<G
 const earnsMore = (a: Tried, b: Tried): boolean => a.ret > b.ret || (a.ret === b.ret && a.pf > b.pf);
 const fallsLess = (a: Tried, b: Tried): boolean => a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
 
-/** Pauses after every strategy, telling how far it has come. */
+/** Tests all strategies and yields the progress after each one. */
 function* search(
   pts: readonly Candle[],
   liq: readonly CandleLiquidations[],
@@ -106,7 +109,10 @@ async function inSlices(steps: ReturnType<typeof search>, progress: Progress): P
   }
 }
 
-/** With `progress` it works in slices, between which the page answers; what that throws ends the work. */
+/**
+ * Finds the best strategy. With `onProgress` it works in short slices, so that the page stays responsive. An error
+ * thrown by `onProgress` cancels it.
+ */
 export function optimize(
   pts: readonly Candle[],
   liq: readonly CandleLiquidations[],

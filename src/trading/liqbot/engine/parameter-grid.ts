@@ -1,10 +1,10 @@
-/** The levels of risk, and the strategies that each one tries. */
+/** The risk levels, and the strategies that are tested for each of them. */
 import { getLiquidationQuantiles } from './signal';
 import type { BotSettings, CandleLiquidations, RiskLevel, Strategy } from './types';
 
 interface Level extends Record<'lev' | 'size' | 'sl' | 'tp' | 'bars', readonly number[]> {
   name: string;
-  /** The quantiles that give its thresholds. */
+  /** The quantiles of the history's liquidations that are used as thresholds. */
   q: readonly number[];
   maxDd: number;
 }
@@ -46,10 +46,13 @@ export function parseRiskLevel(name: unknown): RiskLevel {
   return name === 'defensive' || name === 'aggressive' ? name : 'neutral';
 }
 
-/** What a pick leaves as it is; with `dirFixed`, the direction too. */
+/** The settings that the optimisation doesn't change. With `dirFixed` it keeps the direction, too. */
 export type FixedSettings = Partial<BotSettings> & { dirFixed?: boolean };
 
-/** In the order that settles ties. */
+/**
+ * Returns every combination of the level's parameters. If two strategies have the same result, the earlier one is
+ * preferred.
+ */
 export function grid(liq: readonly CandleLiquidations[], risk: string, base: FixedSettings = {}): Strategy[] {
   const level = RISK[parseRiskLevel(risk)];
   const thresholds = new Set(getLiquidationQuantiles(liq, level.q).filter((thr) => thr > 0));

@@ -1,14 +1,16 @@
-/** Where positions open and close. No money is counted here, so one answer serves every size of position. */
+/**
+ * Simulates when and at what price positions open and close. The result doesn't depend on the size of the positions.
+ */
 import type { Candle } from '../../../market/types';
 import { MMR } from '../../account/margin';
 import { signal } from './signal';
 import type { TradingTerms } from './terms';
 import type { CandleLiquidations, ExitReason, SignalRule } from './types';
 
-/** +1 is a long, −1 a short. */
+/** 1 is a long position, -1 a short one. */
 type Direction = 1 | -1;
 
-/** A signal, by the candle at whose open it is acted on. */
+/** An entry: `i0` is the index of the candle at whose open the position is opened. */
 export interface SignalEntry {
   i0: number;
   d: Direction;
@@ -19,11 +21,13 @@ export interface RoundTrip extends SignalEntry {
   i1: number;
   exit: number;
   why: ExitReason;
-  /** A candle opened beyond the stop. */
+  /** Whether a candle opened beyond the stop loss, so that the exit price was worse than the stop. */
   gapped: boolean;
 }
 
-/** The candles' prices side by side: a pick walks over them hundreds of times. */
+/**
+ * The candles' prices in arrays, which is faster than objects, because the optimisation reads them hundreds of times.
+ */
 export type PriceArrays = Record<'o' | 'h' | 'l' | 'c', Float64Array>;
 
 export function pricesOf(pts: readonly Candle[]): PriceArrays {
@@ -39,7 +43,10 @@ export function getLiquidationPrice(entry: number, d: Direction, leverage: numbe
   return entry * (1 - d / leverage + d * MMR);
 }
 
-/** Then the leverage has no say in which candle a position ends. The stop wins a tie. */
+/**
+ * Whether the stop loss is reached before the liquidation price. The leverage then doesn't affect when a position
+ * closes. If both prices are equal, the stop loss counts.
+ */
 export function isStopBeforeLiquidation({ stop, leverage }: TradingTerms): boolean {
   return stop > 0 && stop <= 1 / leverage - MMR + 1e-12;
 }
@@ -57,7 +64,10 @@ export function findEntries(
   return entries;
 }
 
-/** A candle's open comes first; of what it reaches later, the loss counts before the gain. */
+/**
+ * Simulates one position. A candle's open comes first. If the candle reaches both the stop and the target, the loss
+ * counts.
+ */
 function follow({ o, h, l, c }: PriceArrays, { i0, d }: SignalEntry, terms: TradingTerms, stopped: boolean): RoundTrip {
   const entry = o[i0] || (c[i0] as number);
   const guard = stopped ? entry * (1 - d * terms.stop) : getLiquidationPrice(entry, d, terms.leverage);
@@ -88,7 +98,7 @@ function follow({ o, h, l, c }: PriceArrays, { i0, d }: SignalEntry, terms: Trad
   return { i0, d, entry, i1, exit, why, gapped };
 }
 
-/** One position at a time: the signals that come while it is open are passed over. */
+/** Simulates the positions one after another. Signals that come while a position is open are skipped. */
 export function simulateRoundTrips(
   prices: PriceArrays,
   entries: readonly SignalEntry[],

@@ -1,7 +1,10 @@
-/** When a candle's liquidations call for a trade. */
+/** Decides whether the liquidations of a candle are a signal to trade. */
 import type { CandleLiquidations, Side, SignalRule } from './types';
 
-/** The larger side decides alone: where its trade isn't allowed, the smaller one isn't tried. */
+/**
+ * Returns the side of the trade, or null. Only the side with more liquidations counts, even if its trade isn't allowed
+ * by `dir`.
+ */
 export function signal(
   liquidated: CandleLiquidations | undefined,
   { thr = 0, dir, logic }: Partial<SignalRule>,
@@ -14,7 +17,10 @@ export function signal(
   return buys ? 'buy' : 'sell';
 }
 
-/** For each share, the size that so much of the candles with liquidations stay under; 0 when none has any. */
+/**
+ * Returns the given quantiles of the liquidated amounts. Candles without liquidations are left out. Returns 0 if there
+ * are none.
+ */
 export function getLiquidationQuantiles(liq: readonly CandleLiquidations[], shares: readonly number[]): number[] {
   const all = new Float64Array(liq.length);
   let count = 0;

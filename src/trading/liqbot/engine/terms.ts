@@ -1,12 +1,12 @@
 import { clamp } from '../../../foundation/helpers';
 import type { BotSettings } from './types';
 
-/** The settings as a test, the simulator and the live bot all trade by them: in fractions, and within their limits. */
+/** The bot's settings as all its modes use them: percentages as fractions, and every value within its limits. */
 export interface TradingTerms {
   deposit: number;
   leverage: number;
   size: number;
-  /** 0 is none. */
+  /** The distance of the stop loss from the entry price as a fraction; 0 means none. */
   stop: number;
   take: number;
   bars: number;

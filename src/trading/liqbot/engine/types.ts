@@ -5,25 +5,25 @@ export type Side = 'buy' | 'sell';
 export type RiskLevel = 'defensive' | 'neutral' | 'aggressive';
 export type BotMode = 'test' | 'sim' | 'demo';
 
-/** Dollars of longs and of shorts that were liquidated within one candle; null for a candle without any. */
+/** The liquidated long (`l`) and short (`s`) positions of one candle in dollars, or null if there were none. */
 export type CandleLiquidations = { l: number; s: number } | null;
 
 export interface SignalRule {
-  /** Dollars of one side in one candle; 0 is not set. */
+  /** The threshold: liquidated dollars of one side within a candle. 0 means that none is set. */
   thr: number;
   dir: 'long' | 'short' | 'both';
-  /** "revert" buys when longs are liquidated, "follow" sells then. */
+  /** "revert" buys when long positions are liquidated, "follow" sells then. */
   logic: 'revert' | 'follow';
 }
 
-/** What a pick chooses. Unlike elsewhere, 20 means 20 %. */
+/** The settings that the optimisation chooses. Percentages are whole numbers here: 20 means 20%. */
 export interface Strategy extends SignalRule {
   lev: number;
   size: number;
-  /** 0 is none. */
+  /** The stop loss in percent; 0 means none. */
   sl: number;
   tp: number;
-  /** How many candles a position may last. */
+  /** After how many candles a position is closed. */
   bars: number;
 }
 
@@ -32,19 +32,19 @@ export interface BotSettings extends Strategy {
   fee: number;
   risk: RiskLevel;
   mode: BotMode;
-  /** The last so many days; 0 takes `from` and `to`. */
+  /** Tests use the last `days` days, or `from` and `to` if this is 0. */
   days: number;
-  /** Empty: the chart's. */
+  /** The timeframe; if empty, that of the chart. */
   tf: ChartTimeframe | '';
   from: string;
   to: string;
-  /** "venue": only the liquidations of the chart's exchange. */
+  /** "venue" counts only the liquidations of the chart's exchange. */
   scope?: string;
 }
 
 export interface BotHistory {
   pts: Candle[];
-  /** Index by index with the candles. */
+  /** The liquidations of each candle in `pts`, with the same index. */
   liq: CandleLiquidations[];
   from: number;
   to: number;
@@ -65,7 +65,7 @@ export interface TestTrade {
   why: ExitReason;
   qty: number;
   margin: number;
-  /** After both fees. */
+  /** The profit or loss after the fees of entry and exit. */
   pnl: number;
   fee: number;
 }
@@ -77,9 +77,9 @@ export interface TestFigures {
   n: number;
   wins: number;
   winRate: number;
-  /** Gains over losses. */
+  /** The profit factor: the sum of the gains divided by the sum of the losses. */
   pf: number;
-  /** A positive fraction. */
+  /** The maximum drawdown as a positive fraction. */
   maxDd: number;
   fees: number;
   avg: number;
@@ -91,6 +91,6 @@ export interface TestFigures {
 export interface TestResult {
   trades: TestTrade[];
   equity: [t: number, dollars: number][];
-  /** `hold`: the return of buying at the first open. */
+  /** `hold` is the return of buying at the first open and never selling. */
   stats: TestFigures & { hold: number };
 }

@@ -1,4 +1,4 @@
-/** The sheet with every trade of a test. */
+/** A sheet with all trades of a test. */
 import { pagerHtml } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';

@@ -1,4 +1,4 @@
-/** The panel's form, and how its fields reach the settings. */
+/** The panel's form. Also writes the form's fields to the settings. */
 import { toolOk, toolSeen } from '../../../app/pages/feature-access';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -52,7 +52,7 @@ const DAYS = [
   [0, 'Свои даты'],
 ] as const;
 
-/** Stores what a field holds; false, and nothing changes, when that is no value for it. */
+/** Stores the value of a form field. Returns false and changes nothing if the value is invalid. */
 export function readBotField({ name, value }: HTMLInputElement | HTMLSelectElement, cfg: BotSettings): boolean {
   if (name === 'from' || name === 'to') {
     cfg[name] = isCalendarDay(value) ? value : '';

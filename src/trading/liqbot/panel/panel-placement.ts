@@ -1,13 +1,13 @@
-/** Where the bot's box stands over its chart, whatever becomes of the room: the window, the layout, the replay's bar. */
+/** Positions the bot's panel over its chart, and again whenever the chart or the trading window changes its size. */
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { clamp } from '../../../foundation/helpers';
 import type { Box } from '../../chart/plot/tag-placement';
 
-/** With less, the log or the stop button would be out of sight. */
+/** The minimum height. If the panel were lower, the log and the stop button wouldn't be visible. */
 const LEAST = 240;
 const HEAD = 44;
 const GAP = 8;
-/** Under the chart's legend, and clear of the trading window's usual place. */
+/** Below the chart's legend, and beside the default position of the trading window. */
 const USUAL = { x: 4, y: 44 };
 
 export interface PanelPosition {
@@ -16,7 +16,10 @@ export interface PanelPosition {
   h: number;
 }
 
-/** Clear of the trading window where that leaves room enough, else over it. */
+/**
+ * Returns a position beside or below the trading window if the panel fits there, or else the default one, which may
+ * cover the window.
+ */
 export function choosePanelPosition(chart: Box, trading: Box | null, width: number, least: number): PanelPosition {
   const bottom = chart.bottom - GAP;
   const from = (x: number, y: number): PanelPosition => ({ x, y, h: bottom - y });
@@ -38,10 +41,10 @@ export class PanelPlacement {
   private readonly life = new AbortController();
   private readonly sizes = new ResizeObserver(() => this.measure());
   private readonly windows = new MutationObserver(() => this.measure());
-  /** Where the person has put it. */
+  /** The position to which the user moved the panel, if any. */
   private own: { x: number; y: number } | null = null;
 
-  /** `onMeasured`: the box may have another height now. */
+  /** `onPlaced` is called after each placement, because the panel's height may have changed. */
   constructor(
     private readonly box: HTMLElement,
     private readonly widget: AssetChart,
@@ -62,14 +65,17 @@ export class PanelPlacement {
     this.widget.ct?.cover(null);
   }
 
-  /** In the host of the chart. */
+  /** Returns an element's rectangle in the coordinates of the chart's host element. */
   private boxOf(element: Element): Box {
     const { left, top } = this.widget.host.getBoundingClientRect();
     const own = element.getBoundingClientRect();
     return { left: own.left - left, top: own.top - top, right: own.right - left, bottom: own.bottom - top };
   }
 
-  /** The tags of the chart's orders stand beside the box, whose height is that of its content. */
+  /**
+   * Tells the chart which area the panel covers, so that the price tags are placed beside it. The height depends on the
+   * panel's content.
+   */
   cover(): void {
     const { chart, ct } = this.widget;
     const { x, y } = chart.el.getBoundingClientRect();
@@ -80,10 +86,10 @@ export class PanelPlacement {
   measure(): void {
     const { box, own, widget } = this;
     const chart = this.boxOf(widget.chart.el);
-    // Off the page there is nothing to measure, and in a sheet the two stand side by side.
+    // A removed chart has no size. In a sheet the panel is beside the chart, not over it.
     if (chart.right <= chart.left || (!own && widget.host.closest('.sheet'))) return;
     const least = box.classList.contains('min') ? HEAD : LEAST;
-    // The trading window steps aside first, unless the person has given it its place.
+    // The trading window makes space for the panel, unless the user moved the panel.
     widget.ct?.seat(own ? 0 : USUAL.x + box.offsetWidth + GAP);
     const trading = widget.chart.el.querySelector('.tw');
     const spot = own
@@ -96,7 +102,7 @@ export class PanelPlacement {
     this.onMeasured();
   }
 
-  /** The box follows a drag of its head, inside its host. */
+  /** Lets the user drag the panel by its header, within the host element. */
   private dragByHead(host: HTMLElement): void {
     const { box } = this;
     const { signal } = this.life;

@@ -1,4 +1,4 @@
-/** The liquidation bot's face on one chart: a box over it, or on a narrow screen a sheet. */
+/** The panel of the liquidation bot on one chart: a box over the chart, or a sheet on a narrow screen. */
 import { toolTry } from '../../../app/pages/feature-access';
 import { save } from '../../../app/save';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
@@ -27,7 +27,7 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow, addDays } from '../../../foundation/time/days';
 
 const NARROW = 760;
-/** Over a smaller chart the box would leave none of its candles in sight. */
+/** On a narrower chart the box would cover all candles, so a sheet is used. */
 const ROOMY = 560;
 
 function isNarrow({ host }: AssetChart): boolean {
@@ -45,7 +45,7 @@ export class Panel {
   private readonly narrow: boolean;
   private readonly el: HTMLElement;
   private readonly layer = el(html`<div class="lb-marks"></div>`);
-  /** Brings back a sheet that was closed to see the chart. */
+  /** A button on the chart that opens the sheet again after the user closed it. */
   private readonly opener = el(renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
   private readonly drawMarks = (): void => void setHtml(this.layer, marks(this.widget, this.bot.res));
 
@@ -72,7 +72,7 @@ export class Panel {
     this.show();
   }
 
-  /** What a running bot says stays in sight. */
+  /** While a bot trades, its status stays visible. */
   private placed(): void {
     const { bot, el } = this;
     if ((bot.live || bot.sim) && !$('input:focus, select:focus', el))
@@ -111,19 +111,22 @@ export class Panel {
     this.draw(field);
   }
 
-  /** The settings are no longer those of the last pick. */
+  /** Saves the settings and removes the result of the last optimisation, which no longer matches them. */
   private edited(): void {
     this.bot.picked = null;
     save();
   }
 
-  /** A finger presses a button without leaving the field that it typed in. */
+  /**
+   * Stores the value of a field that still has the focus. On a touch screen, clicking a button doesn't remove the focus
+   * from it.
+   */
   private read(): void {
     for (const input of $$<HTMLInputElement>('input', this.el))
       if (input.value !== input.defaultValue) this.onChange(input);
   }
 
-  /** Unknown words among the changes become their defaults at the next reading. */
+  /** Stores changed settings. Invalid values are replaced by defaults when the settings are read next. */
   private set(changes: Partial<Record<keyof BotSettings, string | number>>, staysPicked = false): void {
     Object.assign(settings(), changes);
     if (staysPicked) save();
@@ -131,7 +134,7 @@ export class Panel {
     this.draw();
   }
 
-  /** What a start brings lies under the form. */
+  /** Starts a test or a bot, and scrolls to the result, which is below the form. */
   private async start(work: () => Promise<void>, brings = '.lb-state'): Promise<void> {
     this.read();
     const done = work();
@@ -140,7 +143,7 @@ export class Panel {
     $(this.bot.err ? '.lb-state' : brings, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   }
 
-  /** The replay's first bar is picked on the chart, which a sheet covers. */
+  /** Closes the sheet after the start, because the user picks the replay's first candle on the chart under it. */
   private async startSim(): Promise<void> {
     await this.bot.startSim();
     if (this.bot.sim) this.sheet?.close();

@@ -1,4 +1,4 @@
-/** What a test found: its figures, its curve and its trades. */
+/** The result of a test: its figures, the balance as a curve, and the latest trades. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { cells, signed } from '../../../views/markets/kit/pieces';

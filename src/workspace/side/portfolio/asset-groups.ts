@@ -1,17 +1,17 @@
-/** The portfolio's rows in groups, each with its sums. */
+/** Groups the portfolio's rows and adds up the gains of each group. */
 import { toWholeCents } from '../../../app/kit/format-money';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { sum } from '../../../foundation/lists';
 
-/** An amount, and the fraction of its base that it is. Null where unknown. */
+/** A gain in dollars and as a fraction; both are null if unknown. */
 export interface GainResult {
   amount: number | null;
   fraction: number | null;
 }
 
 export interface AssetRowGroup extends GainResult {
-  /** A phrase, or a category's name. */
+  /** A Russian phrase or the name of a category. */
   name: string;
   rows: AssetRow[];
   value: number;
@@ -25,7 +25,7 @@ function result(amounts: readonly (number | null)[], base: (amount: number) => n
   return { amount, fraction: base(amount) > MONEY_EPSILON ? amount / base(amount) : null };
 }
 
-/** What was sold today was at work too. */
+/** Returns the day's gain. Its base includes assets that were sold today. */
 function ofDay(rows: readonly AssetRow[], value: number): GainResult {
   const before = sum(rows, (row) => row.before);
   return result(
@@ -34,7 +34,7 @@ function ofDay(rows: readonly AssetRow[], value: number): GainResult {
   );
 }
 
-/** Cash makes no gain, whatever its figures say. */
+/** Returns the gain since the purchase. Cash has none. */
 function gainOf({ asset, gain }: AssetRow): number | null {
   return asset.kind === 'market' ? gain : null;
 }
@@ -49,7 +49,7 @@ function nameOf(row: AssetRow, grouping: string): string {
   return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
 }
 
-/** Inside a bucket the rows keep their order. */
+/** Groups the rows. Within a group they keep their order. */
 export function groupAssetRows(all: readonly AssetRow[], grouping: string): AssetRowGroup[] {
   const named = new Map<string, AssetRow[]>();
   for (const row of all) {

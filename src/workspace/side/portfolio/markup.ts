@@ -1,4 +1,4 @@
-/** The portfolio's table beside the charts: its columns, its summary and its rows. */
+/** The markup of the portfolio table in the side panel: its summary, columns and rows. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
 import { sumDayChange } from '../../../app/kit/assets/table';
 import { type Amount, toWholeCents, money } from '../../../app/kit/format-money';
@@ -22,7 +22,7 @@ import { signClass } from '../../../foundation/helpers';
 const GAIN_MONEY = 'Прибыль или убыток от средней цены покупки в деньгах';
 const GAIN_PCT = 'Прибыль или убыток от средней цены покупки, %';
 
-/** Grouped by gain, the table shows the gain in place of the day. */
+/** If the rows are grouped by gain, the table shows the gain since the purchase instead of the day's change. */
 export function getPortfolioColumns(gain: boolean): ColumnDefinition[] {
   return [
     { id: 'name', title: 'Актив', min: 88, sort: 'name', fixed: true },
@@ -41,7 +41,7 @@ export function getPortfolioColumns(gain: boolean): ColumnDefinition[] {
 const amountOf = (usd: Amount, sign = false): string => money(usd, state.live, undefined, { sign });
 const toneOfAmount = (usd: Amount): string => signClass(toWholeCents(usd));
 
-/** A narrow column shows large sums without cents. */
+/** Removes the cents of large amounts, because the columns are narrow. */
 export function dropCentsOfLargeSums(usd: Amount, text: string): string {
   return Math.abs(usd ?? 0) >= 10_000 ? text.replace(/[.,]\d\d(?=\D*$)/, '') : text;
 }

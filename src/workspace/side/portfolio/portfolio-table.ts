@@ -1,4 +1,4 @@
-/** The open portfolio beside the charts, grouped and sorted as the person likes. */
+/** The open portfolio's assets in the side panel, grouped and sorted as the user chose. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
 import { getAssetRowsWithSold } from '../../../app/kit/assets/sort';
 import { state } from '../../../app/state';
@@ -53,7 +53,8 @@ class PortfolioTable implements SidePanelContent {
     );
     this.rows = new KeyedRows(requireElement(host, '.tp-rows'));
     this.flashes = new PriceFlashes(life);
-    // A row that moved between press and release would open another chart, or none.
+    // The rows aren't sorted again while the mouse button is pressed. Otherwise the click could open another
+    // instrument.
     this.live = throttleTicks(life, () => {
       if (!host.querySelector('.ui-pick.open, .kc-row:active')) this.follow();
     });
@@ -73,7 +74,7 @@ class PortfolioTable implements SidePanelContent {
     const part = (name: string): HTMLElement => requireElement(this.host, name);
     const all = state.live ? getAssetRowsWithSold(state.live) : [];
     const { key, dir } = order();
-    // What was sold out is part of the day, and has no gain that is still open.
+    // A sold asset counts for the day's change, but it has no open gain.
     const listed = grouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
     const columns = this.columns();
     renew(part('.tp-sum'), summary(all));
@@ -103,7 +104,7 @@ class PortfolioTable implements SidePanelContent {
     }
   }
 
-  /** Grouped by gain the table has a choice of columns of its own. */
+  /** The user chooses the columns separately for the table that is grouped by gain. */
   private columns(): ColumnSet {
     const gain = grouping() === 'gain';
     const list = gain ? 'portGain' : 'port';
@@ -125,7 +126,7 @@ class PortfolioTable implements SidePanelContent {
     this.change({ portSort, portDir: ascending ? 'asc' : undefined });
   }
 
-  /** The order that holds already is turned round. */
+  /** Sorts by a column. If the table is already sorted by it, the direction is reversed. */
   private sortByHead(key: string): void {
     haptic();
     this.sortBy(key, key === order().key ? order().dir !== 'asc' : undefined);
