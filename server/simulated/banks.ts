@@ -1,16 +1,20 @@
-/** The official rates of the central banks, each in the bank's own form. */
+/**
+ * Simulates the websites of central banks with their official exchange rates, each in the bank's own format. The
+ * exported names are the keys of the banks' host names in `HOSTS`.
+ */
 import { DAY } from '../../src/foundation/time/durations';
 import { CURRENCY_CODES, getLatestOfficialRate, type OfficialRate, getOfficialRate } from './currencies';
 import { json, type SimulatedService, xmlAnswer } from './service';
 import { FIRST_TRADING_DAY } from './price-path';
 
 const iso = (time: number) => new Date(time).toISOString().slice(0, 10);
-/** "26.12.2026" or "26/12/2026" as "2026-12-26". */
+/** Converts "26.12.2026" or "26/12/2026" to "2026-12-26". */
 const isoOf = (text: string | null | undefined) => (text ?? '').replace(/^(\d\d)[./](\d\d)[./](\d{4})$/, '$3-$2-$1');
 const dotted = (day: string) => day.split('-').toReversed().join('.');
 const comma = (value: number) => value.toFixed(4).replace('.', ',');
 const rounded = (value: number) => Number(value.toFixed(4));
 
+/** The Central Bank of Russia. */
 export const cbr: SimulatedService = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
   const [from, to] = [isoOf(query.get('date_req1')), isoOf(query.get('date_req2'))];
@@ -28,13 +32,14 @@ export const cbr: SimulatedService = ({ path, query, now }) => {
   );
 };
 
+/** A mirror of the Russian rates in JSON. */
 export const cbrMirror: SimulatedService = ({ path, now }) => {
   const [, archived] = /^(?:\/archive\/(\d{4}\/\d\d\/\d\d))?\/daily_json\.js$/.exec(path) ?? [];
   if (archived === undefined && path !== '/daily_json.js') return undefined;
   const day = archived?.replaceAll('/', '-');
   const today = day ? getOfficialRate('RUB', day, now) : getLatestOfficialRate('RUB', now);
   const before = today && getOfficialRate('RUB', iso(Date.parse(today.date) - DAY));
-  // A day without a rate of its own has no page.
+  // The bank has no page for a day without a rate of its own.
   if (!today || !before || (day && today.date !== day)) return undefined;
   return json({
     Date: `${today.date}T11:30:00+03:00`,
@@ -53,14 +58,14 @@ export const cbrMirror: SimulatedService = ({ path, now }) => {
   });
 };
 
-/** Most banks publish only a page about one day: this finds what a dollar costs then. */
+/** Creates the response for a single rate. Most banks publish one page per day. */
 type Page = (rate: OfficialRate) => ReturnType<SimulatedService>;
 
 function bank(
   code: string,
   dayOf: (path: string, query: URLSearchParams) => string | null | undefined,
   page: Page,
-  /** Of a day whose rate isn't told yet many answer the last one. */
+  /** The response for a day whose rate isn't published yet. Without it, the bank responds with its latest rate. */
   untold?: ReturnType<SimulatedService>,
 ): SimulatedService {
   return ({ path, query, now }) => {
@@ -74,13 +79,14 @@ function bank(
 const on = (wanted: string, name?: string) => (path: string, query: URLSearchParams) =>
   path === wanted ? (name ? isoOf(query.get(name)) : null) : undefined;
 
-/** The form that several banks share. */
+/** An XML format that several banks use. */
 const valCurs: Page = ({ date, units }) =>
   xmlAnswer(
     `<ValCurs Date="${dotted(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>` +
       `<Nominal>1</Nominal><Name>US Dollar</Name><Value>${units.toFixed(4)}</Value></Valute></ValCurs>`,
   );
 
+/** The National Bank of Belarus. */
 export const nbrb = bank(
   'BYN',
   on('/exrates/rates/USD', 'ondate'),
@@ -96,6 +102,7 @@ export const nbrb = bank(
   json({ title: 'Not Found', status: 404 }, 404),
 );
 
+/** The National Bank of Kazakhstan. */
 export const nbk = bank('KZT', on('/rss/get_rates.cfm', 'fdate'), ({ date, units }) =>
   xmlAnswer(
     `<rates><generator>Rates</generator><date>${dotted(date)}</date><item><fullname>ДОЛЛАР США</fullname><title>USD</title>` +
@@ -103,6 +110,7 @@ export const nbk = bank('KZT', on('/rss/get_rates.cfm', 'fdate'), ({ date, units
   ),
 );
 
+/** The National Bank of Ukraine. */
 export const nbu = bank(
   'UAH',
   (path, query) =>
@@ -114,6 +122,7 @@ export const nbu = bank(
   json([]),
 );
 
+/** The Central Bank of Uzbekistan. */
 export const cbu = bank(
   'UZS',
   (path) => /^\/ru\/arkhiv-kursov-valyut\/json\/USD\/([\d-]{10})\/$/.exec(path)?.[1],
@@ -132,20 +141,21 @@ export const cbu = bank(
     ]),
 );
 
+/** The National Bank of Kyrgyzstan. */
 export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
   xmlAnswer(
     `<CurrencyRates Name="Daily Exchange Rates" Date="${dotted(date)}"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>${comma(units)}</Value></Currency></CurrencyRates>`,
   ),
 );
 
-/** It refuses with a page in the place of its rates, and a status that says all is well. */
+/** The National Bank of Tajikistan. Simulates an outage that is reported as a web page with status 200. */
 export const nbt: SimulatedService = () => ({
   status: 200,
   type: 'text/html; charset=utf-8',
   body: '<!doctype html><title>503</title><p>Сервис временно недоступен</p>',
 });
 
-/** It answers SOAP only, and finds the operation by its header. */
+/** The Central Bank of Armenia. Its service accepts only SOAP requests that name the operation in a header. */
 export const cba: SimulatedService = ({ path, headers, body, now }) => {
   if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
   if (!headers['soapaction']) return { ...xmlAnswer('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
@@ -158,6 +168,7 @@ export const cba: SimulatedService = ({ path, headers, body, now }) => {
   );
 };
 
+/** The National Bank of Georgia. */
 export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/', 'date'), ({ date, units }) =>
   json([
     {
@@ -169,9 +180,13 @@ export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/
   ]),
 );
 
+/** The National Bank of Moldova. */
 export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCurs);
 
-/** It has a page for each day with a rate of its own, and one for the days between two. */
+/**
+ * The National Bank of Poland. A single day has a page only if it has a rate of its own, whereas a period gives the
+ * latest rate in it.
+ */
 export const nbp: SimulatedService = ({ path, now }) => {
   const [asked, from, to = from] =
     /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
@@ -189,6 +204,7 @@ const FIXING =
   '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
+/** The Czech National Bank. */
 export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
   const [year, month, day] = date.split('-');
   return {
@@ -198,6 +214,7 @@ export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
   };
 });
 
+/** The Central Bank of Turkey. */
 export const tcmb = bank('TRY', on('/kurlar/today.xml'), ({ date, units }) =>
   xmlAnswer(
     `<Tarih_Date Tarih="${dotted(date)}" Date="${date}"><Currency CrossOrder="0" Kod="USD" CurrencyCode="USD"><Unit>1</Unit><CurrencyName>US DOLLAR</CurrencyName>` +
@@ -208,6 +225,7 @@ export const tcmb = bank('TRY', on('/kurlar/today.xml'), ({ date, units }) =>
 const ECB_LISTS =
   'JPY CZK DKK GBP HUF PLN RON SEK CHF NOK TRY AUD BRL CAD CNY HKD IDR ILS INR KRW MXN SGD THB ZAR'.split(' ');
 
+/** The European Central Bank. */
 export const ecb = bank('EUR', on('/stats/eurofxref/eurofxref-daily.xml'), ({ date, units }) => {
   const rates = [
     ['USD', 1] as const,

@@ -1,4 +1,4 @@
-/** The coins of the simulated exchanges: which exchange lists which pair, and what it costs there. */
+/** The coins of the simulated exchanges: the pairs that each exchange lists, and their prices. */
 import { isTokenizedShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { cross } from './currencies';
 import { type Bar, PricePath } from './price-path';
@@ -6,7 +6,7 @@ import { createRandom } from './random';
 
 type Coin = readonly [base: string, price: number, swing: number, turnover: number, listed: number];
 
-/** Price in dollars, usual move of a day, dollars traded a day on one exchange, year of the first trade. */
+/** Price in dollars, typical daily change, daily trading volume on one exchange in dollars, year of the first trade. */
 const COINS: readonly Coin[] = [
   ['BTC', 92_000, 0.024, 2.4e9, 2013],
   ['ETH', 3_300, 0.032, 1.3e9, 2016],
@@ -95,7 +95,7 @@ const COINS: readonly Coin[] = [
   ['WAVES', 1.1, 0.05, 2e6, 2018],
 ];
 
-/** Coins that hold to a dollar, a euro, or that once failed to. */
+/** Stablecoins, coins with the price of a euro, and a former stablecoin that lost its value. */
 const STABLE: readonly Coin[] = [
   ['USDC', 1, 0.0002, 4e8, 2018],
   ['DAI', 1, 0.0004, 2e7, 2019],
@@ -107,29 +107,29 @@ const STABLE: readonly Coin[] = [
   ['USTC', 0.0072, 0.045, 2e6, 2021],
 ];
 
-/** Pairs that an exchange has closed, and still names with the last price that they had there. */
+/** Closed pairs that an exchange still lists with their last price. */
 const CLOSED: Readonly<Partial<Record<string, readonly string[]>>> = {
   binance: ['EOS', 'XEM', 'WAVES'],
   gate: ['WAVES'],
   htx: ['XEM', 'WAVES'],
 };
 const CLOSED_ON = Date.UTC(2025, 5, 17);
-/** No exchange trades them any more. */
+/** Coins that no exchange trades any more. */
 const GONE = ['XEM', 'WAVES'];
 
 const ON_EVERY_EXCHANGE = 22;
-/** These trade against this dollar coin too. */
+/** Coins with a pair in USDC in addition to the one in USDT. */
 const AGAINST_USDC = ['BTC', 'ETH', 'SOL', 'XRP'];
-/** On this exchange the ticker belongs to another coin: an average must leave it out. */
+/** A different coin with the same ticker on one exchange, which the app's average price has to leave out. */
 const NAMESAKE = { ex: 'bitget', base: 'LUNA', factor: 2.6 };
 
 export interface Pair {
   base: string;
   quote: 'USDT' | 'USDC';
-  /** In the exchange's own spelling. */
+  /** The pair's symbol in the exchange's own format. */
   sym: string;
   listed: number;
-  /** Nobody has traded it since. */
+  /** When trading in the pair ended. */
   closed?: number;
   bar(from: number, to: number): Bar;
   at(time: number): number;
@@ -140,11 +140,11 @@ export type PriceSeries = Pick<PricePath, 'bar' | 'at'>;
 interface Traded {
   path: PriceSeries;
   coin: Coin;
-  /** How readily exchanges list it, 0 to 1. */
+  /** How many exchanges list the coin, from 0 to 1. */
   reach: number;
 }
 
-/** Also where it is traded as a coin a euro costs what the market of currencies pays for it. */
+/** Coins that represent a euro cost exactly what a euro costs on the currency market. */
 const EURO: PriceSeries = {
   bar: (from, to) => cross('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
   at: (time) => EURO.bar(time, time + 1000).o,
@@ -180,7 +180,7 @@ function priced(path: PriceSeries, factor: number, share: number): Pick<Pair, 'b
   };
 }
 
-/** After its last trade a pair's price stands still for ever. */
+/** Keeps the price constant after the pair's last trade. */
 function until(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>): Pick<Pair, 'bar' | 'at' | 'closed'> {
   return {
     closed,
@@ -198,10 +198,10 @@ function pairsOf(ex: string): Pair[] {
     const closed = CLOSED[ex]?.includes(base);
     if (GONE.includes(base) && !closed) return [];
     const luck = createRandom(`${ex}/${base}`);
-    // MEXC lists nearly everything; it is where people find the rare ones.
+    // MEXC lists nearly all coins.
     if (luck() > (ex === 'mexc' || closed ? 1 : reach)) return [];
     const namesake = ex === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
-    // Some exchanges stand a little apart.
+    // The prices of exchanges differ slightly.
     const factor = namesake * (1 + (luck() - 0.5) * 0.0012);
     const share = 0.3 + luck();
     const listed = Date.UTC(year, Math.floor(luck() * 5), 1 + Math.floor(luck() * 28));
@@ -228,7 +228,7 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
   return pairs(ex).find(({ sym }) => sym === symbol);
 }
 
-/** What a coin costs, whatever the exchange. */
+/** The coin's price independent of any exchange. */
 export function getPricePath(base: string): PriceSeries {
   const found = traded.find(({ coin }) => coin[0] === base);
   if (!found) throw new Error(`The simulated market has no ${base}`);
@@ -238,11 +238,11 @@ export function getPricePath(base: string): PriceSeries {
 export interface FuturesMarket {
   base: string;
   path: PriceSeries;
-  /** Dollars traded a day. */
+  /** The daily trading volume in dollars. */
   turnover: number;
 }
 
-/** The coins that people bet on with borrowed money. */
+/** The coins with futures. */
 export const FUTURES: readonly FuturesMarket[] = traded
   .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isTokenizedShare(base) && !GONE.includes(base))
   .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));

@@ -1,8 +1,9 @@
+/** Exchange rates of national currencies, on the market and as central banks publish them. */
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { BANK_HOLIDAYS } from './holidays';
 import { type Bar, PricePath } from './price-path';
 
-/** Units for one dollar and the usual move of a day. */
+/** Units for one dollar and the typical daily change. */
 const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> = {
   RUB: [79, 0.008],
   BYN: [2.95, 0.004],
@@ -67,17 +68,17 @@ function dollar(): Bar {
   return { o: 1, h: 1, l: 1, c: 1, v: 0 };
 }
 
-/** Units of a currency for one dollar, from one second to another. */
+/** The exchange rate of a currency to the dollar in a period, as a candle. Null for an unknown currency. */
 export function getUnitsPerDollar(code: string, from: number, to: number): Bar | null {
   return code === 'USD' ? dollar() : (paths.get(code)?.bar(from, to) ?? null);
 }
 
-/** What one unit of the first currency costs in the second. */
+/** The price of one unit of `base` in `quote` in a period, as a candle. */
 export function cross(base: string, quote: string, from: number, to: number): Bar | null {
   const [paid, bought] = [getUnitsPerDollar(quote, from, to), getUnitsPerDollar(base, from, to)];
   if (!paid || !bought) return null;
   const [o, c] = [paid.o / bought.o, paid.c / bought.c];
-  // Between two currencies that both move, only the ends are known.
+  // If neither currency is the dollar, the high and low aren't known, so the candle has only its open and close.
   const exact = base === 'USD' || quote === 'USD';
   return {
     o,
@@ -90,17 +91,17 @@ export function cross(base: string, quote: string, from: number, to: number): Ba
 
 const iso = (at: number): string => new Date(at).toISOString().slice(0, 10);
 
-/** Hours of a working day, UTC: whose price becomes the rate, and when it is told. */
+/** When a central bank sets its rate and when it publishes the rate, in hours of a working day (UTC). */
 interface Setting {
   at: number;
   told: number;
-  /** It is dated the next day, as the rate of Friday is Saturday's, Sunday's and Monday's. */
+  /** The rate is valid from the next day. The one set on Friday is valid from Saturday to Monday. */
   ahead?: true;
 }
 
 const NEXT_DAY: Setting = { at: 12, told: 12.5, ahead: true };
 const FRANKFURT: Setting = { at: 13, told: 15 };
-/** Most banks of the East set the rate of the next day, and those of the West one of their own day. */
+/** Most banks in the east set the rate for the next day, and those in the west for the same day. */
 const SETTINGS: Readonly<Record<string, Setting | undefined>> = {
   KZT: { at: 10.5, told: 11, ahead: true },
   PLN: { at: 10, told: 11 },
@@ -114,7 +115,7 @@ const SETTINGS: Readonly<Record<string, Setting | undefined>> = {
 };
 
 export interface OfficialRate {
-  /** From this day on. */
+  /** The first day on which the rate is valid. */
   date: string;
   units: number;
 }
@@ -125,7 +126,7 @@ function setOn(code: string, workday: number): OfficialRate {
   return { date: iso(workday + (ahead ? DAY : 0)), units: getUnitsPerDollar(code, moment, moment + 1000)?.o ?? 1 };
 }
 
-/** The last working day up to one. */
+/** The last working day up to `day`. */
 function workday(code: string, day: number): number {
   const rests = (at: number): boolean =>
     [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[code]?.(iso(at)) === true;
@@ -134,14 +135,14 @@ function workday(code: string, day: number): number {
   return at;
 }
 
-/** The rate that a bank has for a day; null while it hasn't told it. */
+/** The official rate for a day, or null if the bank hasn't published it yet. */
 export function getOfficialRate(code: string, day: string, now = Infinity): OfficialRate | null {
   const { told, ahead } = SETTINGS[code] ?? NEXT_DAY;
   const set = workday(code, Date.parse(day) - (ahead ? DAY : 0));
   return set + told * HOUR <= now ? setOn(code, set) : null;
 }
 
-/** The rate that a bank has told last. */
+/** The official rate that was published last. */
 export function getLatestOfficialRate(code: string, now: number): OfficialRate {
   const { told } = SETTINGS[code] ?? NEXT_DAY;
   return setOn(code, workday(code, Math.floor((now - told * HOUR) / DAY) * DAY));

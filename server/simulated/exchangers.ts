@@ -1,11 +1,14 @@
-/** The aggregator's file: offers for USDT at the banks of several countries, a little apart from the official rate. */
+/**
+ * Simulates the website that lists the quotes of exchangers: how much USDT costs with the banks of several countries.
+ * The quotes differ a little from the official rates.
+ */
 import { zipSync } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getUnitsPerDollar } from './currencies';
 import type { SimulatedService } from './service';
 import { createRandom } from './random';
 
-/** Number, name, kind, currency. */
+/** Id, name, kind, currency. */
 const BANKS = [
   [42, 'Сбербанк', 3, 'RUB'],
   [105, 'Т-Банк', 3, 'RUB'],
@@ -36,7 +39,7 @@ const BANKS = [
 
 const USDT = 208;
 const CURRENCIES = ['USD', ...new Set(BANKS.map(([, , , cur]) => cur))];
-/** With their good reviews. The newcomer promises the most. */
+/** Name and number of good reviews. The exchanger with the fewest reviews has the best quotes. */
 const EXCHANGERS = [
   ['NordChange', 21_400],
   ['BitHarbor', 15_050],
@@ -47,7 +50,7 @@ const EXCHANGERS = [
 ] as const;
 const RENEWED_MS = 5 * MINUTE;
 
-/** Windows-1251, as far as the Russian alphabet goes. */
+/** Encodes the table as Windows-1251. Only Russian letters are supported. */
 function file(rows: readonly (readonly unknown[])[]): Buffer {
   const text = rows.map((row) => row.join(';')).join('\n');
   return Buffer.from(

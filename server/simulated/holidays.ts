@@ -1,11 +1,11 @@
-/** The weekdays on which exchanges and banks rest, each by its own calendar. */
+/** The holidays of stock exchanges and central banks. */
 import { getEasterSunday, isUsTradingDay } from '../../src/market/shares/holidays';
 import { addDays } from '../../src/foundation/time/days';
 
-/** Whether a day, "YYYY-MM-DD", is a holiday. */
+/** Whether a day ("YYYY-MM-DD") is a holiday. */
 export type HolidayCalendar = (day: string) => boolean;
 
-/** `dates` are "MM-DD"; the others are counted from the Sunday of Easter. */
+/** Creates a calendar from fixed dates ("MM-DD") and from days relative to Easter Sunday. */
 function yearly(dates: string, fromEaster: readonly number[] = []): HolidayCalendar {
   const known = new Map<string, ReadonlySet<string>>();
   const daysOf = (year: string): string[] => [
@@ -30,9 +30,9 @@ export const EXCHANGE_HOLIDAYS = {
 
 const EURO = yearly('01-01 05-01 12-25 12-26', [GOOD_FRIDAY, EASTER_MONDAY]);
 
-/** By currency: on these days its bank sets no rate, and that of the day before holds on. */
+/** The holidays of central banks by currency. On these days a bank sets no rate, and the last one stays valid. */
 export const BANK_HOLIDAYS: Readonly<Record<string, HolidayCalendar | undefined>> = {
-  // After New Year it rests for longer than anybody else.
+  // Russia has the longest holidays after New Year.
   RUB: yearly('01-01 01-02 01-03 01-04 01-05 01-06 01-07 01-08 02-23 03-08 05-01 05-09 06-12 11-04'),
   EUR: EURO,
   GBP: EURO,
@@ -42,7 +42,7 @@ export const BANK_HOLIDAYS: Readonly<Record<string, HolidayCalendar | undefined>
 
 const isChristmasEve: HolidayCalendar = (day) => day.endsWith('12-24');
 
-/** Exchanges close early before Christmas, and New York's on the day after Thanksgiving. */
+/** The days on which stock exchanges close early: Christmas Eve, and in New York also the day after Thanksgiving. */
 export const EARLY_CLOSE_DAYS = {
   london: isChristmasEve,
   newYork: (day) =>

@@ -1,7 +1,6 @@
 /**
- * A market in this process, for a machine without a connection and for the tests. It answers the requests
- * that the outside services would get, in their own forms, so neither the page nor the rest of the server
- * can tell the difference.
+ * The simulated market, for tests and for work without an internet connection. It responds to the requests to outside
+ * data sources in their own formats, so the app and the rest of the server work as with the real ones.
  */
 import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
 import type { LiquidationFeeds } from '../liquidations/recorder';
@@ -51,14 +50,17 @@ const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   'farside.co.uk': etfFlowSite,
   'mempool.space': blockExplorer,
   'api.bestchange.ru': exchangerAggregator,
-  // Each bank's answers stand under the name of its host.
+  // The services of the banks have the same names as their entries in `HOSTS`.
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
 
-/** It takes the connection and never answers. */
+/** The host of a service that never responds. */
 const SILENT: string = HOSTS.cbar;
 
-/** What the relay serves here: also the list of the largest coins, which on the live market the page fetches itself. */
+/**
+ * Whether the relay gets this address from the simulated market. This includes the list of the largest coins, which the
+ * page otherwise requests directly.
+ */
 export function isSimulated(address: string): boolean {
   return isListedUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
 }

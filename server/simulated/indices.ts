@@ -1,9 +1,9 @@
-/** Indices, goods and the contracts on them, as TradingView and Yahoo Finance name them. */
+/** Indices, commodities and futures with their symbols on TradingView and Yahoo Finance. */
 import { type TradingHours, TRADING_HOURS } from './trading-hours';
 
 export type IndexListing = readonly [
   tickers: string,
-  /** Empty for what only TradingView has. */
+  /** Empty if Yahoo Finance doesn't have the instrument. */
   yahoo: string,
   name: string,
   price: number,
@@ -123,7 +123,7 @@ export const COMMODITIES: readonly IndexListing[] = [
   ['NYMEX:PA1!', 'PA=F', 'Palladium Futures', 1_650, 0.022, TRADING_HOURS.weekdays, 'US', 'USD', 'metal/palladium'],
 ];
 
-/** `of`: what it is a contract on, a coin or an index by its name at Yahoo Finance. */
+/** `of` is the future's underlying: a coin, or an index by its symbol on Yahoo Finance. */
 type Contract = readonly [ticker: string, yahoo: string, name: string, of: string, logo: string];
 
 export const CONTRACTS: readonly Contract[] = [
@@ -132,7 +132,7 @@ export const CONTRACTS: readonly Contract[] = [
   ['CME:ETH1!', 'ETH=F', 'Ether Futures', 'ETH', 'crypto/XTVCETH'],
   ['CME:MET1!', 'MET=F', 'Micro Ether Futures', 'ETH', 'crypto/XTVCETH'],
   ['CME:SOL1!', 'SOL=F', 'Solana Futures', 'SOL', 'crypto/XTVCSOL'],
-  // Young contracts come to Yahoo Finance late.
+  // Yahoo Finance doesn't have this recent future yet.
   ['CME:XRP1!', '', 'XRP Futures', 'XRP', 'crypto/XTVCXRP'],
   ['CME_MINI:ES1!', 'ES=F', 'S&P 500 E-mini Futures', '^GSPC', 'indices/s-and-p-500'],
   ['CME_MINI:NQ1!', 'NQ=F', 'Nasdaq 100 E-mini Futures', '^NDX', 'indices/nasdaq-100'],

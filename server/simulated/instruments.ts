@@ -1,4 +1,4 @@
-/** What TradingView and Yahoo Finance quote besides coins. */
+/** The instruments other than coins that the simulated TradingView and Yahoo Finance have quotes for. */
 import { getPricePath } from './coins';
 import { cross } from './currencies';
 import { CONTRACTS, COMMODITIES, type IndexListing, INDICES } from './indices';
@@ -6,19 +6,19 @@ import { type Bar, type PriceBehaviour, PricePath } from './price-path';
 import { type TradingHours, TRADING_HOURS, latestSessions } from './trading-hours';
 
 export interface Instrument {
-  /** Every ticker that names it, the usual one first. */
+  /** All TradingView symbols of the instrument, the most common one first. */
   tickers: readonly string[];
   yahoo?: string;
   name: string;
   type: string;
   specs: readonly string[];
-  /** The screener's market that knows it. */
+  /** The market of TradingView's screener that contains the instrument. */
   market: string;
   currency: string;
   country: string;
   logo?: string;
   hours: TradingHours;
-  /** When one share became so many. */
+  /** A share split: when it took place, and how many shares one share became. */
   split?: { at: number; ratio: number };
   bar(from: number, to: number): Bar | null;
 }
@@ -63,7 +63,7 @@ const RUSSIA: readonly Share[] = [
   ['MOEX:T', 'Т-Технологии', 3_200, 0.016, 't-technologies'],
 ];
 
-/** In pence. */
+/** Prices in pence. */
 const BRITAIN: readonly Share[] = [
   ['LSE:SHEL', 'Shell Plc', 2_720, 0.013, 'shell'],
   ['LSE:HSBA', 'HSBC Holdings Plc', 1_150, 0.013, 'hsbc'],
@@ -129,7 +129,7 @@ function others(list: readonly IndexListing[], type: string): Instrument[] {
 
 const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(COMMODITIES, 'commodity')];
 
-/** A contract costs what it is on. */
+/** Futures have the same price as their underlying. */
 function contracts(): Instrument[] {
   return CONTRACTS.map(([ticker, yahoo, name, of, logo]) => {
     const real = LISTED.find((one) => one.yahoo === of) ?? getPricePath(of);
@@ -165,7 +165,7 @@ const TETHER: Instrument = {
 
 export const INSTRUMENTS: readonly Instrument[] = [
   ...shares(USA, TRADING_HOURS.usa, 'US', 'USD'),
-  // Yahoo tells nothing of Moscow any more.
+  // Yahoo Finance no longer has shares from Moscow.
   ...shares(RUSSIA, TRADING_HOURS.russia, 'RU', 'RUB', null),
   ...shares(BRITAIN, TRADING_HOURS.europe, 'GB', 'GBX', '.L'),
   ...shares(GERMANY, TRADING_HOURS.europe, 'DE', 'EUR', '.DE'),
@@ -174,7 +174,7 @@ export const INSTRUMENTS: readonly Instrument[] = [
   TETHER,
 ];
 
-/** "FX_IDC:USDRUB", "FX:EURUSD": any two currencies, in either order. */
+/** Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". */
 function currencyPair(ticker: string): Instrument | undefined {
   const [, base, quote] = /^(?:FX|FX_IDC|OANDA):([A-Z]{3})([A-Z]{3})$/.exec(ticker) ?? [];
   if (!base || !quote || !cross(base, quote, 0, 1)) return undefined;
@@ -196,13 +196,19 @@ export function findByTicker(ticker: string): Instrument | undefined {
   return INSTRUMENTS.find(({ tickers }) => tickers.includes(ticker)) ?? currencyPair(ticker);
 }
 
-/** "AAPL", "^GSPC", and "RUB=X" for what a dollar costs in roubles. */
+/**
+ * Finds an instrument by its symbol on Yahoo Finance, such as "AAPL", "^GSPC", or "RUB=X" for the price of a dollar in
+ * rubles.
+ */
 export function findByYahooSymbol(symbol: string): Instrument | undefined {
   const [, base = 'USD', quote] = /^([A-Z]{3})?([A-Z]{3})=X$/.exec(symbol) ?? [];
   return quote ? currencyPair(`FX:${base}${quote}`) : INSTRUMENTS.find(({ yahoo }) => yahoo === symbol);
 }
 
-/** All prices are in the units of the day on which one asks. */
+/**
+ * Before a share's split, its prices are given per old share. Afterwards they are given per new share, for the whole
+ * history.
+ */
 export function adjustForSplit(instrument: Instrument, now: number): Instrument {
   const { split } = instrument;
   if (!split || now >= split.at) return instrument;
@@ -220,12 +226,12 @@ export function adjustForSplit(instrument: Instrument, now: number): Instrument 
 }
 
 export interface InstrumentQuote extends Bar {
-  /** The close of the session before. */
+  /** The close of the previous session. */
   before: number;
   at: number;
 }
 
-/** The session that runs now, or the last one. */
+/** The quote of the current session, or of the last one if the market is closed. */
 export function getInstrumentQuote(instrument: Instrument, now: number): InstrumentQuote | null {
   const { last, before } = latestSessions(instrument.hours, now);
   const at = Math.min(now, last.end);

@@ -1,7 +1,7 @@
 /**
- * The price of one instrument at every second since 2010, as a function of its name and the time alone.
- * Each day is a bar; a bar splits into shorter ones that keep its open, close, high, low and volume.
- * So candles of every length, tickers and closes agree with each other, and nothing is stored.
+ * Generates the price of an instrument for every second since 2010, from nothing but its name and the time. Each day is
+ * a candle that is split into shorter ones with the same open, close, high, low and volume in total. So candles of all
+ * lengths match each other, and nothing has to be stored.
  */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type RandomSource, createRandom, normal } from './random';
@@ -11,28 +11,28 @@ export interface Bar {
   h: number;
   l: number;
   c: number;
-  /** In units of what is traded. */
+  /** The volume in units of the instrument. */
   v: number;
 }
 
 export interface PriceBehaviour {
-  /** What it costs at the start of 2026, give or take a few swings. */
+  /** The approximate price at the start of 2026. */
   price: number;
-  /** The usual move of a day, as a fraction. */
+  /** The typical daily change, as a fraction. */
   swing: number;
-  /** Growth a year, as a fraction. */
+  /** The yearly growth, as a fraction. */
   growth?: number;
-  /** Dollars traded a day. */
+  /** The daily trading volume in dollars. */
   turnover?: number;
-  /** How much of its moves it shares with the rest of its market, 0 to 1. */
+  /** How much the price moves together with the rest of its market, from 0 to 1. */
   follows?: number;
-  /** Days after which half of a rise or fall is undone. */
+  /** The number of days after which half of a rise or fall is reversed. */
   memory?: number;
-  /** It rests at weekends, and goes on where Friday ended. */
+  /** The instrument is traded only on weekdays. On Monday the price continues where it ended on Friday. */
   weekdays?: boolean;
 }
 
-/** Each bar of one level splits into so many of the next: hours, minutes, seconds. */
+/** The lengths of candles, and into how many shorter ones each is split. */
 const LEVELS = [
   { ms: DAY, parts: 24 },
   { ms: HOUR, parts: 60 },
@@ -44,23 +44,26 @@ const FIRST_DAY = FIRST_TRADING_DAY / DAY;
 const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
 const SPLITS_HELD = 300;
 
-/** A day on which prices are near those of the lists. */
+/** A day on which prices are close to those in the lists of coins and shares. */
 const STILL_DAY = Date.UTC(2025, 10, 9) / DAY;
-/** What a market that is held still keeps of its moves. */
+/** The part of the typical daily change that remains while the market is frozen. */
 const STIR = 0.1;
-/** How far the market's date is from the calendar's, and the first of its quiet days. */
+/**
+ * The difference between the market's date and the real one in milliseconds, and the first day with hardly any price
+ * changes.
+ */
 let date = { shift: 0, quietFrom: Infinity };
 
-/** For tests: whatever the calendar says, today is one certain day of the market, as quiet as all that come after it. */
+/** For tests: sets the market to a fixed date, from which prices hardly change. */
 export function freezeMarketDate(): void {
   date = { shift: STILL_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: STILL_DAY - 1 };
 }
 
 const WEEK = 7 * DAY;
-/** After the still day, so that both ways of counting call it the same. */
+/** A Monday after the frozen day, so that skipping weekends doesn't change the frozen day's date. */
 const MONDAY = (STILL_DAY + 1) * DAY;
 
-/** The time of a market that only weekdays have. */
+/** Converts a time to that of a market without weekends. */
 function onWeekdays(time: number): number {
   const weeks = Math.floor((time - MONDAY) / WEEK);
   return MONDAY + weeks * 5 * DAY + Math.min(time - MONDAY - weeks * WEEK, 5 * DAY);
@@ -71,7 +74,7 @@ function reflected(price: number, low: number, high: number): number {
   return Math.min(high, Math.max(low, folded));
 }
 
-/** A way from the bar's open to its close that touches its high and its low and never leaves them. */
+/** Splits a candle into shorter ones that together have its open, close, high, low and volume. */
 function split(bar: Bar, parts: number, next: RandomSource): Bar[] {
   const step = (bar.h - bar.l) / (1.6 * Math.sqrt(parts));
   const walk = [0];
@@ -116,7 +119,7 @@ function join(earlier: Bar | null, later: Bar): Bar {
 }
 
 export class PricePath {
-  /** Distance from the trend at the start of each day, in logarithms. */
+  /** The distance of each day's open from the long-term trend, as a logarithm. */
   private readonly distances = [0];
   private readonly days = new Map<number, Bar>();
   private readonly splits = new Map<number, Bar[]>();
@@ -127,7 +130,7 @@ export class PricePath {
     private readonly market = 'crypto',
   ) {}
 
-  /** Rises and falls cluster: some weeks are calm, some wild. */
+  /** The typical change on a day. It varies, so that calm periods alternate with volatile ones. */
   private swingOf(day: number): number {
     const week = Math.floor(day / 9);
     const usual = this.nature.swing * (0.45 + createRandom(`${this.market}/mood/${week}`)() * 1.1);
@@ -181,7 +184,7 @@ export class PricePath {
     return parts;
   }
 
-  /** What of a bar lies between two moments. */
+  /** The part of a candle between two moments, or null if there is none. */
   private cut(level: number, index: number, bar: Bar, from: number, to: number): Bar | null {
     const { ms, parts: count } = LEVELS[level] ?? { ms: SECOND, parts: 1 };
     const start = index * ms;
@@ -198,7 +201,7 @@ export class PricePath {
     return joined;
   }
 
-  /** The market's own time, in whole seconds. */
+  /** Converts a time to the market's own time, in whole seconds. */
   private second(time: number): number {
     const shifted = Math.max(time + date.shift, FIRST_TRADING_DAY);
     return Math.floor((this.nature.weekdays ? onWeekdays(shifted) : shifted) / SECOND) * SECOND;
@@ -215,7 +218,7 @@ export class PricePath {
     return { o: still, h: still, l: still, c: still, v: 0 };
   }
 
-  /** What happened from one second up to another; before the first trade nothing did. */
+  /** The candle from one moment to another. Before 2010 the price is constant. */
   bar(from: number, to: number): Bar {
     return this.between(this.second(from), this.second(to));
   }

@@ -1,4 +1,4 @@
-/** Chance that always falls the same way: a stream of numbers from 0 to 1 for each text. */
+/** Pseudo-random numbers from 0 to 1. The same seed always gives the same numbers. */
 export type RandomSource = () => number;
 
 export function createRandom(seed: string): RandomSource {
@@ -12,7 +12,7 @@ export function createRandom(seed: string): RandomSource {
   };
 }
 
-/** Normally distributed, mean 0 and deviation 1. */
+/** A normally distributed number with mean 0 and standard deviation 1. */
 export function normal(next: RandomSource): number {
   return Math.sqrt(-2 * Math.log(1 - next())) * Math.cos(2 * Math.PI * next());
 }

@@ -1,4 +1,4 @@
-/** What the answers of all simulated services share. */
+/** Types and functions that all simulated services use. */
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/time/durations';
 import { align } from '../../src/market/bars/timeframes';
 import type { Timeframe } from '../../src/market/types';
@@ -9,7 +9,7 @@ export interface ServiceRequest {
   path: string;
   query: URLSearchParams;
   body: string;
-  /** Names in small letters. */
+  /** The names are in lower case. */
   headers: Readonly<Record<string, string>>;
   now: number;
 }
@@ -20,7 +20,7 @@ export interface ServiceAnswer {
   body: string | Uint8Array;
 }
 
-/** Undefined where the service has no such path. */
+/** Returns undefined if the service doesn't have the requested path. */
 export type SimulatedService = (asked: ServiceRequest) => ServiceAnswer | undefined;
 
 export function json(value: unknown, status = 200): ServiceAnswer {
@@ -31,7 +31,7 @@ export function xmlAnswer(text: string): ServiceAnswer {
   return { status: 200, type: 'text/xml; charset=utf-8', body: `<?xml version="1.0" encoding="utf-8"?>\n${text}` };
 }
 
-/** As exchanges write prices: a fixed number of decimals that suits the size, never an exponent. */
+/** Formats a price as exchanges do: with a number of decimals that depends on the price, and without an exponent. */
 export function price(value: number): string {
   const digits = Math.max(0, 5 - Math.floor(Math.log10(Math.max(value, 1e-12))));
   return value.toFixed(Math.min(digits, 14));
@@ -42,9 +42,9 @@ export function amount(value: number): string {
 }
 
 export interface DailyTicker extends Bar {
-  /** Against the price of 24 hours ago, as a fraction. */
+  /** The change over the last 24 hours, as a fraction. */
   change: number;
-  /** In the currency of the quote. */
+  /** The volume in the quote currency. */
   turnover: number;
 }
 
@@ -55,7 +55,7 @@ export function getDailyTicker(pair: Pick<Pair, 'bar' | 'listed'>, now: number):
 
 export interface SimulatedCandle extends Bar {
   t: number;
-  /** When the next one begins. */
+  /** When the next candle begins. */
   end: number;
 }
 
@@ -72,28 +72,28 @@ const LENGTHS: Readonly<Record<string, number>> = {
 };
 
 export interface CandleQuery {
-  /** The first moment at which a candle may open; missing: as many as fit before `to`. */
+  /** The earliest time at which a candle may open. Without it, the response has the last `limit` candles up to `to`. */
   from?: number | undefined;
-  /** The last such moment; missing: now. */
+  /** The latest time at which a candle may open. The default is now. */
   to?: number | undefined;
   limit: number;
-  /** Which candles stay when the span holds more than the limit. */
+  /** Which candles are returned if the period has more than `limit`. */
   keep: 'oldest' | 'newest';
-  /** Where the exchange's days begin: so much before midnight, UTC. */
+  /** How long before midnight (UTC) the exchange's days begin, in milliseconds. */
   early?: number;
 }
 
-/** Some exchanges count their days and weeks by the clock of Singapore, unless they are asked otherwise. */
+/** Some exchanges use the time zone of Singapore for days and weeks unless the request says otherwise. */
 export function getSingaporeDayOffset(tf: string): number {
   return tf === '1D' || tf === '1W' ? 8 * HOUR : 0;
 }
 
-/** A missing or empty number of a query is undefined. */
+/** Returns undefined if the query parameter is missing or isn't a number. */
 export function number(value: string | null): number | undefined {
   return value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value);
 }
 
-/** The candles that open within the span, oldest first. The last one may still be open. */
+/** The candles that open in the requested period, oldest first. The last one may still be open. */
 export function candles(
   pair: Pair,
   tf: string,

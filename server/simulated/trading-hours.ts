@@ -1,21 +1,24 @@
-/** When shares, indices and currencies trade. Between two sessions their price stands still. */
+/** The trading hours of shares, indices and currencies. Between two sessions the price doesn't change. */
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { type HolidayCalendar, EXCHANGE_HOLIDAYS, EARLY_CLOSE_DAYS } from './holidays';
 
-/** The month from 0 on, and which of its Sundays; 0 is the last. */
+/**
+ * A Sunday of a year: the month, from 0, and the Sunday's number in the month. Number 0 is the last Sunday before the
+ * month's end.
+ */
 type Sunday = readonly [month: number, which: number];
 
-/** Minutes after midnight, UTC, Monday to Friday unless it never rests. */
+/** The times are in minutes after midnight (UTC). Markets are open from Monday to Friday unless `always` is set. */
 export interface TradingHours {
   from: number;
   to: number;
   always?: true;
-  /** An hour earlier from the first of these days up to the second. */
+  /** From the first of these Sundays to the second, trading begins and ends an hour earlier (daylight saving time). */
   summer?: readonly [Sunday, Sunday];
   rests?: HolidayCalendar;
-  /** Days on which it closes hours earlier. */
+  /** Days on which trading ends three hours earlier. */
   short?: HolidayCalendar;
-  /** What is traded on Saturdays and Sundays counts to the session after them. */
+  /** The trading hours on Saturdays and Sundays, which count as part of Monday's session. */
   weekends?: { from: number; to: number };
 }
 
@@ -84,7 +87,7 @@ function sessionOf(
   return { start: day + from * MINUTE - early, end: day + to * MINUTE - early - (short?.(name) ? EARLIER : 0) };
 }
 
-/** The sessions that began at or after `from` and before `to`. */
+/** The sessions that begin between `from` (inclusive) and `to` (exclusive). */
 export function sessions(hours: TradingHours, from: number, to: number): TradingSession[] {
   const found: TradingSession[] = [];
   for (let day = Math.floor(from / DAY) * DAY; day < to; day += DAY) {
@@ -94,7 +97,7 @@ export function sessions(hours: TradingHours, from: number, to: number): Trading
   return found;
 }
 
-/** With what was traded at the weekend before. */
+/** Merges weekend sessions with the session that follows them. */
 function joined(found: readonly TradingSession[]): TradingSession[] {
   const whole: TradingSession[] = [];
   for (const { start, end } of found) {
@@ -105,7 +108,7 @@ function joined(found: readonly TradingSession[]): TradingSession[] {
   return whole;
 }
 
-/** The session that runs now or ended last, and the one before it. */
+/** The current or last session, and the one before it. */
 export function latestSessions(hours: TradingHours, now: number): { last: TradingSession; before: TradingSession } {
   const begun = sessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
   const [before, last] = (hours.weekends ? joined(begun) : begun).slice(-2);

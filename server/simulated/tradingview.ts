@@ -1,4 +1,4 @@
-/** TradingView's symbol search, its screener and its pictures of symbols. */
+/** Simulates TradingView's symbol search, its screener and its logos. */
 import { pairs } from './coins';
 import { CURRENCY_CODES } from './currencies';
 import { getDailyTicker, json, type SimulatedService } from './service';
@@ -32,7 +32,7 @@ function coin(ticker: string): Instrument | undefined {
   );
 }
 
-/** Where a search finds something: the ticker's own letters before those of a name. */
+/** All instruments that the search can find. */
 function everything(): Instrument[] {
   const coins = pairs('binance').flatMap(({ sym }) => coin(`BINANCE:${sym}`) ?? []);
   const currencies = CURRENCY_CODES.flatMap((code) => findByTicker(`FX_IDC:USD${code}`) ?? []);
@@ -73,7 +73,7 @@ export const search: SimulatedService = ({ path, query }) => {
       source_id: exchange,
       typespecs: instrument.specs,
       ...(instrument.country && { country: instrument.country }),
-      // A pair has the pictures of its two sides.
+      // Pairs have a logo for each of their two sides.
       ...(['spot', 'forex'].includes(instrument.type)
         ? { 'base-currency-logoid': instrument.logo }
         : { logoid: instrument.logo }),
@@ -81,7 +81,7 @@ export const search: SimulatedService = ({ path, query }) => {
   });
 };
 
-/** The screener of all markets at once knows shares only. */
+/** Whether a market of the screener contains the instrument. The global market has only shares and funds. */
 function isListed(market: string, instrument: Instrument): boolean {
   return market === instrument.market || (market === 'global' && ['stock', 'fund'].includes(instrument.type));
 }

@@ -1,4 +1,4 @@
-/** Yahoo Finance's charts: candles of the sessions in which an instrument traded. */
+/** Simulates the chart data of Yahoo Finance. It has candles only for times at which the instrument was traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type Bar, FIRST_TRADING_DAY } from './price-path';
 import { json, number, type SimulatedService } from './service';
@@ -41,7 +41,7 @@ function within(instrument: Instrument, session: TradingSession, step: number, n
   return rows;
 }
 
-/** Sessions of one week make one bar that begins on Monday. */
+/** Merges the candles of each week into one that begins on Monday. */
 function weekly(rows: readonly Row[]): Row[] {
   const weeks = new Map<number, Row>();
   for (const row of rows) {
@@ -68,7 +68,8 @@ function rowsOf(instrument: Instrument, interval: string, from: number, to: numb
     return begun.flatMap((session) => within(instrument, session, minutes * MINUTE, now)).filter(({ t }) => t >= from);
   const found = begun.filter(({ start }) => start >= from);
   const days = found.flatMap((session) => within(instrument, session, session.end - session.start, now));
-  // The running day comes under the time of its last trade, also beside its week; a finished one under its opening.
+  // Today's candle has the time of its last trade and, in a weekly chart, comes in addition to the weekly candles.
+  // Finished days have the time of their opening.
   const last = found.at(-1);
   const running = last && Math.floor(last.start / DAY) === Math.floor(now / DAY) ? days.splice(-1) : [];
   const stamped = running.map((day) => ({ ...day, t: Math.floor(Math.min(now, last?.end ?? now) / 1000) * 1000 }));

@@ -1,6 +1,7 @@
 /**
- * The page that shows the whole kit while one works on it: /kit.html, in a look of your choice and with a diary
- * of so many assets (?skin=winter&theme=light&lang=en&cur=RUB&assets=20). It isn't part of a build.
+ * A page for developers that shows all user interface components, at /kit.html. Parameters choose the theme, the
+ * language, the currency and the number of assets (?skin=winter&theme=light&lang=en&cur=RUB&assets=20). The page isn't
+ * part of the built app.
  */
 import '../charts/charts';
 import '../lang';
@@ -22,7 +23,7 @@ import { openSheet } from '../foundation/ui/sheets/sheets';
 import { $ } from '../foundation/ui/elements';
 import { fitAll } from '../foundation/ui/fit-text';
 import '../foundation/ui/pieces/shared-styles';
-// Pieces that only the app's own frame, forms and overview dress.
+// Styles of components that are normally loaded by the app's frame, its forms and the overview.
 import '../app/frame/shell.css';
 import '../forms/forms.css';
 import '../views/overview/overview.css';

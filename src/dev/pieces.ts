@@ -1,4 +1,4 @@
-/** Every piece of the kit in every state, for the eye. */
+/** The markup of all user interface components in all their states. */
 import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
@@ -182,7 +182,7 @@ const icons = card(
   html`<div class="k-icons">${[...ICON_PATHS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`,
 );
 
-/** What the view kit makes of the open diary. */
+/** The table of assets for the open diary. */
 function assets(): Markup | null {
   const { live } = state;
   if (!live) return null;

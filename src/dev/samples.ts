@@ -1,4 +1,4 @@
-/** A diary for the page that shows the kit: as many assets as asked, every type of operation, two stakes. */
+/** A sample diary with a given number of assets, operations of every type and two stakes. */
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
 import { newDb } from '../diary/document/document';
@@ -46,7 +46,7 @@ const ROWS: readonly Row[] = [
   ['DUST', 'Dust', CRYPTO, '', 12, 0.004, 0.5, 0.9],
 ];
 
-/** The last of the list without a quote, so the mark of one shows. */
+/** This asset has no quote, to show the mark for missing prices. */
 const UNQUOTED = 'XMR';
 
 function asset([id, name, cat, color]: Row): Asset {
@@ -71,7 +71,7 @@ function op(daysAgo: number, time: string, type: OperationType, fields: Partial<
   return { id: `sample${++made}`, d, t: momentOf(d, time), time, type, ...fields };
 }
 
-/** One of each type, as people write them. */
+/** An operation of each type. */
 function everyType(): Operation[] {
   return [
     op(0, '14:32', 'buy', { asset: 'BTC', qty: 0.0042, price: 94100.5, fee: 0.79, fund: 'USDT' }),
@@ -137,7 +137,7 @@ function build(count: number): Diary {
   return doc;
 }
 
-/** Opens the sample diary, `cur` on display. Nothing of it is stored. */
+/** Opens the sample diary in a currency. Nothing is stored. */
 export function openSample(count: number, cur: string): void {
   Object.assign(store, { save: () => {} });
   const doc = engine.set(build(count));

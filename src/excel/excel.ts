@@ -1,10 +1,10 @@
 /**
- * The diary's ways in and out of files. The rooms behind this face:
+ * The import and export of files.
  *
- * - `zip`, `read`, `write`: the archive, and any workbook read from it or written into it
- * - `monthly`: the layout of the user's monthly report · `import` reads it · `export` writes it
- * - `backup`: the whole diary as one file, and back
- * - `sheets`: what the person sees of it
+ * - `zip`, `read`, `write`: ZIP archives and Excel workbooks of any kind
+ * - `monthly`: the layout of the user's monthly report, which `import` reads and `export` writes
+ * - `backup`: saves and restores the whole diary as one JSON file
+ * - `sheets`: the dialogs for export and import
  */
 import { KNOWN } from '../forms/asset/known-coins';
 import { QZ } from '../foundation/qz';
@@ -36,8 +36,11 @@ export const zip = {
   canDeflate,
   crc32,
 };
+/** Reads Excel workbooks. */
 export const xlsx = { read: (bytes: Uint8Array) => readWorkbook(bytes), decodeEntities, colToIdx, idxToCol, splitRef };
+/** Writes Excel workbooks. */
 export const xlsxw = { Workbook, ref, quoteSheet, XLSX_TYPE };
+/** Imports the user's monthly reports. */
 export const importer = { importFiles, parseWorkbook, merge, normCat, normTicker, KNOWN, MANUAL_CATS };
 export const fileForms = { dataSheet, exportExcel, periodPicker, backup, restoreBackup, applyBackup };
 

@@ -1,4 +1,4 @@
-/** The open diary as a workbook. */
+/** Exports the open diary as an Excel workbook. */
 import { opAmount } from '../app/kit/operations/amounts';
 import { pf } from '../app/pf';
 import { rangeViews } from '../diary/days/find-views';
@@ -13,10 +13,10 @@ import { collectOperations, createExportPeriod } from './export/export-period';
 import { createOperationsWorkbook, createMonthlyWorkbook } from './export/workbook';
 
 interface Options {
-  /** Today's figures, when today is to be in it. */
+  /** Today's figures, if today should be included. */
   live?: LiveView | null;
   charts?: boolean;
-  /** Compressed, and therefore later. */
+  /** Returns a promise of a compressed file instead of an uncompressed file. */
   async?: boolean;
 }
 
@@ -26,7 +26,7 @@ const journal: OperationLabels = {
   portfolioName: (id) => pf.entry(id)?.name,
 };
 
-/** An empty bound is open. */
+/** Builds the workbook of a period. Without `from` or `to`, the period is open at that end. */
 function build(from: Day | null, to: Day | null, options: Options & { async: true }): Promise<Bytes>;
 function build(from?: Day | null, to?: Day | null, options?: Options & { async?: false }): Bytes;
 function build(from?: Day | null, to?: Day | null, options: Options = {}): Bytes | Promise<Bytes> {

@@ -1,4 +1,4 @@
-/** Diaries and workbooks for tests, for the bench and for the check by an office suite. */
+/** Diaries and workbooks for tests and benchmarks. */
 import ExcelJS from 'exceljs';
 import { computeDiaryOn, closed, coin, diary, op, USDT } from '../diary/fixture';
 import type { Day, Diary } from '../diary/types';
@@ -7,12 +7,12 @@ import { createMonthlyWorkbook } from './export/workbook';
 import type { Workbook } from './write/workbook';
 import { Writer } from './zip/writer';
 
-// As written: names that people give.
+// As written: category names as users enter them.
 export const NAMES = { fund: 'Валютный фонд', flat: 'Измайлово', odd: `R&D <"it's">` };
 
 /**
- * Six days of March with all that a workbook finds hard: coins bought in mid-period, one coin in two categories,
- * a fund in debt on the 4th, and everything taken out on the 6th.
+ * A diary of six days in March with cases that are difficult to export: coins bought in the middle of the period, a
+ * coin in two categories, a cash fund with a negative value on the 4th, and all money withdrawn on the 6th.
  */
 export function createEdgeCaseDiary(): Diary {
   const { fund, flat, odd } = NAMES;
@@ -56,7 +56,7 @@ export function createTestArchive(parts: Readonly<Record<string, string | Uint8A
 
 export type WorksheetRows = readonly (readonly (string | number | Date | null)[])[];
 
-/** A workbook as another program writes it: rows by the sheet's name. */
+/** Creates a workbook with another library, with the rows of each sheet by its name. */
 export async function createForeignWorkbook(
   sheets: Readonly<Record<string, WorksheetRows>>,
 ): Promise<Uint8Array<ArrayBuffer>> {
@@ -65,7 +65,7 @@ export async function createForeignWorkbook(
   return new Uint8Array(await workbook.xlsx.writeBuffer());
 }
 
-/** What another program makes of one of ours. */
+/** Reads one of the app's workbooks with another library. */
 export function readWithOtherProgram(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
   return new ExcelJS.Workbook().xlsx.load(bytes.buffer);
 }

@@ -1,4 +1,4 @@
-/** What the owner of the server lets people see: skins, parts of the app, the season, dated events. */
+/** What the server's owner shows to users: themes, parts of the app, the season and dated events. */
 import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
 import { config, now } from './conditions/copy';
@@ -48,7 +48,7 @@ export const cond = {
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,
-  /** The exchangers' rate is open to everybody. */
+  /** Every user may use the exchangers' exchange rates. */
   bestchange: (): boolean => true,
   dateOf,
   banners,

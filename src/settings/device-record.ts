@@ -4,17 +4,20 @@ import { recordOrEmpty } from '../foundation/type-guards';
 
 export interface DeviceRecord<Value> {
   get(): Value;
-  /** Written at once. */
+  /** Stores the changed fields immediately. */
   change(changed: Partial<Value>): void;
 }
 
-/** A small record of this device: read at its first use through `read`, which makes it whole, and then held in memory. */
+/**
+ * Creates a small record that belongs to this device. It is read from storage at its first use, completed by `parse`
+ * and then cached in memory.
+ */
 export function createDeviceRecord<Value>(
   name: string,
   read: (stored: Record<string, unknown>) => Value,
 ): DeviceRecord<Value> {
   let held: Value | null = null;
-  // What was closed or told in another tab of the browser is so here too.
+  // Another browser tab has changed the record, so it has to be read again.
   QZ.on('aux:changed', (changed) => {
     if (changed === name) held = null;
   });
@@ -32,7 +35,7 @@ export function createDeviceRecord<Value>(
   };
 }
 
-/** The list with the id at its end; the oldest go beyond the limit. */
+/** Adds an id to the end of the list. The oldest ids are removed if the list gets longer than `limit`. */
 export function appendRecentId(ids: readonly string[], id: string, most: number): string[] {
   return (ids.includes(id) ? ids : [...ids, id]).slice(-most);
 }

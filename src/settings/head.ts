@@ -2,7 +2,9 @@ import { app } from '../app/app';
 import { html, type Markup } from '../foundation/text/markup';
 import './head.css';
 
-/** The logo beside the app's name and a line or two. `logo` is passed by whoever draws it again and again. */
+/**
+ * Renders the app's logo and name with a few lines of text. Callers that redraw often pass the same `logo` each time.
+ */
 export function renderAppHeader(name: string, lines: readonly (string | false)[], logo = app.logo()): Markup {
   const under = lines.map((line) => line && html`<small>${line}</small>`);
   return html`<div class="app-head">${logo}<div class="stretch"><b class="title">${name}</b>${under}</div></div>`;

@@ -1,4 +1,4 @@
-/** The owner's word to the users: a maintenance and announcements. And the question after a sign-in elsewhere. */
+/** Maintenance and announcements of the server's owner, and notices about sign-ins on other devices. */
 import { QZ } from '../foundation/qz';
 import { current, list, waiting } from './notices/announcements';
 import { stripHtml } from './notices/banner-area';

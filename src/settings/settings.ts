@@ -1,10 +1,12 @@
 /**
- * The settings: a home page with a search, and a page for each group. The rooms of this floor:
+ * The settings: a home page with a search, and a page for each group of settings.
  *
- * - `frame`: the home page, the search, and what every page shares
- * - `pages`, `money`: the groups' pages
- * - `conditions`: what the server's owner lets people see · `notices`: what the owner tells them
- * - `update`: a newer build is found and installed · `release-notes`: what it brought
+ * - `frame`: the home page, the search, and what all pages share
+ * - `pages`, `money`: the pages of the groups
+ * - `conditions`: what the server's owner shows to users
+ * - `notices`: maintenance, announcements and other notices
+ * - `update`: finds and installs new versions
+ * - `release-notes`: the changes of each version
  */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';

@@ -1,4 +1,4 @@
-/** Small texts that the rooms of this floor say alike. */
+/** Small texts that several settings pages use. */
 import { sourceOf } from '../app/rates/rate-source';
 import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
@@ -8,7 +8,7 @@ import { cb } from '../market/rates/cb';
 import { curSym } from '../foundation/text/money';
 import { num } from '../foundation/text/numbers';
 
-/** The parts that are there, with dots between them. */
+/** Joins the parts with " · " and skips empty ones. */
 export function joinWithDots(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
@@ -17,10 +17,10 @@ export function rateText(code: string, rate: number | null | undefined): string 
   return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(code)}` : '—';
 }
 
-/** Who counts a currency where neither the exchangers nor the person do. */
+/** The name of the official source of a currency's exchange rate, usually the central bank. */
 export const getOfficialSourceName = (code: string): string => cb.srcName(sourceOf(code));
 
-/** Who told the rate of now: the market may stand in for a bank. */
+/** The name of the source that the current rate comes from. If the central bank had no rate, this may be the market. */
 export function sourceName(code: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
   return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(code).cb?.src || sourceOf(code));

@@ -1,4 +1,4 @@
-/** Keeps the app up to date: finds a newer build, tells of it once, and has the host install it. */
+/** Keeps the app up to date: looks for a newer version, notifies the user once and lets the native host install it. */
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
@@ -8,12 +8,12 @@ import { sheet } from './update/sheet';
 import { cmp } from './update/versions';
 
 const FIRST_CHECK_MS = 4000;
-/** After a tap on the notification. */
+/** The delay before the sheet opens when the user has clicked the notification. */
 const SHEET_MS = 1500;
 
 function start(): void {
   const { latest } = record.get();
-  // It is installed: the host may drop its file.
+  // The update is installed, so the native host can delete its file.
   if (latest && !isNewer(latest)) native.sync('clearUpdate');
   mark();
   setTimeout(() => void check(), FIRST_CHECK_MS);

@@ -1,4 +1,4 @@
-/** What changed in the app: told once at the first start of a new version, and whenever the person asks. */
+/** Shows the release notes once after an update, and whenever the user asks for them. */
 import { state } from '../app/state';
 import { QZ } from '../foundation/qz';
 import { stringOrEmpty } from '../foundation/type-guards';
@@ -10,7 +10,7 @@ import { cmp } from './update/versions';
 
 const record = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ seen: stringOrEmpty(seen) }));
 
-/** At the start; answers whether the notes opened. To a new user everything is new, so they get none. */
+/** Shows the notes at the start of a new version and returns whether they were shown. New users don't see them. */
 function maybe(newUser = false): boolean {
   const { version } = state;
   const { seen } = record.get();

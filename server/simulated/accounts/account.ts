@@ -1,4 +1,4 @@
-/** A spot account: what it holds is the sum of its events. Its owner's habits make new ones as the clock goes on. */
+/** A simulated spot account. Its balances are the result of its trades, deposits and withdrawals. */
 import { MINUTE } from '../../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from '../coins';
 import { price } from '../service';
@@ -12,25 +12,25 @@ export interface AccountTrade {
   side: Side;
   qty: number;
   px: number;
-  /** Taken from what the deal brings. */
+  /** The fee, deducted from what the trade yields. */
   fee: number;
   order: number;
 }
 
 export interface BalanceChange {
-  /** The last two go between the spot wallet and another one of the same account. */
+  /** "lent" and "returned" are transfers to and from another wallet of the same account. */
   kind: 'deposit' | 'withdrawal' | 'lent' | 'returned';
   code: string;
   qty: number;
   fee: number;
-  /** How long a deposit waits before it is credited, and a withdrawal before it is sent, or refused. */
+  /** The time in milliseconds until a deposit is credited, or a withdrawal is sent or refused. */
   takes?: number;
   refused?: boolean;
 }
 
 export type TransferStatus = 'waits' | 'credited' | 'done' | 'refused';
 
-/** No two events of an account have the same moment, so it serves as their number too. */
+/** The timestamp also serves as an id, because no two events of an account have the same one. */
 export type Timestamped<Event> = Event & { ts: number };
 
 export interface Order {
@@ -46,14 +46,17 @@ export interface Position {
   id: string;
   code: string;
   qty: number;
-  /** Staked for a term: it is no part of any balance. `early` says whether it may be taken out before the end. */
+  /**
+   * Set if the coins are staked for a fixed term. They aren't part of any balance then. `early` says whether they can
+   * be redeemed before its end.
+   */
   term?: { early: boolean };
 }
 
 export interface NewOrder {
   pair: Pair | undefined;
   side: Side;
-  /** The coins, or for a purchase at the market the money. */
+  /** The amount of coins. A market purchase has the amount of money in `sum` instead. */
   qty?: number | undefined;
   sum?: number | undefined;
   limit?: number | undefined;
@@ -64,7 +67,7 @@ export type OrderRefusal = 'pair' | 'lot' | 'small' | 'funds' | 'gone';
 const FEE = 0.001;
 const LEAST_DOLLARS = 5;
 const LOT = 1e8;
-/** So long a deposit may be traded with, but not be withdrawn. */
+/** How long a credited deposit can be used for trading but not be withdrawn. */
 const HELD_BACK = 30 * MINUTE;
 
 const inLots = (units: number): number => Math.floor(units * LOT + 1e-4) / LOT;
@@ -72,16 +75,16 @@ const inLots = (units: number): number => Math.floor(units * LOT + 1e-4) / LOT;
 export const getFeeCoin = ({ side, pair: { base, quote } }: AccountTrade): string => (side === 'buy' ? base : quote);
 
 export class Account {
-  /** The oldest first. */
+  /** All trades, oldest first. */
   readonly deals: Timestamped<AccountTrade>[] = [];
   readonly moves: Timestamped<BalanceChange>[] = [];
   readonly spot = new Map<string, number>();
-  /** On OKX, the shares of coins that lie in the account for deposits, not in the one for trades. */
+  /** Only on OKX: the share of each coin that is in the funding account instead of the trading account. */
   readonly fundingShares = new Map<string, number>();
   orders: Order[] = [];
   positions: Position[] = [];
   private last = 0;
-  /** What is credited, or given back, at some moment to come. */
+  /** Amounts that will be credited or refunded later. */
   private coming: { code: string; qty: number; at: number }[] = [];
 
   constructor(readonly ex: Exchange) {}
@@ -98,7 +101,7 @@ export class Account {
     );
   }
 
-  /** Held back for the orders that wait. */
+  /** The amount that open orders reserve. */
   locked(code: string): number {
     const needs = ({ pair: { base, quote }, side, qty, px }: Order): number =>
       side === 'buy' ? (quote === code ? qty * px : 0) : base === code ? qty : 0;
@@ -109,7 +112,10 @@ export class Account {
     return (this.spot.get(code) ?? 0) - this.locked(code);
   }
 
-  /** A withdrawal leaves the balance at once, whatever becomes of it. */
+  /**
+   * Changes the balance by a deposit, withdrawal or transfer. A withdrawal reduces the balance immediately, even if it
+   * is refused later.
+   */
   move(move: BalanceChange, now: number): void {
     const { kind, code, qty, fee, takes = 0, refused } = move;
     const ts = this.moment(now);
@@ -131,7 +137,10 @@ export class Account {
     this.coming = this.coming.filter(({ at }) => at > now);
   }
 
-  /** Fills at once at the market, or at a limit that the market has passed; else it waits. Answers the order's number. */
+  /**
+   * Places an order and returns its id, or the reason for a refusal. An order without a limit, or with a limit that the
+   * market has already reached, is filled immediately.
+   */
   place(
     { pair: on, side, qty: wanted, sum = 0, limit }: NewOrder,
     now: number,
@@ -158,7 +167,7 @@ export class Account {
     return id;
   }
 
-  /** The orders whose price the market has reached since they were placed. */
+  /** Fills the open orders whose limit the market price has reached since they were placed. */
   fillReached(now: number): void {
     const reached = this.orders.filter(({ pair: on, side, px, ts }) => {
       const bar = now > ts && on.bar(ts, now);
@@ -173,7 +182,7 @@ export class Account {
     this.positions.push(position);
   }
 
-  /** All of it, or so much. */
+  /** Redeems `qty` coins of the position, or all of them. */
   redeem(position: Position | undefined, qty = position?.qty ?? 0): OrderRefusal | undefined {
     if (!position || position.term?.early === false) return 'gone';
     if (qty > position.qty + 1e-9) return 'funds';

@@ -1,4 +1,7 @@
-/** Binance's private interface: trades only pair by pair, moves only window by window, and one moment written as a date. */
+/**
+ * Simulates Binance's private API. As in the original, trades are listed by pair, deposits and withdrawals by period,
+ * and the time of a withdrawal is a text.
+ */
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
 import { createBinanceError } from '../exchanges/binance';
@@ -21,7 +24,7 @@ const TRANSFERS = new Map<unknown, BalanceChange['kind']>([
 
 const asDate = (ts: number): string => new Date(ts).toISOString().slice(0, 19).replace('T', ' ');
 
-/** A coin in flexible Earn is listed once more, as "LD" and its code. */
+/** The balances of an account. Coins in flexible Earn are listed with the prefix "LD". */
 function balances(account: Account) {
   const spot = [...account.spot].filter(([, qty]) => qty > 1e-9);
   return [
@@ -53,7 +56,7 @@ function myTrades({ account, params }: SignedRequest): ServiceAnswer {
   );
 }
 
-/** The moves of a window, the newest first; null when the window is wider than Binance allows. */
+/** The balance changes of the requested period, newest first, or null if the period is longer than Binance allows. */
 function within({ account, params, now }: SignedRequest, kind: BalanceChange['kind'] | undefined) {
   const to = number(params.get('endTime')) ?? now;
   const from = number(params.get('startTime')) ?? to - 90 * DAY;
@@ -81,7 +84,7 @@ function capital(request: SignedRequest, kind: 'deposit' | 'withdrawal'): Servic
   return rows ? json(rows) : createBinanceError('Time interval must be within 0-90 days', -4047);
 }
 
-/** Without a row, the list itself is left out. */
+/** Binance leaves out `rows` if the list is empty. */
 function transfers(request: SignedRequest): ServiceAnswer {
   const { params } = request;
   const type = params.get('type');

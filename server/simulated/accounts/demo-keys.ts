@@ -1,10 +1,13 @@
-/** The keys of the two simulated accounts. They open nothing but made-up figures; the README names them. */
+/** The API keys of the two simulated accounts. They give access to invented data only, and the README lists them. */
 export type Exchange = 'okx' | 'binance';
 
 export const RIGHTS = ['read', 'trade', 'withdraw'] as const;
 export type Rights = (typeof RIGHTS)[number];
 
-/** What stands in for a signature, so that nothing typed leaves the device: a demo key's rights, or what is wrong. */
+/**
+ * Replaces a request's signature, so that the typed key and secret never leave the device: the permission of a demo
+ * key, or what is wrong with the key.
+ */
 export const SIGNERS = [...RIGHTS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
 export type Signer = (typeof SIGNERS)[number];
 

@@ -1,4 +1,6 @@
-/** One account on OKX and one on Binance. What people order there lasts until the server stops. */
+/**
+ * The simulated accounts, one on OKX and one on Binance. Orders that users place there are lost when the server stops.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
 import { withBodySchema } from '../../requests/kit/body';
@@ -14,11 +16,11 @@ const Request = Type.Object({
   signer: Type.Enum(SIGNERS),
   host: Type.Optional(Type.String()),
   call: Type.String(),
-  /** Written as a query, whatever the method. */
+  /** The parameters as a query string, for every method. */
   params: Type.String(),
 });
 
-/** What a vault would send to an exchange, and what that would answer. */
+/** The data of a signed request to an exchange, without its signature. */
 export type AccountRequest = Static<typeof Request>;
 export type AskAccount = (request: AccountRequest) => { status: number; text: string };
 

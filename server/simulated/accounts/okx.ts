@@ -1,4 +1,7 @@
-/** OKX's private interface: everything is text, lists begin with the newest row, and most refusals come with status 200. */
+/**
+ * Simulates OKX's private API. As in the original, all values are texts, lists begin with the newest row, and most
+ * errors have status 200.
+ */
 import { DAY } from '../../../src/foundation/time/durations';
 import { pair } from '../coins';
 import { type ServiceAnswer, json, number } from '../service';
@@ -17,7 +20,7 @@ type Said = readonly [code: string, msg: string];
 
 const SITE = 'www.okx.com';
 const PAGE = 100;
-/** This coin lies in the funding account, the rest in the trading account. */
+/** This coin is in the funding account. The others are in the trading account. */
 const FUNDING = 'USDC';
 const NO_SUCH_KEY: Said = ['50119', "API key doesn't exist"];
 const UNSIGNED: Partial<Record<Signer, Said>> = {
@@ -42,7 +45,10 @@ const text = (value: number): string => units(value).replace(/\.?0+$/, '');
 const answer = (data: readonly unknown[]): ServiceAnswer => json({ code: '0', msg: '', data });
 const refusal = ([code, msg]: Said, status = 200): ServiceAnswer => json({ code, msg, data: [] }, status);
 
-/** "after" pages towards the past, "before" and "begin" bound it from below. */
+/**
+ * Returns a page of rows, newest first. "after" requests older rows than a given one; "before" and "begin" exclude rows
+ * that are too old.
+ */
 function page<Row extends { ts: number }>(
   rows: readonly Row[],
   { params, now }: SignedRequest,
@@ -179,7 +185,7 @@ function read(request: SignedRequest, path: string): readonly unknown[] | undefi
   }
 }
 
-/** The reason of a refused order stands in its own row, under a general failure. */
+/** OKX reports the reason for a refused order in the order's own row. */
 function ofOrder(result: number | OrderRefusal): ServiceAnswer {
   if (typeof result === 'number') return answer([{ ordId: String(result), clOrdId: '', sCode: '0', sMsg: '' }]);
   const [sCode, sMsg] = REFUSED[result];

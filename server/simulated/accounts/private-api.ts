@@ -1,4 +1,4 @@
-/** What the private interfaces of the two exchanges share. */
+/** The parts that both simulated private APIs share. */
 import type { ServiceAnswer } from '../service';
 import type { Account } from './account';
 import type { Signer } from './demo-keys';
@@ -6,18 +6,18 @@ import type { Signer } from './demo-keys';
 export interface SignedRequest {
   account: Account;
   signer: Signer;
-  /** The site that was asked. */
+  /** The host name that the request is sent to. */
   host?: string | undefined;
-  /** As "GET /api/v3/account". */
+  /** The method and the path, such as "GET /api/v3/account". */
   call: string;
-  /** Of the query, or of the body. */
+  /** The parameters from the query or the body. */
   params: URLSearchParams;
   now: number;
 }
 
 export type PrivateApi = (request: SignedRequest) => ServiceAnswer;
 
-/** Eight decimals, never an exponent. */
+/** Formats an amount with eight decimals and without an exponent. */
 export function units(value: number): string {
   return Math.max(0, value).toFixed(8);
 }

@@ -1,11 +1,11 @@
-/** The person whose account it is: the same habits on every start, so every server has the same history. */
+/** Simulates the owner of an account, who trades regularly. The history is the same at every start. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import { createRandom } from '../random';
 import { Account, type BalanceChange } from './account';
 import type { Exchange } from './demo-keys';
 
 const OPENED = Date.UTC(2025, 5, 1);
-/** Something happens once in each turn: on OKX often enough for its 90 days to need a second page. */
+/** The average time between two events. OKX has more of them, so that the trades of 90 days need a second page. */
 const TURN = { okx: 15 * HOUR, binance: 30 * HOUR };
 const COINS = {
   okx: ['BTC', 'ETH', 'SOL', 'TON', 'LINK', 'DOGE'],
@@ -24,7 +24,7 @@ function opened(ex: Exchange): Account {
   return account;
 }
 
-/** Mostly less than an hour; now and then a withdrawal is looked into overnight, and refused. */
+/** Determines how long a transfer takes, usually less than an hour, and whether it is refused, which takes 14 hours. */
 function way(next: () => number): Pick<BalanceChange, 'takes' | 'refused'> {
   const refused = next() < 0.25;
   return { takes: Math.floor((refused ? 14 : next()) * HOUR), refused };
@@ -45,7 +45,10 @@ function act(account: Account, next: () => number, ts: number): void {
   account.place({ pair: account.pairOf(code), side, qty }, ts, what < 0.12 ? 'convert' : 'fill');
 }
 
-/** Answers the account as it stands at a moment. The moments must not go back. */
+/**
+ * Returns a function that gives the account's state at a moment. Each call needs a moment that isn't earlier than the
+ * last one.
+ */
 export function createTradingAccount(ex: Exchange): (now: number) => Account {
   const account = opened(ex);
   let turn = 0;

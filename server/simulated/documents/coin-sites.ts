@@ -1,4 +1,7 @@
-/** The sites that count the whole market: its capitalisation, its mood, and the totals of the Bitcoin funds. */
+/**
+ * Simulates websites with figures of the whole crypto market: its capitalisation, the fear and greed index, and the
+ * total flows of Bitcoin ETFs.
+ */
 import { DAY, HOUR, SECOND, WEEK } from '../../../src/foundation/time/durations';
 import { FUTURES, getPricePath } from '../coins';
 import { json, number, type SimulatedService } from '../service';
@@ -18,16 +21,19 @@ const ZONES = [
   [100, 'Extreme Greed'],
 ] as const;
 
-/** All other coins against Bitcoin. */
+/** The market capitalisation of all other coins in relation to Bitcoin's. */
 const others = new PricePath('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
 
-/** The midnights from one on, oldest first. */
+/** All midnights (UTC) from `from` to `now`, oldest first. */
 function midnights(from: number, now: number): number[] {
   const first = Math.ceil(from / DAY);
   return Array.from({ length: Math.floor(now / DAY) - first + 1 }, (_, day) => (first + day) * DAY);
 }
 
-/** Within a day the price is asked to the second; at a midnight the day's bar knows it for less. */
+/**
+ * The market capitalisation of Bitcoin and of all coins. At midnight the price is taken from the day's candle, which is
+ * faster than the price of a second.
+ */
 function worth(t: number): { bitcoin: number; all: number } {
   const [price = 0, rest = 0] = [getPricePath('BTC'), others].map((path) =>
     t % DAY ? path.at(t) : path.bar(t, t + DAY).o,
@@ -35,7 +41,7 @@ function worth(t: number): { bitcoin: number; all: number } {
   return { bitcoin: price * BITCOINS, all: price * BITCOINS * (1 + rest) };
 }
 
-/** The other coins share a part of the rest of the market by how much they are traded. */
+/** The largest coins. Except for Bitcoin and Ether, the capitalisation of each is derived from its trading volume. */
 function largestCoins(now: number) {
   const { all, bitcoin } = worth(now);
   const supplyOf = (base: string, turnover: number, price: number): number => {
@@ -94,7 +100,7 @@ export const coinMarketCap: SimulatedService = ({ path, query, now }) => {
   return json({ data: { points, aggregation: 'daily' }, status });
 };
 
-/** People are as greedy as the last month was good. */
+/** The index is the higher, the more Bitcoin's price has risen in the last month. */
 function mood(t: number): number {
   const month = Math.log(worth(t).bitcoin / worth(t - 30 * DAY).bitcoin);
   return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createRandom(`mood/${t}`)() - 0.5));

@@ -1,4 +1,4 @@
-/** The flows of the spot Bitcoin funds, and the web page with their table. */
+/** Simulates the flows of spot Bitcoin ETFs and the website with their table. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { getPricePath } from '../coins';
 import type { SimulatedService } from '../service';
@@ -7,10 +7,10 @@ import { TRADING_HOURS, sessions } from '../trading-hours';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
 const LATE_LAUNCH = Date.UTC(2024, 6, 31);
-/** The largest fund reports so long after the others. */
+/** How long after the others the largest fund reports its flow. */
 const SLOWEST_MS = 6 * HOUR;
 
-/** The usual size of a day's flow in millions, and which way it leans. */
+/** Each fund's typical daily flow in millions of dollars, and its tendency towards inflows or outflows. */
 const FUNDS = [
   ['IBIT', 190, 0.45],
   ['FBTC', 75, 0.2],
@@ -27,7 +27,7 @@ const FUNDS = [
 
 interface FundDay {
   t: number;
-  /** Null until the fund has reported. */
+  /** Null if the fund hasn't reported yet. */
   flows: (number | null)[];
   total: number;
 }
@@ -36,7 +36,7 @@ function sum(values: readonly (number | null | undefined)[]): number {
   return values.reduce<number>((total, value) => total + (value ?? 0), 0);
 }
 
-/** The trading days that have ended. Money follows the price. */
+/** The flows of all finished trading days. Money flows in when the price of Bitcoin rises. */
 export function generateEtfFlows(now: number): FundDay[] {
   const ended = sessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {

@@ -1,11 +1,13 @@
-/** A chain of blocks that come at an even pace, and a difficulty that has grown for years. */
+/**
+ * Simulates a website about Bitcoin mining. Blocks come at regular intervals, and the difficulty grows over the years.
+ */
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import { json, type SimulatedService } from '../service';
 import { createRandom, normal } from '../random';
 
 const BLOCKS = 2016;
 const BLOCK_MS = 596_000;
-/** A block whose day everybody knows: the fourth halving. Blocks before it came faster. */
+/** The fourth halving, whose height and date are real. Earlier blocks came at shorter intervals. */
 const KNOWN = { height: 840_000, t: Date.UTC(2024, 3, 20) };
 const EARLY_BLOCK_MS = (KNOWN.t - Date.UTC(2009, 0, 3)) / KNOWN.height;
 
@@ -17,7 +19,10 @@ function heightAt(t: number): number {
   return Math.floor(KNOWN.height + (t - KNOWN.t) / (t < KNOWN.t ? EARLY_BLOCK_MS : BLOCK_MS));
 }
 
-/** With a head start: no adjustment may more than quadruple it, and the first ones would. */
+/**
+ * The difficulty in a period of 2016 blocks. The growth begins 30 periods early, because an adjustment can at most
+ * quadruple the difficulty.
+ */
 function difficultyOf(period: number): number {
   const age = ((period + 30) * BLOCKS) / (KNOWN.height + 30 * BLOCKS);
   return 8.6e13 * age ** 4.5 * (1 + 0.02 * normal(createRandom(`difficulty/${period}`)));

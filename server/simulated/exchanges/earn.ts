@@ -1,4 +1,4 @@
-/** The staking and savings products on MEXC's site. */
+/** Simulates the list of staking and savings products on MEXC's website. */
 import { pairs } from '../coins';
 import { json, type SimulatedService } from '../service';
 import { createRandom } from '../random';
@@ -9,7 +9,7 @@ const OFFERED = 24;
 function productsOf(currency: string, now: number) {
   const luck = createRandom(`earn/${currency}`);
   const flexible = 0.5 + luck() * 5;
-  // Rates are set anew each month.
+  // Rates change every month.
   const change = 0.9 + createRandom(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
   return TERMS.filter((days) => days === 0 || luck() > 0.45).map((days, i) => {
     const baseApr = Math.round(flexible * change * (1 + days / 60) * 100) / 100;

@@ -37,7 +37,7 @@ export const kucoin: SimulatedService = ({ path, query, now }) => {
   const found = pair('kucoin', query.get('symbol'));
   switch (path) {
     case '/api/v1/market/stats':
-      // A pair that isn't listed is answered too, without figures.
+      // KuCoin also responds for unknown pairs, without figures.
       return answer(
         found
           ? { time: now, ...ticker(found, now) }

@@ -14,7 +14,7 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1d': '1D',
   '1W': '1W',
 };
-/** Whatever limit is asked for. */
+/** The maximum number of candles per response, even if more are requested. */
 const PAGE = 500;
 
 export const mexc: SimulatedService = (asked) => {
@@ -29,7 +29,7 @@ export const mexc: SimulatedService = (asked) => {
       return json({ symbol: found.sym, price: price(found.at(now)) });
     case '/api/v3/ticker/24hr': {
       const day = getDailyTicker(found, now);
-      // Unlike others, this exchange gives its "percent" as a fraction.
+      // Unlike other exchanges, MEXC gives `priceChangePercent` as a fraction.
       return json({
         symbol: found.sym,
         priceChange: price(Math.abs(day.c - day.o)),
@@ -45,7 +45,7 @@ export const mexc: SimulatedService = (asked) => {
       });
     }
     case '/api/v3/aggTrades':
-      // Without ids, and to the second only.
+      // MEXC's trades have no ids, and their times are in whole seconds.
       return json(
         aggregatedTrades(found, asked).map((trade) => ({
           ...trade,

@@ -61,7 +61,7 @@ export const okx: SimulatedService = ({ path, query, now }) => {
   if (!page) return undefined;
   const tf = INTERVALS[query.get('bar') ?? '1m'];
   if (!tf) return json({ code: '51000', msg: 'Parameter bar error', data: [] });
-  // "after" pages towards the past, "before" towards now; neither includes its own moment.
+  // "after" requests older candles and "before" newer ones. Neither includes the candle at the given time.
   const [after, before] = [number(query.get('after')), number(query.get('before'))];
   const span = {
     from: before === undefined ? undefined : before + 1,

@@ -6,13 +6,16 @@ export interface Trade {
   t: number;
   p: number;
   q: number;
-  /** The taker bought. */
+  /** The taker was the buyer. */
   buy: boolean;
 }
 
 const LONGEST_LOOK = 1800;
 
-/** The trades of one second make up its bar: they begin at its open, end at its close and share its volume. */
+/**
+ * Generates the trades of one second. Together they match the second's candle: its volume, its close, and roughly its
+ * open.
+ */
 function ofSecond(pair: Pair, start: number): Trade[] {
   const { o, c, v } = pair.bar(start, start + 1000);
   const luck = createRandom(`${pair.sym}/trades/${start}`);
@@ -28,7 +31,7 @@ function ofSecond(pair: Pair, start: number): Trade[] {
       q: (v * part) / weight,
       buy: luck() < (c > o ? 0.65 : 0.35),
     };
-    // An order that takes several offers leaves several trades in one millisecond.
+    // Several trades may have the same time, because one order can be filled by several others.
     if (luck() > 0.3) t = Math.min(start + 999, t + 1 + Math.floor(luck() * 200));
     return trade;
   });

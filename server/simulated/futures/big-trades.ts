@@ -1,4 +1,4 @@
-/** Large trades as if somebody had written them down: they follow the moves of the price. */
+/** Simulates a stored history of large futures trades, most of which follow the direction of the price. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import type { BigTrade, BigTradeSource } from '../../big-trades';
 import { createYielder } from '../../database/yielder';

@@ -1,4 +1,6 @@
-/** The futures that three exchanges list: their streams can't be heard or understood without these lists. */
+/**
+ * The lists of futures on three exchanges. The server needs them to subscribe to liquidations and to read their sizes.
+ */
 import { json, type SimulatedService } from '../service';
 import { LIQUIDATION_COINS } from './liquidations';
 
@@ -8,7 +10,7 @@ const SIZES = new Map([
   ['PEPE', 1e7],
 ]);
 
-/** Coins in one contract. */
+/** The number of coins in one contract. */
 export function getContractSize(coin: string): number {
   return SIZES.get(coin) ?? 10;
 }
@@ -30,7 +32,7 @@ const LISTS: Readonly<Record<string, (coins: readonly string[]) => unknown>> = {
     coins.map((coin) => ({ name: `${coin}_USDT`, quanto_multiplier: String(getContractSize(coin)) })),
 };
 
-/** An exchange that answers its path for the list of futures too. */
+/** Adds the list of futures to a simulated exchange. */
 export function withFutures(spot: SimulatedService): SimulatedService {
   return (asked) => {
     const list = LISTS[asked.path];

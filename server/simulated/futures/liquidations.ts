@@ -1,6 +1,6 @@
 /**
- * Who is closed by force, and when: a function of the time alone. Many small ones keep the stream alive; the past is
- * made of fewer and larger ones with the same sums, so that three months cost a second.
+ * Simulates liquidations, which depend only on the time. The present has many small ones, so that the stream never
+ * stops. The past has fewer and larger ones with the same total, so that three months are generated in a second.
  */
 import { setImmediate } from 'node:timers/promises';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
@@ -16,12 +16,12 @@ const DOLLARS_AN_HOUR = 7e6;
 const MADE_AT_ONCE = 500;
 
 interface Grain {
-  /** What is drawn at once. */
+  /** The length of the periods for which liquidations are generated together. */
   slot: number;
   perHour: number;
-  /** How far sizes differ. */
+  /** How much the sizes differ. */
   spread: number;
-  /** The bar that prices are taken from. */
+  /** The length of the candles from which prices are estimated. */
   bar: number;
 }
 
@@ -49,13 +49,13 @@ function drawn(start: number, { slot, perHour, spread, bar }: Grain): ReportedLi
       if (!coin || !ex) return [];
       const { price, rising } = estimatePriceAt(coin.path, at, bar);
       const usd = 10 + Math.round((DOLLARS_AN_HOUR / perHour) * wild * Math.exp(spread * (normal(luck) - spread / 2)));
-      // Whoever bet on a rise is closed while the price falls.
+      // Long positions are liquidated while the price falls, and short ones while it rises.
       const side = rising === luck() < 0.8 ? 'short' : 'long';
       return [{ at, sym: coin.base, ex, side, usd, price: Number(price.toPrecision(6)), pair: `${coin.base}USDT` }];
     });
 }
 
-/** After one moment and up to another, oldest first. */
+/** The liquidations after `after` and up to `to`, oldest first. */
 export function generateLiquidations(after: number, to: number, grain = LIVE): ReportedLiquidation[] {
   const found: ReportedLiquidation[] = [];
   for (let start = startOfPeriod(after, grain.slot); start <= to; start += grain.slot)

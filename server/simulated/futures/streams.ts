@@ -1,4 +1,7 @@
-/** The six streams of liquidations, each in its exchange's own words. They tell only what was subscribed to. */
+/**
+ * Simulates the liquidation streams of six exchanges, each in the exchange's own format. A stream sends only what was
+ * subscribed to.
+ */
 import { gzipSync } from 'node:zlib';
 import { SECOND } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
@@ -8,7 +11,7 @@ import { generateLiquidations } from './liquidations';
 
 interface Voice {
   ex: string;
-  /** What a message has to contain to subscribe to this liquidation. */
+  /** The text that a subscription has to contain to receive this liquidation. */
   topic?(told: ReportedLiquidation): string;
   pong?: unknown;
   tell(told: ReportedLiquidation): unknown;
@@ -106,7 +109,7 @@ export const connectSimulatedStream: ConnectSocket = (address, _headers, ears) =
   queueMicrotask(ears.opened);
   const timer = setInterval(() => {
     const now = Date.now();
-    // After the machine has slept, too, a stream repeats nothing.
+    // After a pause, for example when the computer was asleep, only the last 30 seconds are sent.
     for (const told of generateLiquidations(Math.max(toldTo, now - 30 * SECOND), now)) {
       if (told.ex === ex && asked.includes(topic?.(told) ?? '')) say(tell(told));
     }

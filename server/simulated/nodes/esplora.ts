@@ -1,4 +1,4 @@
-/** Bitcoin and Litecoin: an address's sums, and its transactions in pages of 25 with their change. */
+/** Simulates a public API for Bitcoin and Litecoin addresses. Transactions come in pages of 25. */
 import { createHash } from 'node:crypto';
 import { valid } from '../../../src/linked/link/chains';
 import { json, type SimulatedService } from '../service';
@@ -7,7 +7,10 @@ import { transfers } from './holdings';
 const PAGE = 25;
 const FEE = 1400;
 
-/** The newest first. A payment spends all that the address has, and takes the rest back. */
+/**
+ * The transactions of an address, newest first. A payment spends the whole balance and returns the change to the
+ * address.
+ */
 function transactions(address: string, code: string, now: number) {
   const output = (own: boolean, value: number) => ({ scriptpubkey_address: own ? address : 'somebody else', value });
   let held = 0;

@@ -1,4 +1,4 @@
-/** Every address has a past, made of the address itself. What it holds is the sum of it, and the clock adds to it. */
+/** Generates the transfers and balances of wallet addresses. They depend only on the address and the time. */
 import { DAY } from '../../../src/foundation/time/durations';
 import { getPricePath } from '../coins';
 import { createRandom } from '../random';
@@ -8,11 +8,14 @@ const TURN = 9 * DAY;
 
 export interface Transfer {
   ts: number;
-  /** Below zero when it left. */
+  /** Negative for an outgoing transfer. */
   units: number;
 }
 
-/** The oldest first. `owner` is the address, with whatever tells this holding from its others. */
+/**
+ * The transfers of a holding, oldest first. `owner` is the address, with an addition if the address has several
+ * holdings of one coin.
+ */
 export function transfers(owner: string, code: string, now: number): Transfer[] {
   const px = code === 'USDT' ? 1 : getPricePath(code).at(FIRST);
   const all: Transfer[] = [];
@@ -27,13 +30,13 @@ export function transfers(owner: string, code: string, now: number): Transfer[] 
   }
 }
 
-/** In the coin's smallest unit. */
+/** The balance in the coin's smallest unit. */
 export function balance(owner: string, code: string, decimals: number, now: number): bigint {
   const units = transfers(owner, code, now).reduce((sum, one) => sum + one.units, 0);
   return (BigInt(Math.round(units * 1e6)) * 10n ** BigInt(decimals)) / 1_000_000n;
 }
 
-/** An address has only some of a network's tokens. */
+/** Whether the address holds a token. Each address has only some of a network's tokens. */
 export function holdsToken(owner: string, code: string): boolean {
   return createRandom(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
 }

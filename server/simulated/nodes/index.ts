@@ -1,4 +1,4 @@
-/** The public nodes of the wallets' networks, each under its name. */
+/** The simulated public nodes of the networks that wallets use. */
 import type { FastifyPluginAsync } from 'fastify';
 import { EVM } from '../../../src/linked/wallet/evm-tokens';
 import type { ServiceAnswer, SimulatedService } from '../service';
@@ -13,7 +13,7 @@ const NODES = new Map<string, SimulatedService>([
   ...EVM.map((network) => [network.id, evm(network)] as const),
 ]);
 
-/** `address` begins with the node's name. */
+/** Sends a request to a node. `address` begins with the node's name. */
 export function queryNode(address: string, body: unknown, now: number): ServiceAnswer {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];

@@ -1,4 +1,4 @@
-/** Tron and TON, whose services answer plain addresses. Each wallet there also holds a token that only poses as a dollar. */
+/** Simulates the REST APIs of Tron and TON. Each wallet also holds a worthless token that imitates a stablecoin. */
 import { valid } from '../../../src/linked/link/chains';
 import { json, type SimulatedService } from '../service';
 import { balance } from './holdings';

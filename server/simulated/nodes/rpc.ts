@@ -1,4 +1,7 @@
-/** The networks whose nodes speak JSON-RPC: a failure comes with status 200, and a batch in any order. */
+/**
+ * Simulates the networks whose nodes use JSON-RPC. Errors have status 200, and the responses of a batch aren't in the
+ * order of its requests.
+ */
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
 import { valid } from '../../../src/linked/link/chains';
 import { parsed, type ResponseRow, toText } from '../../../src/linked/link/parse-fields';
@@ -6,7 +9,7 @@ import type { EvmNetwork } from '../../../src/linked/wallet/evm-tokens';
 import { json, type SimulatedService } from '../service';
 import { balance, holdsToken } from './holdings';
 
-/** Undefined when the parameters are wrong. */
+/** Runs a method with its first parameter. Returns undefined for invalid parameters. */
 type Method = (method: unknown, first: unknown, now: number) => unknown;
 
 function node(run: Method): SimulatedService {
@@ -40,7 +43,7 @@ export function evm({ id, coin, tokens }: EvmNetwork): SimulatedService {
   });
 }
 
-/** The last one is a token that nobody asked for. */
+/** The last token is a fake that the owner never bought. */
 const MINTS = [
   ['EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v', 'USDC', 6],
   ['4k3Dyjzvzp8eMZWUXbBCjEvwSkkk59S5iCNLY3QrkX6R', 'RAY', 6],

@@ -1,4 +1,4 @@
-/** Fills an empty community and library, so that they can be seen alive. */
+/** Fills an empty community and library with sample content. */
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
 import { openCommunityData, type CommunityData } from '../../community/data';
@@ -11,7 +11,7 @@ const OUTLET = { name: 'Sample News', url: 'https://example.com/' };
 
 const mailOf = (nick: string): string => `${nick.toLowerCase()}@samples.invalid`;
 
-/** No password fits these accounts, and no letter reaches them. */
+/** Creates accounts that nobody can sign in to and whose addresses can't receive e-mails. */
 function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): Record<SampleName, string> {
   const ids = Object.entries(SAMPLE_PEOPLE).map(([nick, profile]) => {
     const password = {
@@ -41,7 +41,7 @@ function addPosts({ records, reactions }: CommunityData, ids: Record<SampleName,
   }
 }
 
-/** Once: samples that an admin has deleted stay away. */
+/** Adds the samples only once, so that those deleted by an administrator don't return. */
 export function addSampleContent(office: AccountServices): void {
   if (office.sql('SELECT 1 FROM profiles').get()) return;
   const square = openCommunityData(office);

@@ -1,4 +1,7 @@
-/** What the feeds and the library begin with on the simulated market. Every title and name says that it is a sample. */
+/**
+ * The sample posts and articles of a server with the simulated market. Their titles and authors' names say that they
+ * are samples.
+ */
 import type { FeedKind, ReactionKind } from '../../../src/account/client/community-kinds';
 
 export const SAMPLE_PEOPLE = {
@@ -28,11 +31,11 @@ interface Sample {
   symbols?: string[];
   important?: boolean;
   reactions?: [SampleName, ReactionKind][];
-  /** Each answers the one before it. */
+  /** Each reply refers to the one before. */
   replies?: [SampleName, string][];
 }
 
-/** Oldest first. */
+/** The posts, oldest first. */
 export const SAMPLE_POSTS: readonly Sample[] = [
   {
     feed: 'news',

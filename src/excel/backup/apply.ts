@@ -1,4 +1,4 @@
-/** A copy takes the place of the diary: one from a file, or one from the account. */
+/** Replaces the diary with a backup: one from a file, or the copy of the account. */
 import { app } from '../../app/app';
 import { hasCurrentRules, withoutRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
@@ -18,17 +18,20 @@ import { type ValidatedBackup, validateBackup } from './validate-backup';
 import { adaptToOpenPortfolio } from './adapt-to-open-portfolio';
 
 export interface ApplyBackupOptions {
-  /** Whether the copy is still wanted. */
+  /** Returns false when the restore should stop, for example because the user has signed out. */
   guard?: () => boolean;
-  /** It is the account's whole set of portfolios: those that it lacks go. */
+  /** The backup is the account's copy with all of its portfolios. Portfolios that it doesn't contain are removed. */
   cloud?: boolean;
-  /** It came by itself while the person works: the open portfolio and the screen stay. */
+  /** The backup was received in the background while the user works, so the open portfolio and the page stay. */
   live?: boolean;
-  /** The copy, where it was looked through before. The person waits for it behind a veil, and the page answers meanwhile. */
+  /**
+   * The result of an earlier `validateBackup`. The restore then pauses regularly, so that the page stays responsive
+   * behind the loading screen.
+   */
   checked?: ValidatedBackup;
 }
 
-/** The texts of a language that this device hasn't shown yet may come late. */
+/** How long to wait for the texts of a language that this device hasn't loaded yet. */
 const LANGUAGE_MS = 5000;
 
 const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'] as const;
@@ -39,20 +42,20 @@ function shellSettings(): string {
 
 function toRestore({ db, others }: ValidatedBackup, cloud: boolean): Backup {
   if (!cloud && others.length === 0) return { db: adaptToOpenPortfolio(db, engine.get()) };
-  // A damaged one stays listed, without its data: it wasn't deleted, so this device keeps its own.
+  // A damaged portfolio stays in the list without data, so the device keeps its own copy of the portfolio.
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
 
 /**
- * What an earlier version has closed is looked through anew, whatever was here before. One that didn't say by which rules may also
- * have joined a day of this one with what it knew worse.
+ * Marks the backup's closed days for a recheck, unless their prices and rates were chosen by the current rules. A
+ * backup without a version of these rules may mix days of different versions, so all of its days are marked.
  */
 function doubtDays({ db, others }: ValidatedBackup, saysRules: boolean): void {
   const doubted = (day: DayRecord): DayRecord => (saysRules && hasCurrentRules(day) ? day : withoutRulesVersion(day));
   for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], doubted);
 }
 
-/** The oldest format is made whole by the history that the app carries, if it carries one. */
+/** Diaries in the oldest format are completed with the history that comes with the app, if there is one. */
 async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void> {
   const shipped = await app.checkPreload();
   if (!shipped || !guard() || engine.get() !== doc) return;
@@ -60,14 +63,17 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
   app.save();
 }
 
-/** Older copies lack some settings, or have them in another place. */
+/** Older backups lack some settings, or have them in another place. */
 function completeSettings(): void {
   announceNewSkins();
   app.quoteList();
   app.syncSources();
 }
 
-/** The copy is on the disk: nothing is written here. What is said afterwards is said in its own language. */
+/**
+ * Shows the restored diary, which is already stored. Waits for the texts of its language, so that the messages that
+ * follow are in this language.
+ */
 async function show(withShell: boolean): Promise<void> {
   app.forgetLive();
   app.applySettings();
@@ -77,8 +83,9 @@ async function show(withShell: boolean): Promise<void> {
 }
 
 /**
- * True when the copy is in place, written and shown. False when the guard said no: at first, and nothing has changed,
- * or afterwards, and the copy is in place and shown all the same. Fails when it is no copy or can't be written.
+ * Returns true when the backup is stored and shown. Returns false when `guard` has refused: before the start, and
+ * nothing has changed, or after the end, and the backup is stored and shown nevertheless. Throws when the data is no
+ * backup or can't be stored.
  */
 export async function applyBackup(
   given: unknown,
@@ -87,9 +94,9 @@ export async function applyBackup(
   if (!store.leads()) await new Promise<void>(runWhenLeader);
   if (!guard()) return false;
   const copy = checked ?? validateBackup(given);
-  // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
+  // The user wouldn't notice that a portfolio is missing, and the next upload would delete it on every device.
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
-  // In what comes by itself the account's client has doubted what is new.
+  // For a backup received in the background, the synchronisation has already marked the new days.
   if (!live) doubtDays(copy, Boolean(recordOrEmpty(given)['closes']));
   const options = { replace: cloud, preserveCurrent: live, complete: completeSettings };
   const preparing = pf.preparing(toRestore(copy, cloud), options);
@@ -97,7 +104,7 @@ export async function applyBackup(
   const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
   if (!cloud) QZ.cloud?.endAgreement();
   const restoring = pf.restorePrepared(prepared, options);
-  // The copy is open while it is still being written, and a tick may come meanwhile.
+  // The restored diary is already open while it is being written, and live prices may arrive meanwhile.
   if (engine.get() !== before.doc) app.forgetLive();
   const doc = await restoring;
   let shown: Promise<void>;

@@ -1,6 +1,6 @@
 /**
- * What a diary from outside must look like. Only what figures and screens would stumble over is asked for:
- * what older versions left out may be missing, and what newer ones added is let through.
+ * Checks the structure of a diary that comes from outside. Only the fields that would break calculations or pages are
+ * checked: fields may be missing, as in older versions, and unknown fields of newer versions are allowed.
  */
 import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
 import type { Diary } from '../../diary/types';
@@ -17,7 +17,7 @@ const amount: Shape = Number.isFinite;
 const moment: Shape = (value) => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
 const day: Shape = (value) => isCalendarDay(value) && value >= '1900';
 
-/** JSON writes null for a number that wasn't one. */
+/** Allows null, because JSON has null in place of NaN and Infinity. */
 const orMissing =
   (shape: Shape): Shape =>
   (value) =>
@@ -44,7 +44,7 @@ function record(needed: Fields, ...optional: Fields[]): Shape {
   return (value) => isRecord(value) && fields.every(([key, shape]) => shape(value[key]));
 }
 
-/** Several fields of one shape. */
+/** Several fields with the same validator. `keys` are separated by spaces. */
 const all = (shape: Shape, keys: string): Fields => Object.fromEntries(keys.split(' ').map((key) => [key, shape]));
 
 const amounts = byName(amount);
@@ -89,10 +89,10 @@ const stake = record({ asset: text, start: day }, terms, all(text, 'id note ex')
   log: listOf(record({ d: day, ch: listOf(Array.isArray) }, { t: moment })),
 });
 
-/** No history is walked from its day, so a mistyped year does no harm. */
+/** The day may be any date: no calculation loops over the days from here, so a mistyped year does no harm. */
 const inflowCorrection = record({ d: isCalendarDay }, all(text, 'id note'), { v: amount });
 
-/** The fields of a rule, and of an entry of their history, that are shown or counted with. */
+/** The fields that are shown or calculated with, of an alert and of an entry in the alert history. */
 const alert = record(
   {},
   all(text, 'id type asset ticker sym title name body time'),
@@ -100,7 +100,7 @@ const alert = record(
   all(moment, 't setAt'),
 );
 
-/** One that is no record is dropped when the diary opens. */
+/** A quote that isn't an object is valid here, because it is removed when the diary opens. */
 const quote: Shape = (value) => !isRecord(value) || value['alt'] === undefined || listOf(text)(value['alt']);
 
 const diary = record(

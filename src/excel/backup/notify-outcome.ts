@@ -4,7 +4,10 @@ import { toast } from '../../foundation/ui/toasts';
 /** Long enough to read a list of names. */
 const READING_MS = 8000;
 
-/** Plain success only when no portfolio was left out; otherwise `partly`, which is given their names. */
+/**
+ * Shows that a backup was saved or restored. If portfolios were left out, the message names them and is shown as an
+ * error.
+ */
 export function notifyOutcome(
   leftOut: readonly { name: string | undefined }[],
   whole: string,

@@ -1,6 +1,6 @@
 /**
- * Reads a copy's text piece by piece: a copy of many portfolios takes seconds as a whole. The lists of its outermost
- * record are cut between two of their entries, so every piece is JSON of its own.
+ * Parses the JSON of a backup in steps, because a backup of many portfolios would block the page for seconds. Each list
+ * directly inside the outermost object is cut between two entries, and every piece is parsed as JSON of its own.
  */
 import type { SliceableWork } from '../../foundation/time/time-slicing';
 
@@ -11,20 +11,19 @@ const BACKSLASH = 92;
 const LIST_END = 93;
 const RECORD = 123;
 const RECORD_END = 125;
-/** In bytes. */
 const PIECE = 1 << 20;
 
-/** A part of a list, without its brackets. */
+/** The start and the end of a part of a list, in bytes and without the list's brackets. */
 type Span = readonly [from: number, to: number];
 
-/** The end of the string that begins at a place. */
+/** Returns the position of the closing quote of the string that starts at `from`. */
 function stringEnd(bytes: Uint8Array, from: number): number {
   let at = from + 1;
   while (at < bytes.length && bytes[at] !== QUOTE) at += bytes[at] === BACKSLASH ? 2 : 1;
   return at;
 }
 
-/** The outermost record's lists, each cut into pieces. */
+/** Finds the lists directly inside the outermost object, each cut into pieces. */
 function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
   const lists: Span[][] = [];
   let depth = 0;
@@ -52,13 +51,13 @@ function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
   return lists;
 }
 
-/** Fails on what is no JSON in UTF-8. */
+/** Throws when the bytes aren't valid JSON in UTF-8. */
 export function* parseJsonInSteps(bytes: Uint8Array): SliceableWork<unknown> {
   const decoder = new TextDecoder('utf-8', { fatal: true });
   const read = (from: number, to: number): string => decoder.decode(bytes.subarray(from, to));
   const lists = yield* listsIn(bytes);
 
-  // In the frame each list holds only its own number.
+  // The skeleton is the JSON text with each list's entries replaced by the list's number.
   let frame = '';
   let end = 0;
   for (const [number, list] of lists.entries()) {

@@ -1,4 +1,4 @@
-/** From the choice of a file to the word that the data are back. */
+/** Restores the diary from a backup file that the user chooses. */
 import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
@@ -19,7 +19,10 @@ import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/type-guards';
 
-/** Bytes that aren't UTF-8 would come back as names and notes full of replacement signs. */
+/**
+ * The decoding fails for bytes that aren't UTF-8. Otherwise names and notes would be restored with replacement
+ * characters.
+ */
 async function parsed(bytes: Uint8Array): Promise<unknown> {
   if (bytes.length > MAX_ENTRY_BYTES) throw createTooLargeError();
   try {
@@ -35,7 +38,10 @@ function madeOn(given: unknown): string {
   return Number.isNaN(moment) ? '—' : fmtDate(isoDate(new Date(moment)));
 }
 
-/** A sum's own file holds next to nothing: its days and operations are those of its members. */
+/**
+ * Counts the days and operations. A combined portfolio stores almost nothing itself, so those of its members are
+ * counted.
+ */
 function contents({ db, others }: ValidatedBackup): { n: number; o: number } {
   const members = others.flatMap((one) => (one.db && db.sum?.members.some((id) => id === one.id) ? one.db : []));
   const docs = [db, ...members];
@@ -58,14 +64,17 @@ function question(given: unknown, copy: ValidatedBackup): string {
   return sentences.filter(Boolean).join(' ');
 }
 
-/** Asks anew when another portfolio has opened meanwhile: the yes was given for the one before. */
+/**
+ * Asks for a confirmation. If another portfolio was opened meanwhile, asks again, since the user has agreed to replace
+ * the former one.
+ */
 async function agreed(given: unknown, copy: ValidatedBackup): Promise<boolean> {
   const open = pf.current();
   const yes = await askToConfirm(T('Восстановить данные?'), question(given, copy), T('Восстановить'));
   return yes && (pf.current() === open || agreed(given, copy));
 }
 
-/** A copy of many portfolios takes seconds: the person sees that it is at work. */
+/** Shows the loading screen while the work runs, because a backup of many portfolios takes seconds. */
 async function veiled<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   loading(true, text);
   try {

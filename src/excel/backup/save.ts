@@ -15,17 +15,19 @@ import { utf8Encode } from '../../foundation/bytes';
 import { dayNow } from '../../foundation/time/days';
 
 function backupName(): string {
-  // As written: a file's name is Russian or English.
+  // As written: the file name is Russian or English.
   const word = i18n.base() === 'ru' ? 'копия' : 'backup';
   return `Jovimar-${word}-${dayNow()}.json`;
 }
 
-/** What a restore would refuse is better known today than on the day when the file is needed. */
+/**
+ * Finds portfolios that a restore would reject, so that the user learns of them now and not when the backup is needed.
+ */
 function unsound({ db, portfolios = [] }: BackupObject): { name: string }[] {
   return [{ name: db.settings.portfolioName, db }, ...portfolios].filter((one) => !isValidDiary(one.db));
 }
 
-/** Every portfolio with its history and settings goes into one file. */
+/** Saves all portfolios with their history and settings as one file. */
 export async function backup(): Promise<void> {
   try {
     const copy = backupObject();

@@ -1,4 +1,4 @@
-/** A copy comes from outside: it is looked through before anything of it is written. */
+/** Validates a backup from outside before any of it is stored. */
 import { getPaletteColor } from '../../diary/document/categories';
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import type { Diary } from '../../diary/types';
@@ -11,12 +11,12 @@ import { isValidDiary } from './diary-schema';
 export interface BackedUpPortfolio {
   id: unknown;
   name: string | undefined;
-  /** Null when it is damaged. */
+  /** Null when the portfolio is damaged. */
   db: Diary | null;
 }
 
 export interface ValidatedBackup {
-  /** The portfolio that was open. */
+  /** The portfolio that was open when the backup was made. */
   db: Diary;
   others: BackedUpPortfolio[];
 }
@@ -25,7 +25,10 @@ function colored<Item extends { color: string }>(item: Item, usual: string): Ite
   return typeof item.color === 'string' && /^#[\da-f]+$/i.test(item.color) ? item : { ...item, color: usual };
 }
 
-/** Without what may not enter: colours that are none, and the other device's server and id. The given one stays as it is. */
+/**
+ * Returns a copy of the diary with invalid colours replaced, and without the server address of the device that made the
+ * backup.
+ */
 function cleaned(doc: Diary): Diary {
   const settings = { ...doc.settings };
   delete settings.server;
@@ -37,7 +40,7 @@ function cleaned(doc: Diary): Diary {
   };
 }
 
-/** An entry without a document of its own is the document itself. */
+/** An entry either has its diary in `db` or is the diary itself. */
 function copied(entry: unknown): BackedUpPortfolio {
   const one = recordOrEmpty(entry);
   const doc = one['db'] ?? one;
@@ -51,7 +54,10 @@ function copied(entry: unknown): BackedUpPortfolio {
   };
 }
 
-/** Of two portfolios with one id only the first can be restored. */
+/**
+ * Marks portfolios without data as damaged, and all but the first of those with the same id, because only one can be
+ * restored.
+ */
 function distinct(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPortfolio[] {
   const taken = new Set<unknown>([db.pfId ?? DEFAULT_PORTFOLIO_ID]);
   return others.map((one) => {
@@ -61,7 +67,10 @@ function distinct(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPort
   });
 }
 
-/** Takes a backup object or a bare diary. A damaged portfolio beside the open one doesn't spoil the rest. */
+/**
+ * Accepts a backup object or a single diary. Throws when the open portfolio is invalid; other invalid portfolios are
+ * only marked as damaged.
+ */
 export function* validateBackupInSteps(given: unknown): SliceableWork<ValidatedBackup> {
   const copy = recordOrEmpty(given);
   const db = copy['db'] ?? copy;

@@ -1,4 +1,4 @@
-/** The sheet of every asset's value and what its price made of it, in groups by category. */
+/** The sheet with each asset's value and its changes by price, grouped by category. */
 import type { Asset, DayView } from '../../diary/types';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import { ref } from '../write/references';
@@ -9,7 +9,10 @@ import { banner, F_CHG, F_PCT, F_USD, getNameColumnWidth } from './styles';
 
 const COLUMNS_OF_ASSET = 3;
 
-/** `source` is the column of its quantities on their own sheet, whose rows are these. */
+/**
+ * Writes an asset's three columns: value, change in dollars and change in per cent. `quantityColumn` is the column of
+ * the asset's quantities on their own sheet, which has the same rows.
+ */
 function assetColumns(
   table: DayTable,
   at: number,
@@ -21,7 +24,7 @@ function assetColumns(
   const product = (row: number): string =>
     `${SHEET_NAMES.quantities}!${ref(row, source)}*${SHEET_NAMES.quantities}!${ref(row, source + 1)}`;
   const values = table.days.map(on).map((held) => held && held.q * held.p);
-  /** What a unit of before has become. */
+  /** The day's price of what one unit of the earlier day has become: after a 2:1 split, the price of two shares. */
   const grown = (day: DayView, before: DayView): number => (on(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
   const changes = table.steps((day, before) => {
     const [now, then] = [on(day), on(before)];

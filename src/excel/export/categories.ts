@@ -1,4 +1,4 @@
-/** The sheet of the categories' values: in dollars with their changes, in rubles, in bitcoin. */
+/** The sheet with the categories' values in dollars, rubles and bitcoin. */
 import type { Allocation, DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { HEADER_ROW, SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
@@ -17,7 +17,7 @@ import {
   TWO_LINE_ROW_HEIGHT,
 } from './styles';
 
-/** Of a category's value in dollars; its two changes follow. */
+/** The column of the category's value in dollars. The next two columns have its changes. */
 export function getCategoryValueColumn(place: number): number {
   return 1 + 3 * place;
 }
@@ -27,8 +27,8 @@ export function getDayCategoryValue({ cats }: DayView, category: string): number
 }
 
 /**
- * What prices made of the units that the category held the day before: money put in or taken out is no change.
- * A report doesn't tell who held what, and there it is the plain difference.
+ * The change of a category's value by prices alone: of the units that it held the day before, so that money put in or
+ * taken out doesn't count. Imported reports don't say what a category held, so their days have the plain difference.
  */
 function catChange(
   category: string,
@@ -115,7 +115,7 @@ export function writeCategoriesSheet(workbook: Workbook, period: ExportPeriod): 
   table.sheet.tab = '26A17B';
   if (categories.some(isTwoLineName)) table.sheet.heights.set(HEADER_ROW, TWO_LINE_ROW_HEIGHT);
   dollarBlock(table, period);
-  // An empty column lies before each block.
+  // An empty column separates the blocks.
   convertedBlock(table, 3 * categories.length + 2, categories, RUBLES);
   convertedBlock(table, 4 * categories.length + 4, categories, BITCOIN);
 }

@@ -1,4 +1,4 @@
-/** The sheet of four charts, drawn from the columns of the other sheets. */
+/** The sheet with four charts, whose data are columns of the other sheets. */
 import type { DayView } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { FIRST_DAY_ROW, SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
@@ -13,10 +13,10 @@ import { formatRussianDate } from './russian-format';
 import { NAVY } from './styles';
 import { TOTALS_COLUMNS } from './totals';
 
-/** The days of more than these would be one thick line. */
+/** A longer period has a chart of monthly instead of daily income, because the daily one would be too dense to read. */
 const FEW_MONTHS = 3;
 
-// As written: the workbook's own words.
+// As written: the texts of workbooks are Russian in every language.
 function incomeByMonth(period: ExportPeriod): Pick<Chart, 'title' | 'cat' | 'series' | 'bars'> {
   const months = calculateMonthlyResults(period);
   const from = getFirstMonthRow(period);
@@ -38,7 +38,7 @@ function incomeByMonth(period: ExportPeriod): Pick<Chart, 'title' | 'cat' | 'ser
 
 const serial = ({ d }: DayView): number => isoToExcelSerial(d);
 
-// As written: the workbook's own words.
+// As written: the texts of workbooks are Russian in every language.
 export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void {
   const { rows, first, last, categories, colorOf } = period;
   const sheet = workbook.sheet(SHEET_NAMES.charts);

@@ -1,4 +1,4 @@
-/** A sheet with one row a day and a closing row, written column by column. */
+/** A table with a row for each day and a row of totals, written column by column. */
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isoToExcelSerial } from '../../foundation/time/days';
@@ -8,10 +8,13 @@ import type { ExportedSheet } from '../write/sheet';
 import type { CellStyle } from '../write/styles';
 import { DATE, figure, fitColumnWidth, HDR, HDR2, TOT } from './styles';
 
-/** A figure for each day; missing ones leave their cells empty. */
+/** A figure for each day. Cells without a figure stay empty. */
 export type DailyFigures = readonly (number | null | undefined)[];
 
-/** The closing row is made from the very figures above it, so a formula there gives the value stored beside it. */
+/**
+ * A column whose total is calculated from its figures, so that the total's formula always gives the value stored beside
+ * it.
+ */
 class Column {
   constructor(
     private readonly sheet: ExportedSheet,
@@ -25,7 +28,7 @@ class Column {
     return this.#widen(width, this.figures);
   }
 
-  /** The paler header of what follows from the column before. */
+  /** Sets the paler header of a column that is derived from the column before. */
   subhead(text: string, width: number): this {
     return this.head(text, width, HDR2);
   }
@@ -35,14 +38,17 @@ class Column {
     this.#widen(this.sheet.cols.get(this.at) ?? 0, [value]);
   }
 
-  /** Counting the cells finds the last one only in a column without gaps. */
+  /** Sets the total to the last figure. The formula finds it by counting the cells, which works only without gaps. */
   closeWithLast(fmt?: string): void {
     const range = this.#range(0, true);
     const whole = this.figures.every((value) => Number.isFinite(value));
     this.close(this.figures.at(-1), whole ? `INDEX(${range},COUNTA(${range}))` : undefined, fmt);
   }
 
-  /** The first row only opens the period. With no other, the range would run backwards into this very cell. */
+  /**
+   * Sets the total to the sum of all figures but the first, since the first row is the day before the period. A table
+   * of one row gets no formula, because its range would include the total itself.
+   */
   closeWithSum(): void {
     const later = this.figures.slice(1);
     const total = sum(later, (value) => (Number.isFinite(value) ? value : 0));
@@ -66,13 +72,13 @@ export class DayTable {
     readonly days: readonly DayView[],
   ) {}
 
-  /** A title over the columns from one to another. */
+  /** Adds a title that spans the columns `from` to `to`. */
   title(from: number, to: number, text: string, style: CellStyle): void {
     for (let at = from; at <= to; at++) this.sheet.set(TITLE_ROW, at, at === from ? text : null, style);
     if (to > from) this.sheet.merge(TITLE_ROW, from, TITLE_ROW, to);
   }
 
-  /** The first column of dates stays in place, and so do the headers. */
+  /** Adds a column of dates. The first one stays visible when the sheet is scrolled, as the headers do. */
   dates(at: number, closing: string): void {
     const { sheet, days } = this;
     sheet.set(HEADER_ROW, at, SHEET_LABELS.date, HDR).width(at, Math.max(13, closing.length + 2));
@@ -81,7 +87,7 @@ export class DayTable {
     sheet.freeze ??= { r: FIRST_DAY_ROW, c: at + 1 };
   }
 
-  /** `formula` is asked for each cell that has a figure. */
+  /** Adds a column of figures. `formula` is called for each cell with a figure. */
   column(
     at: number,
     figures: DailyFigures,
@@ -96,7 +102,7 @@ export class DayTable {
     return new Column(this.sheet, at, figures, fmt);
   }
 
-  /** A figure of each day against the day above it. The first has none. */
+  /** Calculates a figure for each day from the day and the one before. The first day has none. */
   steps(step: (day: DayView, before: DayView, i: number) => number | null | undefined): DailyFigures {
     return this.days.map((day, i) => {
       const before = this.days[i - 1];

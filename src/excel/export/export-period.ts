@@ -1,4 +1,4 @@
-/** What a workbook is written from: the diary's figures of one period, and nothing that could change meanwhile. */
+/** The data of a workbook: the diary's figures for one period, which don't change while the workbook is written. */
 import { convertToRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import { allViews, rangeViews } from '../../diary/days/find-views';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
@@ -8,28 +8,35 @@ import { allocAt, getMovedUnits, getCorrectedQuantity } from '../../diary/ledger
 import type { Allocation, Asset, Day, DayView, LiveView, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
-/** What the person entered. */
+/** The operations that the user has entered. */
 export interface ExportedOperations {
-  /** They may go further back than the days that are valued. */
+  /** The period's operations. They may begin earlier than the days that have a value. */
   ops: readonly Operation[];
+  /** The asset with this id. */
   asset(id: string): Asset | null;
-  /** What a correction has found, in units; null for any other. */
+  /** The units that a correction has added or removed; null for other operations. */
   found(op: Operation): number | null;
 }
 
 export interface ExportPeriod extends ExportedOperations {
-  /** Its days, after the day before them when the diary has one: the first day's change needs it. */
+  /** The period's days, preceded by the day before the period if there is one, which the first day's change needs. */
   rows: readonly DayView[];
   first: DayView;
   last: DayView;
-  /** The categories that were worth something on one of the rows: the diary's own in their order, then the others. */
+  /**
+   * The categories with a value above zero on any of the rows: first those of the diary, in their order, then deleted
+   * ones.
+   */
   categories: readonly string[];
-  /** Plan against fact on the last day. */
+  /** The planned and the actual share of each category on the last day. */
   plan: readonly AllocationRow[];
   colorOf(category: string): string;
-  /** Which category held what at the end of a day. */
+  /** What each category held at the end of the day. */
   heldAt(day: Day): Allocation;
-  /** How many units of the second day one of the first is: a share may have been split between. */
+  /**
+   * How many units on the later day one unit of the earlier day has become. It differs from 1 when a share was split in
+   * between.
+   */
   unitsBetween(id: string, from: Day, to: Day): number;
 }
 
@@ -39,7 +46,7 @@ function categoriesOf({ doc }: ComputedDiary, rows: readonly DayView[]): string[
   return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => met.has(name)), ...met])];
 }
 
-/** An empty bound is open. */
+/** Returns the operations from `from` to `to`. Without one of them, the period is open at that end. */
 export function collectOperations(book: ComputedDiary, from?: Day | null, to?: Day | null): ExportedOperations {
   const { doc, index } = book;
   return {
@@ -52,7 +59,7 @@ export function collectOperations(book: ComputedDiary, from?: Day | null, to?: D
   };
 }
 
-/** An empty bound is open. */
+/** Throws when the period has no day with a value. Without `from` or `to`, the period is open at that end. */
 export function createExportPeriod(
   book: ComputedDiary,
   from?: Day | null,
@@ -70,7 +77,7 @@ export function createExportPeriod(
     last,
     categories: categoriesOf(book, rows),
     plan: allocation(book, last).rows,
-    // Days that aren't closed yet have operations, too.
+    // Includes the operations of days that aren't closed yet.
     ...collectOperations(book, from, to),
     colorOf: (category) => catColor(book.doc, category),
     heldAt: (day) => allocAt(book, day),
@@ -78,12 +85,12 @@ export function createExportPeriod(
   };
 }
 
-/** Rubles for a dollar, as the day's own totals have it. */
+/** The day's exchange rate: rubles for a dollar, calculated from the day's own totals if possible. */
 export function getDayRubleRate({ usd, rub, fx }: DayView): number | null {
   return usd && rub != null ? rub / usd : fx;
 }
 
-/** Dollars for a bitcoin, likewise. */
+/** The day's price of bitcoin in dollars, calculated from the day's own totals if possible. */
 export function getDayBitcoinPrice({ usd, btc, btcPx }: DayView): number | null {
   return usd && btc ? usd / btc : btcPx;
 }

@@ -2,13 +2,16 @@ import type { Day } from '../../diary/types';
 import { getCalendarNames } from '../../foundation/text/month-names';
 import { firstOfMonth, lastOfMonth, dayNow } from '../../foundation/time/days';
 
-// As written: the user's workbooks have this name in every language.
+// As written: workbooks have this name in every language.
 const NAME = 'Инвестиции';
 
-/** With points: no file's name may hold a slash. */
+/** Formats a day with dots, because file names can't contain slashes. */
 const dotted = (day: Day): string => day.slice(2).split('-').toReversed().join('.');
 
-/** A whole month, or the running one up to today, is named as the user's own workbooks are. */
+/**
+ * The name of the exported workbook. A whole month, or the current one up to today, is named like the user's monthly
+ * reports.
+ */
 export function fileName(from?: Day | null, to?: Day | null): string {
   if (!from || !to) return `${NAME}.xlsx`;
   const wholeMonth = from === firstOfMonth(to) && (to === lastOfMonth(to) || to === dayNow());

@@ -1,4 +1,3 @@
-/** The sheet of the period's operations. */
 import { opTime } from '../../diary/document/moments';
 import { OP_TYPES } from '../../diary/ledger/operations';
 import { feeUsd } from '../../diary/ledger/trade-totals';
@@ -12,27 +11,27 @@ import type { ExportedOperations } from './export-period';
 import { formatRussianNumber } from './russian-format';
 import { DATE, F_CHG, F_PX, F_QTY, F_QTYCHG, F_USD, figure, fitColumnWidth, HDR, REMARK_STYLE } from './styles';
 
-/** What the journal on the screen says of an operation; the diary alone can't tell. */
+/** Texts and amounts that need more than the diary itself. They are the same as in the journal on the screen. */
 export interface OperationLabels {
-  /** Signed, in dollars. */
+  /** The amount in dollars, negative for money spent. */
   amount(op: Operation): number | undefined;
   exchangeName(id: string): string;
-  /** In a sum of portfolios: the one that an operation belongs to. */
+  /** The name of the member portfolio that an operation of a combined portfolio belongs to. */
   portfolioName(id: string): string | undefined;
 }
 
-// As written: the workbook's own words.
+// As written: the texts of workbooks are Russian in every language.
 const SAID = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
 const TEXT: CellStyle = Object.freeze({ border: true, valign: 'center' });
-/** Beside a figure: text on the left would touch it. */
+/** Centred, because a text at the left edge would touch the figure in the column before. */
 const MIDDLE: CellStyle = Object.freeze({ border: true, align: 'center' });
 
-/** So many letters fit beside each other in the column of comments. */
+/** How many characters fit on one line of a comment. */
 const NOTE_LINE = 46;
 const LINE_HEIGHT = 15;
 const linesOf = (note: string): number => Math.ceil(note.length / NOTE_LINE);
 
-/** `special`: the style of an operation that differs. */
+/** `special` returns the style for operations that need a different one. */
 type Column = [
   head: string,
   width: number,
@@ -53,9 +52,9 @@ function columnsOf({ ops, asset, found }: ExportedOperations, journal: Operation
         : fund === 'ext'
           ? SAID.outside
           : ticker(fund);
-  // As written: the header of a column.
+  // As written: a column header, Russian in every language.
   const ofPortfolio: Column = ['Портфель', 20, MIDDLE, ({ pf }) => pf && journal.portfolioName(pf)];
-  // As written: and the others.
+  // As written: column headers, Russian in every language.
   return [
     [SHEET_LABELS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
     ['Время', 8, MIDDLE, opTime],

@@ -1,4 +1,4 @@
-/** The sheet of the plan against the facts on the period's last day. */
+/** The sheet that compares the planned shares with the actual ones on the period's last day. */
 import type { AllocationRow } from '../../diary/figures/structure';
 import { sum } from '../../foundation/lists';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
@@ -24,7 +24,8 @@ import {
 
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
-// As written: the workbook's own words. Deviations aren't added up: together they are nothing.
+// As written: the texts of workbooks are Russian in every language. Deviations have no total, because it is always
+// zero.
 const LINES: readonly Line[] = [
   [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
   ['Соотношение (факт)', '0.0%', ({ share }) => share, true],
@@ -37,7 +38,7 @@ const LINES: readonly Line[] = [
   ['Отклонение (руб)', F_RUBCHG, ({ devValue }, rate) => devValue * rate, false],
 ];
 
-// As written: the lines above the table and under it.
+// As written: the texts above and below the table are Russian in every language.
 const SAID = {
   title: (day: string) => `Соотношение активов на ${day}`,
   rates: (dollar: string, bitcoin: string) => `Курс доллара: ${dollar} ₽ · BTC: ${bitcoin} $`,

@@ -1,4 +1,4 @@
-/** The sheet of quantities and prices, and which assets a workbook has at all. */
+/** The sheet with quantities and prices, and the choice of assets for the whole workbook. */
 import type { Asset, DayView } from '../../diary/types';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
@@ -6,12 +6,12 @@ import { DayTable } from './day-table';
 import type { ExportPeriod } from './export-period';
 import { banner, F_PX, F_QTY, F_RATE, getNameColumnWidth } from './styles';
 
-/** As the user's workbooks have them. Others follow by the alphabet. */
+/** These assets come first, in the order of the user's own reports. The others follow alphabetically. */
 const ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
 const rank = (id: string): number => (ORDER.includes(id) ? ORDER.indexOf(id) : ORDER.length);
 
 export interface ExportedHoldings extends Pick<ExportPeriod, 'unitsBetween'> {
-  /** The rows that know their assets. */
+  /** The days whose holdings are known. */
   days: readonly DayView[];
   assets: readonly Asset[];
 }
@@ -27,7 +27,7 @@ export function collectHoldings({ rows, asset, unitsBetween }: ExportPeriod): Ex
   return { days, assets, unitsBetween };
 }
 
-/** The price stands in the next one. */
+/** The column of the asset's quantities. The next column has its prices. */
 export function getQuantityColumn(place: number): number {
   return 1 + 2 * place;
 }

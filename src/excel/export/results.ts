@@ -1,4 +1,4 @@
-/** What each year and each month has brought. A period within one month has no such sheet. */
+/** The sheet with the results of each year and each month. It is left out for a period within one month. */
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isoToExcelSerial } from '../../foundation/time/days';
@@ -9,7 +9,7 @@ import { getValueInRubles, type ExportPeriod } from './export-period';
 import { banner, F_CHG, F_PCT, F_RUB, F_USD, figure, fitColumnWidth, HDR } from './styles';
 
 interface Result {
-  /** Its first day: of a year, or of a month. */
+  /** The first day of the year or month. */
   from: string;
   flow: number;
   pnl: number;
@@ -17,16 +17,16 @@ interface Result {
   end: DayView;
 }
 
-/** Both tables have these columns. */
+/** The columns of both tables. */
 export const RESULTS_COLUMNS = { dates: 0, income: 2 };
 export const MONTH_FORMAT = 'mm.yyyy';
 const BOLD = { bold: true, align: 'center', border: true } as const;
-/** The months begin below the years: a title, heads, and an empty row between. */
+/** Each table begins with a row for its title and a row for its headers. */
 const TITLE_ROWS = 2;
 
-// As written: the workbook's own words.
+// As written: the texts of workbooks are Russian in every language.
 const WORDS = { years: 'Итоги по годам', year: 'Год', months: 'Итоги по месяцам', month: 'Месяц' };
-// As written: the heads of both tables.
+// As written: column headers, Russian in every language.
 const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: Result) => number | null][] = [
   ['Внесено ($)', 15, F_CHG, ({ flow }) => flow],
   ['Доход ($)', 15, F_CHG, ({ pnl }) => pnl],
@@ -35,7 +35,7 @@ const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: 
   ['Стоимость на конец (руб)', 27, F_RUB, ({ end }) => getValueInRubles(end)],
 ];
 
-/** `letters`: of a day, so many that all days of one year or month have in common. */
+/** Groups the days by the first characters of their date: 4 for years, 7 for months. */
 function resultsOf({ rows, first }: ExportPeriod, letters: 4 | 7): Result[] {
   const days = rows.filter(({ d }) => d >= first.d);
   return [...new Set(days.map(({ d }) => d.slice(0, letters)))].map((name) => {
@@ -54,7 +54,7 @@ export function calculateMonthlyResults(period: ExportPeriod): Result[] {
   return resultsOf(period, 7);
 }
 
-/** The row of the first month. */
+/** The row of the first month. The table of months lies below the table of years, with an empty row between them. */
 export function getFirstMonthRow(period: ExportPeriod): number {
   return TITLE_ROWS + resultsOf(period, 4).length + 1 + TITLE_ROWS;
 }

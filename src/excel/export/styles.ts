@@ -1,4 +1,4 @@
-/** The look of the user's own workbooks. */
+/** Cell styles and number formats of the exported workbook, which looks like the user's monthly reports. */
 import type { CellStyle } from '../write/styles';
 
 export const NAVY = '1F3864';
@@ -18,7 +18,7 @@ export const DATE: CellStyle = Object.freeze({ fmt: 'dd.mm.yyyy', align: 'center
 export const TOT: CellStyle = { bold: true, fill: 'EEF2FA', border: true };
 export const REMARK_STYLE: CellStyle = { italic: true, color: '5B6B88' };
 
-/** A title across several columns. */
+/** The style of a title across several columns. */
 export function banner(fill = NAVY): CellStyle {
   return { bold: true, color: 'FFFFFF', fill, align: 'center' };
 }
@@ -31,23 +31,23 @@ export function withRedNegatives(fmt: string): string {
   return `${fmt};[Red]-${fmt}`;
 }
 
-/** In letters. */
+/** In characters. */
 const ONE_LINE = 18;
 export const TWO_LINE_ROW_HEIGHT = 30;
 
-/** Whether a name stands in two lines: in one, its figures would lie far apart. */
+/** Whether a name is broken into two lines, because one line would make its column too wide. */
 export function isTwoLineName(name: string): boolean {
   return name.length > ONE_LINE && /\s/.test(name);
 }
 
-/** A centred name that doesn't fit is cut at both ends. */
+/** The width that a column needs for its name. A name that doesn't fit would be cut off at both ends. */
 export function getNameColumnWidth(name: string, usual: number): number {
   const longest = Math.max(...name.split(/\s/).map(({ length }) => length));
   const letters = isTwoLineName(name) ? (name.length + longest) / 2 : name.length;
   return Math.max(usual, Math.ceil(letters * 1.2) + 2);
 }
 
-/** A column keeps its usual width unless a figure wouldn't fit: a spreadsheet shows "###" in its place then. */
+/** Returns `minWidth`, or more if a figure needs it: a spreadsheet shows "###" for a number that doesn't fit. */
 export function fitColumnWidth(usual: number, figures: readonly unknown[], fmt: string): number {
   let least = 0;
   let most = 0;
@@ -66,10 +66,10 @@ export function fitColumnWidth(usual: number, figures: readonly unknown[], fmt: 
   return Math.max(usual, shown.format(least).length + 1, shown.format(most).length + 1);
 }
 
-/** Eight decimals matter below one; above a thousand they only hide the number. */
+/** Quantities below 1 have up to eight decimals, and those from 1000 have two. */
 export const F_QTY = '[>=1000]#,##0.00;[>=1]0.00####;0.00######';
 export const F_QTYCHG = '+#,##0.00######;-#,##0.00######;0';
-/** A coin may cost a thousandth of a cent. */
+/** Prices below 0.01 have up to eight decimals, because a coin may cost a thousandth of a cent. */
 export const F_PX = '[<0.01]0.00######;[<1]0.00####;#,##0.00';
 export const F_USD = '#,##0.00';
 export const F_RUB = '#,##0';

@@ -1,4 +1,7 @@
-/** The sheet of the whole portfolio: its value in three currencies, the dollar's rates and the price of bitcoin. */
+/**
+ * The sheet of the whole portfolio: its value in three currencies, the dollar's exchange rates and the price of
+ * bitcoin.
+ */
 import { convertToRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
@@ -12,7 +15,7 @@ import { getDayBitcoinPrice, getValueInRubles, type ExportPeriod, getDayRubleRat
 import { formatRussianDate } from './russian-format';
 import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, withRedNegatives, REMARK_STYLE } from './styles';
 
-/** Each figure is followed by its change and by that change in per cent. */
+/** The column of each figure. The next two columns have its change and the change in per cent. */
 export const TOTALS_COLUMNS = {
   dates: colToIdx('B'),
   usd: colToIdx('C'),
@@ -25,15 +28,16 @@ export const TOTALS_COLUMNS = {
 const SPACERS = ['A', 'L', 'S'].map(colToIdx);
 const CENT = 0.01;
 
-// As written: the workbook's own words.
+// As written: the texts of workbooks are Russian in every language.
 const TITLES = { value: 'Стоимость портфеля', sale: 'Продажа', purchase: 'Покупка' };
-// As written: the line under the table.
+// As written: the text below the table is Russian in every language.
 const SAID = {
   since: (valued: string, entered: string) => `Стоимость по дням посчитана с ${valued}, операции есть с ${entered}`,
 };
 
 function dollars(table: DayTable, { rows, categories }: ExportPeriod): void {
-  // A category that only owes has no column, and the others then add up to more than the portfolio.
+  // Categories with a negative value have no column. The sum of the others is then higher than the portfolio's
+  // value, so the cell gets no formula.
   const ofCategories = (row: number, day: DayView): string | null =>
     Math.abs(sum(categories, (name) => getDayCategoryValue(day, name)) - day.usd) <= CENT && day.cats
       ? categories
@@ -79,7 +83,10 @@ const BITCOIN: Currency = {
   code: 'BTC',
 };
 
-/** Money put in or taken out is no change, and neither is the step over a gap in the history. */
+/**
+ * Writes the portfolio's value in another currency with its changes. Deposits and withdrawals don't count as change,
+ * and the first day after a gap in the history has a change of 0.
+ */
 function converted(table: DayTable, { at, heads, fmt, value, perDollar, code }: Currency): void {
   const values = table.days.map(value);
   const changes = table.steps((day, before) => {
@@ -120,9 +127,9 @@ function dollarRate(table: DayTable, at: number, title: string, of: (day: DayVie
   ratio.subhead(SHEET_LABELS.changePct, 10);
 }
 
-/** Its headers are two rows high. */
+/** Writes the price of bitcoin. Its headers span two rows. */
 function bitcoinRate(table: DayTable): void {
-  // Only a report may tell it by what was held alone.
+  // In imported reports, the price of the held bitcoin replaces a missing market price.
   const prices = table.days.map(({ src, btcPx, a }) => btcPx ?? (src === 'excel' ? a?.['BTC']?.p : null));
   rate(table, TOTALS_COLUMNS.bitcoin, prices, '#,##0');
   for (const [i, text] of [SHEET_LABELS.bitcoinPrice, SHEET_LABELS.change, SHEET_LABELS.changePct].entries()) {

@@ -9,7 +9,7 @@ import { collectHoldings, writeQuantitiesSheet } from './quantities';
 import { writeResultsSheet } from './results';
 import { writeTotalsSheet } from './totals';
 
-/** A period in the layout of the monthly workbooks. */
+/** Creates a workbook in the layout of the user's monthly reports. */
 export function createMonthlyWorkbook(period: ExportPeriod, journal: OperationLabels, charts = true): Workbook {
   const workbook = new Workbook();
   const holdings = collectHoldings(period);
@@ -26,7 +26,7 @@ export function createMonthlyWorkbook(period: ExportPeriod, journal: OperationLa
   return workbook;
 }
 
-/** Of days before the first that is valued there is only what was entered. */
+/** Creates a workbook with operations only, for a period before the first day with a value. */
 export function createOperationsWorkbook(entered: ExportedOperations, journal: OperationLabels): Workbook {
   const workbook = new Workbook();
   writeOperationsSheet(workbook, entered, journal);

@@ -1,3 +1,4 @@
+/** Reads the values of the categories from a monthly report. */
 import { createAmounts } from '../../diary/document/computed-diary';
 import type { Amounts, Day } from '../../diary/types';
 import { LABEL_PATTERNS, FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW } from '../monthly/layout';
@@ -18,7 +19,7 @@ export interface CategoryRow {
   cats: Amounts;
 }
 
-/** The headers of the block in dollars, without those of changes. */
+/** The headers of the categories' values in dollars, without those of their changes. */
 function dollarHeaders(sheet: ImportedSheet): HeaderCell[] {
   const titles = headerMap(sheet, TITLE_ROW);
   const [start = Infinity] = titles.findLast(([, text]) => LABEL_PATTERNS.dollarBlock.test(text)) ?? [];
@@ -28,13 +29,13 @@ function dollarHeaders(sheet: ImportedSheet): HeaderCell[] {
   );
 }
 
-/** Each category's value in dollars by days; null when the sheet has no such block. */
+/** Returns each category's value in dollars by day, or null if the sheet has no such table. */
 export function parseCategories(sheet: ImportedSheet): CategoryRow[] | null {
   const headers = dollarHeaders(sheet);
   const [first = -1] = headers[0] ?? [];
   const days = dateColumn(sheet, FIRST_DAY_ROW, first);
   if (days < 0) return null;
-  // A block of rubles without a title is known by its own dates.
+  // The next table, in rubles, may have no title. It begins at its own column of dates.
   const end = findDateColumns(sheet, FIRST_DAY_ROW).find((column) => column > first) ?? Infinity;
   const names = new Map(headers.filter(([column]) => column < end).map(([column, text]) => [column, normCat(text)]));
 

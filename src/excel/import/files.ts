@@ -1,4 +1,4 @@
-/** Monthly workbooks as the person has them: one by one, or many in an archive. */
+/** Imports the user's monthly reports, from single workbooks or from ZIP archives. */
 import { errorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
@@ -17,7 +17,7 @@ interface FileError {
   error: string;
 }
 
-// As written: the same in every language.
+// As written: these texts are Russian in every language.
 const SAID = {
   rar: 'Архив RAR не поддерживается: распакуйте его и выберите файлы .xlsx (можно все сразу) или упакуйте их в ZIP',
   none: 'Нет файлов .xlsx',
@@ -27,7 +27,7 @@ function isRar({ name, bytes }: GivenFile): boolean {
   return /\.rar$/i.test(name) || String.fromCharCode(...bytes.subarray(0, 4)) === 'Rar!';
 }
 
-/** Not the lock file of an open workbook, nor what a Mac adds to an archive. */
+/** Excludes the lock files of open workbooks and the extra files that macOS adds to archives. */
 function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
 }
@@ -39,7 +39,10 @@ function workbooksIn(file: GivenFile, allowance: ImportBudget): GivenFile[] {
     .map(({ name, read }) => ({ name: name.slice(name.lastIndexOf('/') + 1), bytes: read() }));
 }
 
-/** A workbook that can't be used is told in `errors` and stops no other. An archive that doesn't open fails it all. */
+/**
+ * A workbook that can't be read is listed in `errors`, and the others are still imported. Throws when an archive can't
+ * be opened or no report is found.
+ */
 export function importFiles(files: readonly GivenFile[]): MergedImport & { errors: FileError[] } {
   const allowance = new ImportBudget();
   const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: SAID.rar }));

@@ -1,4 +1,7 @@
-/** Finding things on a sheet that was kept by hand. Only stored cells are walked, wherever the last one lies. */
+/**
+ * Finds headers, dates and numbers on sheets that were edited by hand. Only stored cells are read, because the sheet's
+ * last cell may lie millions of cells further.
+ */
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
 import { isNumber } from '../../foundation/type-guards';
@@ -6,7 +9,7 @@ import type { ImportedSheet, Value } from '../read/sheet';
 
 export type HeaderCell = [column: number, text: string];
 
-/** A column of dates has them in two of its first six rows at least. */
+/** A column counts as a column of dates if at least two of its first six rows have a date. */
 const LOOKED_AT = 6;
 const ENOUGH_DATES = 2;
 
@@ -19,32 +22,32 @@ export function getNumberAt(sheet: ImportedSheet, row: number, column: number): 
   return isNumber(value) ? value : undefined;
 }
 
-/** From the top down. */
+/** The numbers of the rows with cells, in ascending order. */
 export function listStoredRows(sheet: ImportedSheet): number[] {
   return [...sheet.rows.keys()].toSorted((a, b) => a - b);
 }
 
-/** From left to right. */
+/** The cells of a row, from left to right. */
 export function listStoredCells(sheet: ImportedSheet, row: number): [column: number, value: Value][] {
   return Array.from(sheet.rows.get(row) ?? [], ([column, { v }]): [number, Value] => [column, v]).toSorted(
     (a, b) => a[0] - b[0],
   );
 }
 
-/** The texts of a row's cells that aren't empty. */
+/** The texts of the row's cells, without empty ones. */
 export function headerMap(sheet: ImportedSheet, row: number): HeaderCell[] {
   return listStoredCells(sheet, row)
     .map(([column, value]): HeaderCell => [column, toCellText(value)])
     .filter(([, text]) => text);
 }
 
-/** The first row with such a text; −1 when there is none down to `lastRow`. */
+/** Returns the first row with a matching text, or −1 if there is none down to `lastRow`. */
 export function findRowWith(sheet: ImportedSheet, lastRow: number, test: (text: string) => boolean): number {
   for (let row = 0; row <= lastRow; row++) if (headerMap(sheet, row).some(([, text]) => test(text))) return row;
   return -1;
 }
 
-/** Every column of dates, from left to right. */
+/** All columns of dates, from left to right. */
 export function findDateColumns(sheet: ImportedSheet, firstRow: number): number[] {
   const dates = new Map<number, number>();
   for (let row = firstRow; row < firstRow + LOOKED_AT; row++) {
@@ -55,7 +58,7 @@ export function findDateColumns(sheet: ImportedSheet, firstRow: number): number[
   return [...dates].flatMap(([column, count]) => (count >= ENOUGH_DATES ? column : [])).toSorted((a, b) => a - b);
 }
 
-/** The first column of dates; −1 when there is none up to `lastColumn`. */
+/** Returns the first column of dates, or −1 if there is none up to `lastColumn`. */
 export function dateColumn(sheet: ImportedSheet, firstRow: number, lastColumn: number): number {
   return findDateColumns(sheet, firstRow).find((column) => column <= lastColumn) ?? -1;
 }

@@ -1,4 +1,7 @@
-/** Several workbooks become one history. They overlap at their ends: a day belongs to the workbook of its own month. */
+/**
+ * Merges several monthly reports into one history. A day that occurs in two reports is taken from the report of its own
+ * month.
+ */
 import type { ImportResult, ReportDay } from '../../diary/opening/import';
 import type { Day } from '../../diary/types';
 import { KNOWN } from '../../forms/asset/known-coins';
@@ -13,9 +16,9 @@ import type { ParsedWorkbook } from './workbook';
 export type ImportedFileSummary = {
   file: string;
   month: string | null;
-  /** The days of its own month that it gave. */
+  /** The number of days that the file has of its own month. */
   days: number;
-  /** It has quantities. */
+  /** The file contains quantities of assets. */
   assets: boolean;
   summary?: true;
 };
@@ -27,10 +30,14 @@ export interface MergedImport extends Required<ImportResult> {
 
 const DOLLAR = 'USDT';
 
-/** The rows of one kind that have won their days so far. */
+/** One row for each day, chosen among the rows of several workbooks. */
 class Winners<Row extends { d: Day }> {
   readonly #won = new Map<Day, { row: Row; book: ParsedWorkbook }>();
 
+  /**
+   * Adds the rows of a workbook. A row replaces one of another workbook only if the day belongs to the workbook's
+   * month.
+   */
   offer(book: ParsedWorkbook, rows: readonly Row[]): void {
     for (const row of rows) {
       const holder = this.#won.get(row.d)?.book ?? book;

@@ -8,7 +8,7 @@ export interface ImportedNote {
   text: string;
 }
 
-/** A row with a day and some words is a note of that day. */
+/** Each row with a day and a text is a note for that day. */
 export function parseNotes(sheet: ImportedSheet): ImportedNote[] {
   return listStoredRows(sheet).flatMap((row) => {
     const values = listStoredCells(sheet, row).map(([, value]) => value);

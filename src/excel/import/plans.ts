@@ -1,4 +1,4 @@
-/** Planned shares stand to the right of a label, each under its name. */
+/** Reads planned shares. They stand to the right of a label, and the name of each share is in the cell above. */
 import { createAmounts } from '../../diary/document/computed-diary';
 import type { Amounts } from '../../diary/types';
 import { LABEL_PATTERNS } from '../monthly/layout';
@@ -7,7 +7,10 @@ import type { ImportedSheet } from '../read/sheet';
 import { findRowWith, headerMap, getNumberAt, toCellText } from './find-cells';
 
 const LAST_LABEL_ROW = 12;
-/** Larger numbers belong to another table on the same row. */
+/**
+ * The highest number that counts as a share, with a margin for rounding. Higher numbers belong to another table in the
+ * same row.
+ */
 const WHOLE = 1.0001;
 const GROUP_COLUMNS = 8;
 
@@ -19,7 +22,7 @@ function unlessEmpty<V extends object>(record: V): V | null {
   return Object.keys(record).length > 0 ? record : null;
 }
 
-/** Shares of the portfolio by category. */
+/** Returns the planned share of each category in the portfolio. */
 export function parsePlan(sheet: ImportedSheet): Amounts | null {
   const row = findRowWith(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
   const label = labelsOf(sheet, row).at(-1) ?? Infinity;
@@ -42,7 +45,7 @@ function groupShares(sheet: ImportedSheet, row: number, label: number): Amounts 
   return unlessEmpty(shares);
 }
 
-/** Shares of a category by ticker, for each category that has a group. */
+/** Returns the planned shares of the assets within a category, by ticker, for each category that has them. */
 export function parseSubPlans(sheet: ImportedSheet): Record<string, Amounts> | null {
   const groups = Object.create(null) as Record<string, Amounts>;
   for (let row = 0; row <= LAST_LABEL_ROW; row++) {

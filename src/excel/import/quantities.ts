@@ -1,3 +1,4 @@
+/** Reads the quantities and prices of assets from a monthly report. */
 import type { Day } from '../../diary/types';
 import { LABEL_PATTERNS, FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
 import { normTicker } from '../monthly/names';
@@ -6,7 +7,7 @@ import { dateColumn, findDayRows, headerMap, getNumberAt, listStoredCells, toCel
 
 export interface ImportedHolding {
   q: number;
-  /** Dollars for one unit. */
+  /** The price of one unit in dollars. */
   p: number;
 }
 
@@ -20,14 +21,17 @@ export interface QuantityTable {
   rows: QuantityRow[];
 }
 
-/** One ticker may have two pairs of columns: together they are worth what both are. */
+/** Adds up two holdings with the same ticker. The price is their average, weighted by quantity. */
 function together(one: ImportedHolding | undefined, other: ImportedHolding): ImportedHolding {
   if (!one) return other;
   const q = one.q + other.q;
   return { q, p: q ? (one.q * one.p + other.q * other.p) / q : other.p };
 }
 
-/** The assets by days, each a column of quantities with one of prices beside it; null when the sheet has none. */
+/**
+ * Reads the table of quantities, in which each asset has a column of quantities and a column of prices. Returns null if
+ * the sheet has no such table.
+ */
 export function parseAssets(sheet: ImportedSheet): QuantityTable | null {
   if (!LABEL_PATTERNS.quantities.test(toCellText(sheet.get(TITLE_ROW, 0)))) return null;
   const tickers = new Map(

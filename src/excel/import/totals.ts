@@ -1,4 +1,4 @@
-/** The portfolio's value by days, and what the days tell of their workbook. */
+/** Reads the portfolio's value by day, and finds out from the days which period the report covers. */
 import type { Day } from '../../diary/types';
 import { diffDays, monthKey } from '../../foundation/time/days';
 import { SHEET_LABELS } from '../monthly/layout';
@@ -9,14 +9,14 @@ type Figure = 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx';
 export type TotalRow = { d: Day; usd: number } & Partial<Record<Figure, number>>;
 
 const LAST_HEADER_ROW = 4;
-/** Days that lie so far apart, as a rule, are the months of a year's summary. */
+/** A workbook is the summary of a year if there are typically at least 20 days between its rows. */
 const SUMMARY_GAP = 20;
 
 function columnsOf(sheet: ImportedSheet, row: number, word: string): number[] {
   return headerMap(sheet, row).flatMap(([column, text]) => (text === word ? column : []));
 }
 
-/** Null when the sheet has no such table; an empty list when the table has no figures. */
+/** Returns null if the sheet has no such table, and an empty list if the table has no figures. */
 export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
   const header = findRowWith(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
   const under = (word: string): number[] => columnsOf(sheet, header, word);
@@ -31,7 +31,7 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
     ['btc', under(SHEET_LABELS.btc)[0]],
     ['fx', sale],
     ['fxBuy', purchase],
-    // A header merged over two rows keeps its text in the upper one.
+    // A header that spans two rows has its text in the upper one.
     ['btcPx', under(SHEET_LABELS.bitcoinPrice)[0] ?? columnsOf(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1)],
   ];
   return findDayRows(sheet, header + 1, days).flatMap(([row, d]) => {
@@ -46,13 +46,16 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
   });
 }
 
-/** The month with the most rows; of two such, the one that stands higher. */
+/**
+ * Returns the month with the most rows. Of two months with equally many, returns the one that comes first in the table.
+ */
 export function findMainMonth(rows: readonly TotalRow[]): string | null {
   const counts = new Map<string, number>();
   for (const { d } of rows) counts.set(monthKey(d), (counts.get(monthKey(d)) ?? 0) + 1);
   return [...counts].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? null;
 }
 
+/** Whether the rows are the months of a year instead of days. */
 export function isYearSummary(rows: readonly TotalRow[]): boolean {
   const days = rows.map(({ d }) => d).toSorted();
   const gaps = days.slice(1).map((day, i) => diffDays(days[i] ?? day, day));

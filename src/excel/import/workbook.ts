@@ -9,7 +9,7 @@ import { parsePlan, parseSubPlans } from './plans';
 import { parseAssets, type QuantityTable } from './quantities';
 import { isYearSummary, findMainMonth, parseTotals, type TotalRow } from './totals';
 
-/** What one monthly workbook tells. */
+/** The data of one monthly report. */
 export interface ParsedWorkbook {
   file: string;
   totals: TotalRow[] | null;
@@ -18,9 +18,9 @@ export interface ParsedWorkbook {
   plan: Amounts | null;
   subPlans: Record<string, Amounts> | null;
   notes: ImportedNote[];
-  /** "YYYY-MM" */
+  /** The report's month as "YYYY-MM". */
   month: string | null;
-  /** Its rows are the months of a year, not days. */
+  /** The rows are the months of a year, not days. */
   summary?: true;
 }
 
@@ -37,7 +37,7 @@ export function parseWorkbook(workbook: WorkbookContent, file: string): ParsedWo
   if (totals.length === 0) {
     throw new Error(T('В файле «{f}» не найден лист с динамикой портфеля ($, Руб, BTC)', { f: file }));
   }
-  /** Reads the first of these sheets that the workbook has. */
+  /** Parses the first of the named sheets that the workbook has. */
   const from = <V>(parse: (sheet: ImportedSheet) => V, ...names: string[]): V | null => {
     const sheet = names.map((name) => workbook.byName.get(name)).find(Boolean);
     return sheet ? parse(sheet) : null;

@@ -1,9 +1,9 @@
 /**
- * The monthly workbook, the user's own report: one row a day. The import finds its way by these words,
- * and the export writes them, in every language of the interface.
+ * The layout of the user's monthly report, an Excel workbook with one row for each day. The import looks for these
+ * texts and the export writes them, so they are the same in every language.
  */
 
-// As written: the names of its sheets.
+// As written: the names of the sheets.
 export const SHEET_NAMES = {
   quantities: 'Активы',
   assetValues: 'Динамика всех активов',
@@ -11,7 +11,7 @@ export const SHEET_NAMES = {
   totals: 'Общая динамика',
   plan: 'Состав портфеля',
   subPlans: 'Глубокий состав',
-  /** As some of the workbooks spell it. */
+  /** The same name with a spelling mistake that some reports have. */
   subPlansMisspelt: 'Глубойкий состав',
   notes: 'Комментарии',
   results: 'Итоги',
@@ -42,19 +42,19 @@ export const SHEET_LABELS = {
   latest: 'Последние данные',
 };
 
-// As written: how a reader knows them in workbooks kept by hand.
+// As written: patterns that find titles and headers in reports edited by hand.
 export const LABEL_PATTERNS = {
   quantities: /^количество/i,
   dollarBlock: /^активы \$$/i,
   anyBlock: /^активы/i,
-  /** "Изм ($)" and "Изменение", but not the category "Измайлово". */
+  /** Matches "Изм ($)" and "Изменение", but not the category "Измайлово". */
   change: /^изм(?:ен|(?!\p{L}))/iu,
   plan: /^соотношение \(по плану\)/i,
   planTotal: /^итог/i,
   groupTotal: /итог/i,
 };
 
-/** The sheets of days have a row of titles, a row of headers, then the days. Rows count from 0. */
+/** Sheets with a row for each day begin with a row of titles and a row of headers. Rows are numbered from 0. */
 export const TITLE_ROW = 0;
 export const HEADER_ROW = 1;
 export const FIRST_DAY_ROW = 2;

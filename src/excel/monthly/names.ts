@@ -1,4 +1,4 @@
-/** The workbooks have called one thing by several names over the years. */
+/** Names of categories and tickers. The monthly reports have used different names for the same thing over the years. */
 
 const TICKER_ALIASES = new Map([
   ['GOLD', 'XAUT'],
@@ -8,7 +8,8 @@ const TICKER_ALIASES = new Map([
   ['MSTR', 'MSTRon'],
 ]);
 
-// As written: a workbook's name in small letters, and the diary's category. The levels are an exchange's sub-accounts.
+// As written: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень" are
+// sub-accounts of an exchange.
 const CAT_ALIASES = new Map([
   ['биткоин', 'Биткоин долгосрок'],
   ['биткоин долгосрок', 'Биткоин долгосрок'],
@@ -24,23 +25,25 @@ const CAT_ALIASES = new Map([
   ['2 уровень', 'Байбит (2 ур.)'],
 ]);
 
-// As written: the categories whose value is entered by hand.
+// As written: the categories whose value the user enters by hand.
 export const MANUAL_CATS: readonly string[] = ['Трейдинг', 'Торговый бот'];
 
-// As written: the category of a ticker that nobody knows.
+// As written: the category of unknown tickers.
 export const OTHER_CATEGORY = 'Прочее';
 
-// As written: a group of the plan inside categories is known by a part of its title.
+// As written: patterns for the titles of planned shares, and the categories that these shares belong to.
 const GROUPS = [
   [/акци/i, 'Токены акций'],
   [/альт/i, 'Альта'],
 ] as const;
 
+/** Returns the current name of a category that a report may call differently. */
 export function normCat(name: string | null | undefined): string {
   const clean = (name ?? '').trim().replace(/\s+/g, ' ');
   return CAT_ALIASES.get(clean.toLowerCase()) ?? clean;
 }
 
+/** Returns the current ticker of an asset that a report may call differently. */
 export function normTicker(ticker: string): string {
   return TICKER_ALIASES.get(ticker.trim()) ?? ticker.trim();
 }

@@ -1,9 +1,9 @@
-/** A day is stored as a number: only its format tells that it is one. */
+/** Excel stores a date as a number, so only the number format tells that a cell holds a date. */
 import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { XmlTagReader } from './xml-tag-reader';
 
 const BUILTIN_DATES = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
-/** Quoted words, colours and conditions in brackets, escaped characters. */
+/** Parts of a format that don't tell its kind: quoted texts, colours and conditions in brackets, escaped characters. */
 const LITERALS = /"[^"]*"|\[[^[\]]*\]|\\./g;
 
 export function isDateFormat(code: string): boolean {
@@ -11,7 +11,7 @@ export function isDateFormat(code: string): boolean {
   return !/^general$|[0#?]/i.test(signs) && /[dmyhs]/i.test(signs);
 }
 
-/** The places, in the list of cell formats, of those that show a date or a time. */
+/** Returns the indexes of the cell styles that show a date or a time. */
 export function findDateStyles(styles: string, allowance: ImportBudget): Set<number> {
   const formats = new Set(BUILTIN_DATES);
   const dates = new Set<number>();

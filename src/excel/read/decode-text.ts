@@ -1,6 +1,6 @@
-/** How a workbook's parts spell their texts. */
+/** Decodes the texts in the XML of a workbook. */
 
-/** What a cell holds at most. */
+/** The maximum length of a cell's text, which Excel sets. */
 export const MAX_CELL_TEXT_LENGTH = 32_767;
 
 const NAMED: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
@@ -16,7 +16,7 @@ export function decodeEntities(text: string): string {
   });
 }
 
-/** Spreadsheets write what XML can't hold as "_x000D_". */
+/** Decodes characters that XML can't contain, which spreadsheets write as "_x000D_". */
 export function decodeCellText(text: string): string {
   return text
     .replace(/_x([\da-fA-F]{4})_/g, (_, code: string) => String.fromCharCode(parseInt(code, 16)))

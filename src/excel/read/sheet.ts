@@ -4,34 +4,40 @@ import { splitRef } from './references';
 import { XmlTagReader } from './xml-tag-reader';
 import { decodeCellText } from './decode-text';
 
-/** A day is the text "YYYY-MM-DD"; a formula without a stored result has null. */
+/** A date is the text "YYYY-MM-DD". A formula without a stored result has null. */
 export type Value = string | number | boolean | null;
 
 export interface ImportedCell {
   v: Value;
-  /** The type as the file has it; "d" for a day. */
+  /** The cell's type as in the file, such as "s" for a text. Dates have "d". */
   t: string;
   f?: string;
 }
 
-/** What the sheets of one workbook share. */
+/** Data that all sheets of a workbook need. */
 export interface SharedWorkbookData {
   strings: readonly string[];
   dateStyles: ReadonlySet<number>;
-  /** Days to add to a serial of this workbook's date system. */
+  /** The days to add to a date's number, because some workbooks count dates from 1904. */
   dateShift: number;
   allowance: ImportBudget;
 }
 
 const ROWS = 1_048_576;
 const COLUMNS = 16_384;
-/** A row takes more memory than several of its cells. */
+/** A row takes more memory than several cells. */
 const ROW_COST = 4 * ITEM_MEMORY_COST;
-/** From 1954 to 2119. Other numbers under a date's format are times of day, or no dates at all. */
+/**
+ * The numbers that are read as dates, from 1954 to 2119. Other numbers with a date format are times of day or no dates
+ * at all.
+ */
 const SERIALS = { after: 20_000, before: 80_000 };
 
 export class ImportedSheet {
-  /** Only cells with a value or a formula, by row and column from 0. Walk these: the last may be XFD1048576. */
+  /**
+   * The cells with a value or a formula, by row and column from 0. Loop over these instead of counting up to the last
+   * cell, which may be XFD1048576.
+   */
   readonly rows = new Map<number, Map<number, ImportedCell>>();
   readonly merged: string[] = [];
   maxRow = -1;
@@ -60,7 +66,7 @@ export class ImportedSheet {
   }
 }
 
-/** A cell as it is spelt. */
+/** A cell as it is stored in the XML. */
 interface Spelt {
   type: string;
   style: number;
@@ -104,7 +110,8 @@ function keep(
   const cell = typed(spelt, shared);
   if (spelt.formula) cell.f = decodeCellText(spelt.formula);
   if ((cell.v === null && !cell.f) || r < 0 || r >= ROWS || c >= COLUMNS) return;
-  // One long shared string may be named by a million cells, and whoever reads them works through it each time.
+  // A million cells may refer to one long text, and each of them takes time to process, so the text counts for every
+  // cell.
   if (typeof cell.v === 'string') shared.allowance.spend(cell.v.length);
   if (!sheet.rows.has(r)) shared.allowance.spend(ROW_COST);
   sheet.put(r, c, cell);
@@ -116,7 +123,7 @@ function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkb
   while (tags.next() && tags.name !== '/sheetData') {
     const { name, empty } = tags;
     if (name === 'c') {
-      // Kept or not: one that is dropped takes as long to read.
+      // Cells that are ignored count, too, because reading them takes as long.
       shared.allowance.spend(ITEM_MEMORY_COST);
       const reference = tags.attribute('r');
       const at = reference === null ? { r: place.r, c: place.c + 1 } : splitRef(reference);
@@ -134,7 +141,7 @@ function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkb
   }
 }
 
-/** Takes the cells and the merged ranges out of a sheet's part. */
+/** Reads the cells and the merged ranges from a sheet's XML. */
 export function readSheetCells(sheet: ImportedSheet, xml: string, shared: SharedWorkbookData): void {
   const tags = new XmlTagReader(xml);
   while (tags.next()) {

@@ -1,4 +1,6 @@
-/** The values of a workbook's cells. Formats, pictures and charts aren't read, and no formula is computed. */
+/**
+ * The values of all cells in a workbook. Cell styles, images and charts aren't read, and formulas aren't calculated.
+ */
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
@@ -13,10 +15,13 @@ export interface WorkbookContent {
   byName: Map<string, ImportedSheet>;
 }
 
-/** Workbooks of old Macs count their days from 1904. */
+/** The difference in days between the two date systems of Excel. Some workbooks made on a Mac count dates from 1904. */
 const SHIFT_1904 = 1462;
 
-/** A part is paid for before it is walked: by its length, and by each character that is spelt as a code. */
+/**
+ * Decodes a file of the workbook. Its length and each encoded character count against the budget before the text is
+ * parsed.
+ */
 function textOf(bytes: Uint8Array, allowance: ImportBudget): string {
   allowance.spend(bytes.length);
   const xml = utf8Decode(bytes);
@@ -26,7 +31,7 @@ function textOf(bytes: Uint8Array, allowance: ImportBudget): string {
   return xml;
 }
 
-/** What is made of each element of one name. */
+/** Converts each element with this name. */
 function each<V>(xml: string | null, name: string, allowance: ImportBudget, make: (tags: XmlTagReader) => V): V[] {
   const tags = new XmlTagReader(xml ?? '');
   const made: V[] = [];
@@ -37,7 +42,9 @@ function each<V>(xml: string | null, name: string, allowance: ImportBudget, make
   return made;
 }
 
-/** A target lies beside the workbook's own part, unless it begins at the root. */
+/**
+ * Returns the path of a relationship's target. Targets are relative to the folder `xl`, unless they begin with a slash.
+ */
 function pathOf(target: string): string {
   if (target.startsWith('/')) return target.slice(1);
   const path = ['xl'];

@@ -1,17 +1,17 @@
 import { decodeCellText, decodeEntities, MAX_CELL_TEXT_LENGTH } from './decode-text';
 
 const [SPACE, QUOTE, SLASH, GREATER] = [0x20, 0x22, 0x2f, 0x3e];
-/** The longest text with every character spelt as a reference. */
+/** The length of the longest possible text if every character is encoded as an entity. */
 const LONGEST_SPELLING = 10 * MAX_CELL_TEXT_LENGTH;
 
 /**
- * Walks the tags of an XML text, front to back and never past the next "<": the time is linear
- * in the text's length however broken it is. What is no tag is passed over.
+ * Reads the tags of an XML text one after the other. The search for a tag's end stops at the next "<", so the time
+ * grows only linearly with the text's length, even for invalid XML. Anything that isn't a tag is skipped.
  */
 export class XmlTagReader {
-  /** "c" for a start tag, "/c" for an end tag. */
+  /** The name of the current tag: "c" for a start tag, "/c" for an end tag. */
   name = '';
-  /** The element ends in its start tag. */
+  /** The current tag is self-closing, such as "<c/>". */
   empty = false;
 
   readonly #xml: string;
@@ -29,6 +29,7 @@ export class XmlTagReader {
     return at < 0 ? this.#xml.length : at;
   }
 
+  /** Moves to the next tag. Returns false at the end of the text. */
   next(): boolean {
     const xml = this.#xml;
     while (this.#nextTag < xml.length) {
@@ -51,7 +52,7 @@ export class XmlTagReader {
     return false;
   }
 
-  /** Goes on to the next start tag of this name. */
+  /** Moves to the next start tag with this name. */
   find(name: string): boolean {
     while (this.next()) if (this.name === name) return true;
     return false;
@@ -70,13 +71,15 @@ export class XmlTagReader {
     return null;
   }
 
-  /** What stands between this tag and the next. */
+  /** The text between the current tag and the next. */
   text(): string {
     const start = this.#tagEnd + 1;
     return this.empty ? '' : decodeEntities(this.#xml.slice(start, Math.min(this.#nextTag, start + LONGEST_SPELLING)));
   }
 
-  /** The runs of the string that begins here as one text, without phonetic guides. Leaves the walk at its end. */
+  /**
+   * Returns the rich text that begins at the current tag as plain text, without phonetic guides, and moves to its end.
+   */
   runs(): string {
     if (this.empty) return '';
     const end = `/${this.name}`;

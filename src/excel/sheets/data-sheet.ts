@@ -1,4 +1,4 @@
-/** The one place for everything that moves the diary into files and out of them. */
+/** The dialog with all kinds of export and import. */
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
 import { pluralForm, T } from '../../foundation/i18n';
@@ -17,7 +17,7 @@ import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-/** One sheet has begun to leave before the next thing comes. */
+/** The next dialog opens when this one has begun to close. */
 const LEAVING_MS = 120;
 
 function figures({ days, ops, assets }: Diary): Markup {
@@ -46,7 +46,10 @@ function history({ lastBackup, importInfo: imported }: Diary): Markup {
   return html`${before}<b>${when}</b>${after}${reports && ` · ${reports}`}`;
 }
 
-/** What keeps the diary from lying anywhere else. What the account has once taken stays there while the line is down. */
+/**
+ * Returns a warning if the diary is stored nowhere but on this device. A diary that the account has stored once is safe
+ * even while the connection is lost.
+ */
 function onlyHere(): Markup | null {
   if (!QZ.server?.signedIn()) {
     const here = T('Без аккаунта данные хранятся только на этом устройстве.');

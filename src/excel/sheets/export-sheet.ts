@@ -1,3 +1,4 @@
+/** The dialog that exports a period to Excel. */
 import { findFirstOperationDay, describeValuationStart } from '../../app/kit/valuation-start';
 import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
@@ -25,7 +26,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { loading } from '../../foundation/ui/loading-overlay';
 import { errorMessage } from '../../foundation/helpers';
 
-/** The veil is drawn before the work takes the page's thread. */
+/** Lets the browser draw the loading screen before the export blocks the page. */
 const VEIL_MS = 40;
 const SAVED_MS = 3200;
 

@@ -1,4 +1,6 @@
-/** Two days, chosen by hand or by a chip: the part that the period picker and the export have in common. */
+/**
+ * The two date fields of a period with buttons for common periods, which the period picker and the Excel export use.
+ */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -11,10 +13,11 @@ import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
+/** This month, the last month, the last three months, this year, or everything. */
 export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type DayRange = [from: Day, to: Day];
 
-/** `since`: the first day of all. */
+/** `firstDay` is the beginning of the period "all". */
 export function getPresetRange(preset: PeriodPreset, since: Day = engine.firstDate()): DayRange {
   const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
@@ -45,13 +48,13 @@ export function renderPeriodFields(
 
 const fields = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
 
-/** As they stand: either may be empty. */
+/** Returns the fields' values. Either may be empty. */
 export function readPeriodFields(body: HTMLElement): DayRange {
   const [from, to] = fields(body);
   return [from?.value ?? '', to?.value ?? ''];
 }
 
-/** Null, and the person is told, when the fields hold no period. */
+/** Returns null and shows a message when the fields hold no valid period. */
 export function readValidPeriod(body: HTMLElement): DayRange | null {
   const [from, to] = readPeriodFields(body);
   if (isCalendarDay(from) && isCalendarDay(to) && from <= to) return [from, to];
@@ -59,7 +62,7 @@ export function readValidPeriod(body: HTMLElement): DayRange | null {
   return null;
 }
 
-/** Brings the chips to life. Days typed by hand are no chip's any more. */
+/** Handles clicks on the buttons and input in the fields. After a manual input no button is selected. */
 export function bindPeriodFields(body: HTMLElement, changed?: () => void): void {
   const mark = (chosen: Element | null): void => {
     for (const chip of $$('[data-preset]', body)) {

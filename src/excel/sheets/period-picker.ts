@@ -7,7 +7,10 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, addDays } from '../../foundation/time/days';
 
-/** Any range of days, the last thirty to begin with. `apply` hears only of one that the person applied. */
+/**
+ * Lets the user choose a period. Without `from` and `to`, the dialog starts with the last 30 days. `onApply` is called
+ * only when the user confirms a valid period.
+ */
 export function periodPicker(
   from: Day | null | undefined,
   to: Day | null | undefined,

@@ -1,10 +1,13 @@
-/** A chart of lines or of columns. Beside its ranges it carries their values, so it draws in programs that compute nothing. */
+/**
+ * Builds the XML of a line or column chart. The chart contains its values in addition to the cell ranges, so that
+ * programs which don't calculate can show it.
+ */
 import { XML_NAMESPACES, rgb, type XmlFragment, xml } from './xml';
 
 interface Range {
-  /** Made with `quoteSheet` and `ref`. */
+  /** The cell range, created with `quoteSheet` and `ref`. */
   ref: string;
-  /** Null is a gap in the line. */
+  /** Null leaves a gap in the line. */
   vals: readonly (number | null | undefined)[];
   fmt?: string;
 }
@@ -13,26 +16,29 @@ export interface WorkbookChartSeries extends Range {
   name: string;
   /** "RRGGBB" */
   color?: string;
-  /** In EMU, 12,700 to the point. */
+  /** The line's width in EMU, 12,700 of which are a point. */
   width?: number;
 }
 
 export interface Chart {
   title: string;
-  /** From the top left corner of one cell to that of another. */
+  /** The cells at the chart's top left and bottom right corner. */
   anchor: { c1: number; r1: number; c2: number; r2: number };
-  /** What stands along the bottom: serials of days. */
+  /** The values of the horizontal axis: dates as numbers. */
   cat: Range;
   series: readonly WorkbookChartSeries[];
   yFmt?: string;
-  /** Columns instead of lines; those below zero are red. */
+  /** Draws columns instead of lines. Columns below zero are red. */
   bars?: true;
 }
 
 const YEAR = 366;
 const LOSS = 'FF4D5E';
 
-/** Beyond a year the same day comes twice. The blanks keep long labels apart where a program sets them side by side. */
+/**
+ * A chart of more than a year shows the year, too. The spaces separate long labels in programs that place them side by
+ * side.
+ */
 function dayFormat({ vals, fmt }: Range): string {
   if (fmt) return fmt;
   return (vals.at(-1) ?? 0) - (vals[0] ?? 0) >= YEAR ? '" "dd.mm.yy" "' : 'dd.mm';

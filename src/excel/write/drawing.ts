@@ -1,7 +1,7 @@
 import type { Chart } from './chart';
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
-// As written: a name inside the workbook.
+// As written: the name of a chart inside the workbook.
 const FRAME_NAME = 'Диаграмма';
 
 function corner(column: number, row: number): XmlFragment {
@@ -22,7 +22,7 @@ function frame({ anchor: { c1, r1, c2, r2 } }: Chart, i: number): XmlFragment {
   </xdr:twoCellAnchor>`;
 }
 
-/** Where a sheet's charts lie on it. */
+/** Builds the XML with the positions of a sheet's charts. */
 export function buildDrawingXml(charts: readonly Chart[]): XmlFragment {
   return xml`<xdr:wsDr xmlns:xdr="${XML_NAMESPACES.sheetDrawing}" xmlns:a="${XML_NAMESPACES.drawing}">${charts.map(frame)}</xdr:wsDr>`;
 }

@@ -1,4 +1,4 @@
-/** Texts numbered from 0 in the order in which they first come. */
+/** Gives each different text a number, from 0, in the order in which the texts are added. */
 export class IndexedStrings {
   readonly #numbers = new Map<string, number>();
 
@@ -6,6 +6,7 @@ export class IndexedStrings {
     for (const text of first) this.of(text);
   }
 
+  /** Returns the text's number and adds the text if it is new. */
   of(text: string): number {
     const number = this.#numbers.get(text) ?? this.#numbers.size;
     this.#numbers.set(text, number);

@@ -1,4 +1,4 @@
-/** The small parts that hold a workbook's archive together: what each part is, and which names which. */
+/** Builds the small files in a workbook's archive, which list the other files with their types and relationships. */
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
 const MAKER = 'Jovimar';
@@ -10,7 +10,7 @@ function kind(link: string, type: string): { link: string; type: string } {
   return { link: `${XML_NAMESPACES.links}/${link}`, type: `${FORMATS}-officedocument.${type}+xml` };
 }
 
-/** Each kind of part: the type of a link to it, and its content type. */
+/** The types of files in a workbook, each with its relationship type and its content type. */
 const KINDS = {
   workbook: kind('officeDocument', 'spreadsheetml.sheet.main'),
   sheet: kind('worksheet', 'spreadsheetml.worksheet'),
@@ -27,7 +27,7 @@ const KINDS = {
 
 export type PackagePart = readonly [kind: keyof typeof KINDS, path: string];
 
-/** They are "rId1", "rId2" … in the order given. */
+/** Builds the relationships of a file to others. Their ids are "rId1", "rId2" and so on, in the order of `targets`. */
 export function buildRelationshipsXml(targets: readonly PackagePart[]): XmlFragment {
   const links = targets.map(
     ([what, path], i) => xml`<Relationship Id="rId${i + 1}" Type="${KINDS[what].link}" Target="${path}"/>`,
@@ -58,7 +58,7 @@ export function buildAppPropertiesXml(): XmlFragment {
   return xml`<Properties xmlns="${XML_NAMESPACES.office}/extended-properties"><Application>${MAKER}</Application></Properties>`;
 }
 
-/** `heads`: the rows and columns that each sheet's printed pages repeat, null for none. */
+/** `printTitles` has, for each sheet, the rows and columns to repeat on every printed page, or null. */
 export function buildWorkbookXml(names: readonly string[], heads: readonly (string | null)[]): XmlFragment {
   const repeated = heads.flatMap((head, i) =>
     head ? xml`<definedName name="_xlnm.Print_Titles" localSheetId="${i}">${head}</definedName>` : [],

@@ -1,11 +1,11 @@
 import { idxToCol } from '../read/references';
 
-/** "B3" for row 2 and column 1; "$B$3" when both are fixed. */
+/** Returns "B3" for row 2 and column 1, or "$B$3" if both are fixed. */
 export function ref(row: number, column: number, fixedRow = false, fixedColumn = false): string {
   return `${fixedColumn ? '$' : ''}${idxToCol(column)}${fixedRow ? '$' : ''}${row + 1}`;
 }
 
-/** A sheet's name as formulas and charts have it. */
+/** Quotes a sheet's name for a formula or a chart. */
 export function quoteSheet(name: string): string {
   return `'${name.replaceAll("'", "''")}'`;
 }

@@ -1,4 +1,7 @@
-/** A sheet as XML. The order of its elements is the schema's: in any other, Excel offers a repair. */
+/**
+ * Builds the XML of a sheet. Its elements are in the order that the standard requires. Otherwise Excel reports a
+ * damaged file.
+ */
 import { utf8Encode } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { isNumber } from '../../foundation/type-guards';
@@ -12,13 +15,15 @@ type StringIndex = (text: string) => number;
 
 function ascending(places: Iterable<number>): number[] {
   const listed = [...places];
-  // Most rows are written from left to right.
+  // Most rows are written from left to right and needn't be sorted.
   return listed.every((place, i) => i === 0 || place > (listed[i - 1] ?? 0))
     ? listed
     : listed.toSorted((a, b) => a - b);
 }
 
-/** Plain texts here, not the template: a long history has half a million cells. */
+/**
+ * Concatenates strings instead of using the XML template for speed, because a long history has half a million cells.
+ */
 function cellXml(reference: string, { v, s, f }: ExportedCell, stringIndex: StringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
   const formula = f ? `<f>${escapeXml(f.replace(/^=/, ''))}</f>` : '';
@@ -32,7 +37,7 @@ function cellXml(reference: string, { v, s, f }: ExportedCell, stringIndex: Stri
 function rowXml({ rows, heights }: ExportedSheet, row: number, stringIndex: StringIndex): string {
   const number = String(row + 1);
   const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
-  // Passes over the columns that have none.
+  // `forEach` skips the columns without a cell.
   rows.get(row)?.forEach((cell, column) => {
     pieces.push(cellXml(idxToCol(column) + number, cell, stringIndex));
   });
@@ -57,17 +62,17 @@ function frozenPane({ freeze }: ExportedSheet): XmlFragment | null {
   return xml`<pane${splits} topLeftCell="${ref(r, c)}" activePane="${active}" state="frozen"/>`;
 }
 
-/** In characters: so many still read well on a sheet of paper. */
+/** The maximum width of a printed page in characters, so that the text stays readable. */
 const PAGE_WIDTH = 280;
 
-/** How many pages lie beside each other. */
+/** The number of printed pages side by side that the sheet's columns need. */
 export function countPagesAcross({ cols }: ExportedSheet): number {
   return Math.max(1, Math.ceil([...cols.values()].reduce((all, width) => all + width, 0) / PAGE_WIDTH));
 }
 
 const ROWS_AT_ONCE = 50;
 
-/** Some rows at a time: as one text a long sheet would take several times its size in memory. */
+/** Encodes a few rows at a time, because a long sheet as a single text would take several times its size in memory. */
 export function encodeSheetXml(sheet: ExportedSheet, selected: boolean, stringIndex: StringIndex): Bytes {
   const tab = rgb(sheet.tab, '');
   const shown = [sheet.noGrid && xml` showGridLines="0"`, selected && xml` tabSelected="1"`];

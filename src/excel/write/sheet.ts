@@ -2,7 +2,7 @@ import type { Chart } from './chart';
 import { ref } from './references';
 import type { CellStyle, CellStyles } from './styles';
 
-/** Nothing, an empty text and a number that isn't finite make an empty cell, which still has its style. */
+/** Null, an empty text and a number that isn't finite result in an empty cell that keeps its style. */
 export type Value = string | number | boolean | null | undefined;
 
 export interface ExportedCell {
@@ -13,20 +13,20 @@ export interface ExportedCell {
 
 const LONGEST_NAME = 31;
 
-/** A sheet being written. Rows and columns count from 0. */
+/** A sheet to be written. Rows and columns are numbered from 0. */
 export class ExportedSheet {
   readonly name: string;
-  /** A row's cells stand at the places of their columns. */
+  /** The cells of each row, indexed by column. */
   readonly rows = new Map<number, ExportedCell[]>();
-  /** Widths in characters. */
+  /** The column widths in characters. */
   readonly cols = new Map<number, number>();
-  /** Heights in points. */
+  /** The row heights in points. */
   readonly heights = new Map<number, number>();
   readonly merges: string[] = [];
   charts: Chart[] = [];
-  /** How many rows at the top and columns at the left stay in place. */
+  /** The number of rows at the top and of columns at the left that stay visible when the sheet is scrolled. */
   freeze: { r: number; c: number } | null = null;
-  /** The tab's colour, "RRGGBB". */
+  /** The colour of the sheet's tab as "RRGGBB". */
   tab: string | null = null;
   noGrid = false;
 
@@ -37,7 +37,7 @@ export class ExportedSheet {
     this.#styles = styles;
   }
 
-  /** With a formula, the value is its result. A text is never taken for a formula. */
+  /** Sets a cell. With a formula, `value` is the formula's result. A text that begins with "=" stays a text. */
   set(row: number, column: number, value: Value, style?: CellStyle | null, formula?: string | null): this {
     let cells = this.rows.get(row);
     if (!cells) this.rows.set(row, (cells = []));

@@ -3,7 +3,7 @@ import { XML_NAMESPACES, rgb, XmlFragment, xml } from './xml';
 
 /** Colours are "RRGGBB". */
 export interface CellStyle {
-  /** The number format's code. */
+  /** The number format, such as "0.00". */
   fmt?: string;
   bold?: boolean;
   italic?: boolean;
@@ -58,19 +58,19 @@ function counted(name: string, elements: readonly string[]): XmlFragment {
   return xml`<${name} count="${elements.length}">${new XmlFragment(elements.join(''))}</${name}>`;
 }
 
-/** A workbook's cell formats: a thousand cells of one style share one. */
+/** The different cell styles of a workbook. Cells refer to a style by its number. */
 export class CellStyles {
   readonly #fonts = new IndexedStrings(font({}));
-  /** The standard reserves the first two. */
+  /** The first two fills are reserved by the standard. */
   readonly #fills = new IndexedStrings(fill({}), '<fill><patternFill patternType="gray125"/></fill>');
   readonly #borders = new IndexedStrings(border({}));
   readonly #codes = new IndexedStrings();
   readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
   readonly #known = new Map<string, number>();
-  /** A frozen record can't change, so it needn't be read again. */
+  /** The numbers of frozen style objects. They can't change, so they needn't be compared again. */
   readonly #frozen = new WeakMap<CellStyle, number>();
 
-  /** The number by which a cell names its style. */
+  /** Returns the number of a style and adds the style if it is new. */
   index(style?: CellStyle | null): number {
     return style ? (this.#frozen.get(style) ?? this.#lookUp(style)) : 0;
   }

@@ -28,12 +28,14 @@ const CORE: PackagePart = ['core', 'docProps/core.xml'];
 const APP: PackagePart = ['app', 'docProps/app.xml'];
 
 const sheetPart = (i: number): PackagePart => ['sheet', `xl/worksheets/sheet${i + 1}.xml`];
-/** A part as the workbook's own part names it, and as a part in a folder beside its own does. */
+/** Returns the file with its path relative to the folder `xl`. */
 const fromWorkbook = ([kind, path]: PackagePart): PackagePart => [kind, path.replace('xl/', '')];
 const fromBeside = ([kind, path]: PackagePart): PackagePart => [kind, path.replace('xl/', '../')];
 const linksOf = ([, path]: PackagePart): string => path.replace(/[^/]+$/, '_rels/$&.rels');
 
-/** Adds the charts of all sheets, numbered through the workbook. Answers every sheet's part, each followed by these. */
+/**
+ * Adds the charts of all sheets to the archive. Returns the files of all sheets, each followed by those of its charts.
+ */
 function addCharts(sheets: readonly ExportedSheet[], add: Add): PackagePart[] {
   let drawings = 0;
   let charts = 0;
@@ -52,7 +54,10 @@ function addCharts(sheets: readonly ExportedSheet[], add: Add): PackagePart[] {
   });
 }
 
-/** What stays in place on the screen is repeated on paper: the columns only where pages lie beside each other. */
+/**
+ * Returns the rows and columns to repeat on every printed page: those that stay visible on the screen. Columns are
+ * repeated only if the sheet is wider than a page.
+ */
 function printedHead(sheet: ExportedSheet): string | null {
   const { r = 0, c = 0 } = sheet.freeze ?? {};
   const of = quoteSheet(sheet.name);
@@ -60,29 +65,30 @@ function printedHead(sheet: ExportedSheet): string | null {
   return [columns, r > 0 && `${of}!$1:$${r}`].filter(Boolean).join(',') || null;
 }
 
-/** A workbook being written: sheets and cells are added in any order, and `build` gives the file. */
+/** A workbook to be written. Sheets and cells can be added in any order before `build` returns the file. */
 export class Workbook {
   readonly sheets: ExportedSheet[] = [];
   readonly styles = new CellStyles();
   readonly #strings = new IndexedStrings();
 
-  /** The caller sees to it that names differ and hold none of []:*?/\ */
+  /** The names of sheets have to be different and can't contain any of []:*?/\ */
   sheet(name: string): ExportedSheet {
     const sheet = new ExportedSheet(name, this.styles);
     this.sheets.push(sheet);
     return sheet;
   }
 
-  /** The number by which cells name a text. */
+  /** Returns the number by which cells refer to a text. */
   str(text: string): number {
     return this.#strings.of(text);
   }
 
+  /** Returns the workbook as an uncompressed file. */
   build(): Bytes {
     return this.#archive().finish();
   }
 
-  /** The same, compressed. */
+  /** Returns the workbook as a compressed file. */
   buildAsync(): Promise<Bytes> {
     return this.#archive().finishAsync();
   }
@@ -111,7 +117,7 @@ export class Workbook {
     for (const [i, sheet] of sheets.entries())
       archive.add(sheetPart(i)[1], encodeSheetXml(sheet, i === 0, stringIndex));
     add(STYLES[1], this.styles.xml());
-    // Last: the sheets have named all their texts by now.
+    // The texts are written last, because they are collected while the sheets are encoded.
     add(STRINGS[1], buildSharedStringsXml(this.#strings.all()));
     return archive;
   }

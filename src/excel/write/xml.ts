@@ -1,7 +1,7 @@
-/** The parts of a workbook are written through one template, which escapes every text that enters it. */
+/** Builds XML with a template that escapes every inserted text. */
 import { MAX_CELL_TEXT_LENGTH } from '../read/decode-text';
 
-/** XML that is escaped already. */
+/** XML text that is already escaped. */
 export class XmlFragment {
   constructor(readonly text: string) {}
 }
@@ -9,7 +9,7 @@ export class XmlFragment {
 type Hole = XmlFragment | string | number | false | null | undefined | readonly Hole[];
 
 const FORBIDDEN = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
-/** The four signs of XML, and the beginning of what a spreadsheet would take for a character's code. */
+/** The special characters of XML, and texts such as "_x000D_" that a spreadsheet would decode as a character. */
 const SPECIAL = /[&<>"]|_(?=x[\da-fA-F]{4}_)/g;
 const SPELLING: Readonly<Record<string, string>> = {
   '&': '&amp;',
@@ -19,7 +19,10 @@ const SPELLING: Readonly<Record<string, string>> = {
   _: '_x005F_',
 };
 
-/** Nearly all formulas: a long history has a hundred thousand. */
+/**
+ * Matches texts without special characters quickly. Nearly all formulas are such texts, and a long history has a
+ * hundred thousand of them.
+ */
 const PLAIN = /^[ !#-%'-;=?-^`-~]*$/;
 
 export function escapeXml(text: string): string {
@@ -39,7 +42,10 @@ function spelt(hole: Hole): string {
 
 const unindented = new WeakMap<TemplateStringsArray, string[]>();
 
-/** A template's own line breaks are for the eye: between tags they vanish, inside one they are a space. */
+/**
+ * Builds XML from a template. Line breaks in the template are removed between tags and replaced by a space inside a
+ * tag.
+ */
 export function xml(pieces: TemplateStringsArray, ...holes: Hole[]): XmlFragment {
   const own =
     unindented.get(pieces) ?? pieces.map((piece) => piece.replace(/\n\s*(?=<|$)/g, '').replace(/\n\s*/g, ' '));
@@ -47,12 +53,12 @@ export function xml(pieces: TemplateStringsArray, ...holes: Hole[]): XmlFragment
   return new XmlFragment(own.reduce((text, piece, i) => text + spelt(holes[i - 1]) + piece));
 }
 
-/** The whole text of a part. */
+/** Returns the complete text of an XML file. */
 export function part({ text }: XmlFragment): string {
   return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`;
 }
 
-/** A colour is six hexadecimal digits, or it is the default. */
+/** Returns the colour if it is six hexadecimal digits, otherwise the fallback. */
 export function rgb(color: string | null | undefined, fallback: string): string {
   return color && /^[\da-f]{6}$/i.test(color) ? color : fallback;
 }

@@ -1,4 +1,4 @@
-/** The records of a ZIP archive: what each begins with, and how long it is without its name. */
+/** The records of a ZIP archive: the signature at the beginning of each and its length without the file name. */
 export const LOCAL_FILE_HEADER = { signature: 0x04034b50, length: 30 };
 export const CENTRAL_DIRECTORY_HEADER = { signature: 0x02014b50, length: 46 };
 export const END_OF_CENTRAL_DIRECTORY = { signature: 0x06054b50, length: 22 };

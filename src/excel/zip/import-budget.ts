@@ -1,14 +1,14 @@
-/** A small file may unpack into gigabytes. Whoever reads one counts what it takes, and gives up in time. */
+/** Limits the memory and time of an import, because a small file may unpack into gigabytes. */
 import { T } from '../../foundation/i18n';
 
 const MB = 2 ** 20;
 export const MAX_ENTRY_BYTES = 128 * MB;
 const MOST_OF_IMPORT = 512 * MB;
-/** The memory of one cell, string or style that is kept: far more than the few bytes that spell it. */
+/** The estimated memory of a cell, text or style, in bytes. In the file it may take only a few bytes. */
 export const ITEM_MEMORY_COST = 120;
 /**
- * Work is counted as bytes too, since the page stands still meanwhile: this many for each byte that is unpacked.
- * Ten years of fifty assets in one workbook just fit, and no file takes much longer than that one.
+ * Unpacking blocks the page, so each unpacked byte counts as four. A workbook with ten years of fifty assets just fits
+ * into the budget, and no file takes much longer to read.
  */
 export const UNPACKING_COST = 4;
 
@@ -16,7 +16,7 @@ export function createTooLargeError(): Error {
   return new Error(T('Файл слишком велик'));
 }
 
-/** The bytes that one import may still take, over all of its files. */
+/** The number of bytes that an import may still use for all of its files together. */
 export class ImportBudget {
   #left: number;
 

@@ -3,16 +3,20 @@ import { T } from '../../foundation/i18n';
 import { ImportBudget, MAX_ENTRY_BYTES, createTooLargeError, UNPACKING_COST } from './import-budget';
 import { concatenateBytes } from './format';
 
-/** A slice unpacks into a thousand times its size at most. */
+/** The compressed data is unpacked in slices. A slice grows to at most a thousand times its size. */
 const SLICE = 16 * 1024;
-/** A stream that takes more than its longest block without giving anything has ended, or never will. */
+/**
+ * After so many slices without output the data is considered complete or damaged, because no valid block is that long.
+ */
 const SILENT_SLICES = 8;
 
 export function createDamagedZipError(cause?: unknown): Error {
   return new Error(T('ZIP: данные повреждены'), { cause });
 }
 
-/** Unpacks a raw DEFLATE stream. Its size is counted as it comes: what an archive says of it may be a lie. */
+/**
+ * Unpacks raw DEFLATE data. The size is checked while unpacking, because the size stated in the archive may be wrong.
+ */
 export function inflateRaw(bytes: Uint8Array, allowance = new ImportBudget()): Uint8Array {
   if (bytes.length === 0) throw createDamagedZipError();
   const pieces: Uint8Array[] = [];

@@ -16,20 +16,25 @@ import { createDamagedZipError, inflateRaw } from './inflate';
 export interface ZipEntry {
   name: string;
   method: number;
-  /** Unpacked, as the archive says. */
+  /** The unpacked size that the archive states. */
   size: number;
-  /** Unpacks anew on every call. A stored entry is a view into the archive. */
+  /**
+   * Unpacks the entry again on every call. For an uncompressed entry, the result is a view of the archive's own bytes.
+   */
   read(): Uint8Array;
 }
 
 export interface ZipListing {
-  /** In the archive's order. Of two entries with one name both stand here, and the later one in `files`. */
+  /**
+   * The names of all entries in the archive's order. If two entries have the same name, both are listed here, and
+   * `files` has the later one.
+   */
   names: string[];
   files: Map<string, ZipEntry>;
 }
 
 const LONGEST_COMMENT = 0xffff;
-/** What reading an entry costs beyond its bytes: one tiny entry may be asked for a million times. */
+/** Counts for each read entry in addition to its bytes, because an archive may have millions of tiny entries. */
 const EFFORT = 16 * 1024;
 
 function decodeName(bytes: Uint8Array, flags: number): string {
@@ -62,7 +67,10 @@ function findEnd(archive: Archive): number {
   throw new Error(T('Файл не является ZIP/XLSX архивом'));
 }
 
-/** Sizes are the directory's; only where the data begin is told by the header before them. */
+/**
+ * Returns the compressed bytes of an entry. Its size is taken from the archive's directory, because the header before
+ * the data may lack it.
+ */
 function packedData(archive: Archive, record: number): Uint8Array {
   const header = archive.u32(record + 42);
   if (header + LOCAL_FILE_HEADER.length > archive.bytes.length) throw createDamagedZipError();
@@ -86,7 +94,7 @@ function unpack(archive: Archive, record: number): Uint8Array {
   return data;
 }
 
-/** Where the directory's record that begins here ends. */
+/** Returns the end of the directory record that begins at `at`. */
 function recordEnd(archive: Archive, at: number): number {
   const { length } = archive.bytes;
   if (at + CENTRAL_DIRECTORY_HEADER.length <= length && archive.u32(at) === CENTRAL_DIRECTORY_HEADER.signature) {
@@ -97,7 +105,7 @@ function recordEnd(archive: Archive, at: number): number {
   throw new Error(T('ZIP: повреждён каталог'));
 }
 
-/** Lists an archive. Nothing is unpacked until an entry is read. */
+/** Lists the entries of an archive. An entry is unpacked only when it is read. */
 export function readZip(bytes: Uint8Array, allowance = new ImportBudget()): ZipListing {
   const archive = new Archive(bytes, allowance);
   const end = findEnd(archive);

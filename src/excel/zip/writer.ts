@@ -13,11 +13,11 @@ import {
 } from './format';
 
 const VERSION = 20;
-/** Shorter data don't get any shorter. */
+/** The minimum size in bytes for compression. Shorter data hardly shrinks. */
 const WORTH_PACKING = 128;
 const MOST_ENTRIES = 0xffff;
 
-/** Numbers of two and of four bytes, the low byte first. */
+/** Convert a number to two or four bytes, with the lowest byte first. */
 const u16 = (value: number): number[] => [value & 0xff, (value >>> 8) & 0xff];
 const u32 = (value: number): number[] => [...u16(value), ...u16(value >>> 16)];
 
@@ -36,7 +36,7 @@ export function canDeflate(): boolean {
   }
 }
 
-/** Null when packing fails or saves nothing. */
+/** Returns null if the compression fails or doesn't reduce the size. */
 async function deflated(data: Bytes): Promise<Bytes | null> {
   if (data.length < WORTH_PACKING) return null;
   try {
@@ -48,6 +48,7 @@ async function deflated(data: Bytes): Promise<Bytes | null> {
   }
 }
 
+/** Writes a ZIP archive. */
 export class Writer {
   readonly #entries: { name: Bytes; data: Bytes; packed: Bytes | null }[] = [];
 
@@ -92,7 +93,7 @@ export class Writer {
     return concatenateBytes([...files, ...directory, end]);
   }
 
-  /** Packs what gets shorter by it, where the platform can. */
+  /** Compresses the entries that get smaller, if the browser supports it, and returns the archive. */
   async finishAsync(): Promise<Bytes> {
     if (canDeflate()) {
       await Promise.all(

@@ -1,18 +1,22 @@
-/** The device's copy of the owner's conditions: every decision is taken from it, offline too, by the server's clock. */
+/**
+ * The conditions: the server's settings for what users see. The app always reads this stored copy, so that they also
+ * apply offline.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { createDeviceRecord } from '../device-record';
 import { type ServerConditions, momentOf, parseConditions, parseTextList } from './records';
 
 interface Copy {
   cfg: ServerConditions | null;
-  /** The server's clock minus the device's. */
+  /** How far the server's clock is ahead of the device's, in milliseconds. */
   skew: number;
-  /** When the answer came, by the device's clock. */
+  /** When the conditions were received, by the device's clock. */
   at: EpochMilliseconds | null;
-  /** The strips at the top of the overview that were closed: events, and what the app says there by itself. */
+  /** The ids of the banners on the overview that the user has closed: dated events and notices of the app itself. */
   dismissed: string[];
 }
 
+/** The name of the record in the device's storage. */
 export const CONDITIONS_FILE = 'qz-conditions';
 
 export const copy = createDeviceRecord<Copy>(CONDITIONS_FILE, ({ cfg, skew, at, dismissed }) => ({
@@ -22,11 +26,12 @@ export const copy = createDeviceRecord<Copy>(CONDITIONS_FILE, ({ cfg, skew, at, 
   dismissed: parseTextList(dismissed),
 }));
 
+/** The stored conditions, or null if none were received yet. */
 export function config(): ServerConditions | null {
   return copy.get().cfg;
 }
 
-/** The server's time. */
+/** The current time by the server's clock. */
 export function now(): EpochMilliseconds {
   return Date.now() + copy.get().skew;
 }

@@ -1,4 +1,7 @@
-/** What the owner's server says, read from an answer or from the device's copy of one. Whatever has a wrong shape is left out. */
+/**
+ * Reads the conditions and the service state from the server's responses or the stored copy. Parts with an invalid
+ * structure are left out.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 
@@ -6,11 +9,11 @@ export interface ScheduledEvent {
   id: string;
   title: string;
   text: string;
-  /** By the server's clock, as every moment here. */
+  /** All moments here are by the server's clock. */
   from: EpochMilliseconds;
   to: EpochMilliseconds;
   banner: boolean;
-  /** The items that it concerns. */
+  /** The ids of the themes and features that the event is about. */
   free: string[];
 }
 
@@ -18,7 +21,7 @@ export interface Maintenance {
   on: true;
   text: string;
   until: EpochMilliseconds | null;
-  /** This account is let through. */
+  /** This account can use the server during the maintenance. */
   bypass: boolean;
 }
 
@@ -27,9 +30,9 @@ export interface Announcement {
   title: string;
   text: string;
   kind: 'info' | 'warn' | 'good';
-  /** "always" comes at every start, any other until it was closed once. */
+  /** "always" shows the announcement at every start. With any other value it is shown until the user closes it. */
   mode: string;
-  /** Null leaves that end open. */
+  /** Null if the announcement has no beginning or no end. */
   from: EpochMilliseconds | null;
   to: EpochMilliseconds | null;
 }
@@ -38,13 +41,13 @@ type Revision = string | number | null;
 
 export interface ServiceState {
   maintenance: Maintenance | null;
-  /** From a server that has no list. */
+  /** The only announcement, from an older server that sends no list. */
   notice: Announcement | null;
   notices: Announcement[] | null;
   /** When the next announcement begins. */
   nextAt: EpochMilliseconds | null;
   rev: Revision;
-  /** The revision of the conditions. */
+  /** The revision of the conditions that the server has now. */
   cond: Revision;
 }
 
@@ -57,7 +60,7 @@ export interface ServerConditions {
   service: ServiceState | null;
 }
 
-/** The last moment that a date can hold. */
+/** The latest moment that a `Date` can represent. */
 const END_OF_TIME = 8.64e15;
 
 export function momentOf(value: unknown): EpochMilliseconds | null {

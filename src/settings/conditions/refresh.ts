@@ -1,4 +1,4 @@
-/** Keeps the copy fresh, and tells the app when what people see has changed. */
+/** Keeps the stored conditions up to date and emits an event when something that users see has changed. */
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
@@ -12,10 +12,10 @@ const FRESH = 30 * MINUTE;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 let fetching: Promise<boolean> | null = null;
-/** The state that the listeners know; null before the start. */
+/** The state that was last reported to the rest of the app; null before the start. */
 let last: string | null = null;
 
-/** Only ever compared with another one. */
+/** A text that changes when something that users see may have changed. It is only compared, never read. */
 export function sig(): string {
   const cfg = config();
   if (!cfg) return '';
@@ -27,7 +27,7 @@ export function sig(): string {
   ]);
 }
 
-/** An item that was shown or hidden moves nothing but the revision. */
+/** The revision is included because showing or hiding an item may change nothing else. */
 function stateNow(): string {
   return `${config()?.rev} ${sig()}`;
 }
@@ -47,13 +47,13 @@ function step(): void {
   else plan();
 }
 
-/** Answers whether anything changed. */
+/** Stores the conditions from a response and returns whether anything has changed. */
 function take(answer: unknown, sent: number): boolean {
   const cfg = parseConditions(answer);
   if (!cfg) return false;
   const at = Date.now();
   const before = stateNow();
-  // The server read its clock halfway between the question and the answer.
+  // The server's time is assumed to be from halfway between request and response.
   const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sent + at) / 2);
   copy.change({ cfg, skew, at });
   return stateNow() !== before;
@@ -69,20 +69,23 @@ async function ask(): Promise<boolean> {
   return changed;
 }
 
-/** Whether what people see has changed. Never fails. */
+/**
+ * Fetches the conditions if they are older than 30 minutes or `force` is set. Returns whether anything has changed, and
+ * never throws.
+ */
 export function fetchConditions(force = false): Promise<boolean> {
   if (!server.enabled() || !(force || isOlderThan(copy.get().at, FRESH))) return Promise.resolve(false);
   return (fetching ??= ask());
 }
 
-/** When the service state names newer conditions than the copy holds, they are fetched. */
+/** Fetches the conditions if the service state announces a newer revision. */
 export function fetchConditionsIfOutdated(): void {
   const cfg = config();
   const named = cfg?.service?.cond ?? null;
   if (named !== null && named !== cfg?.rev) void fetchConditions(true);
 }
 
-/** True when the state is another one now. */
+/** Stores the service state and returns whether it has changed. */
 export function setService(given: unknown): boolean {
   const cfg = config();
   const service = parseServiceState(given);
@@ -94,7 +97,7 @@ export function setService(given: unknown): boolean {
   return changed;
 }
 
-/** The stored copy only draws the first frame: every start asks. */
+/** Every start requests the conditions. The stored copy only serves until the response arrives. */
 export function start(): void {
   last = stateNow();
   plan();
@@ -109,11 +112,11 @@ export function onResume(): void {
 QZ.on('cond', () => {
   last = stateNow();
 });
-// Another tab of the browser has asked first: to this one the server will say that nothing is new.
+// Another browser tab has stored newer conditions, so this tab's own request wouldn't report a change.
 QZ.on('aux:changed', (name) => {
   if (name !== CONDITIONS_FILE || last === null) return;
   tellChange();
   plan();
 });
-// A question under way belongs to the session before, and its answer is dropped.
+// A pending request belongs to the former session, so another one follows it.
 QZ.on('server:account', () => void Promise.resolve(fetching).then(() => fetchConditions(true)));

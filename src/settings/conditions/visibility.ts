@@ -1,18 +1,18 @@
-/** Which skins and parts of the app the users see, and in which season. */
+/** Decides which themes and parts of the app users see, and in which season. */
 import { isRecord } from '../../foundation/type-guards';
 import type { ServerConditions } from './records';
 
 export const MARKETS: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];
 export const SEASONS: readonly string[] = ['autumn', 'winter', 'spring', 'summer'];
-/** Hidden from the users until the server says otherwise. */
+/** Hidden from users unless the conditions say otherwise. */
 const DEF_HIDDEN: readonly string[] = ['feature:library', 'feature:bot'];
 
 export interface FeatureState {
   id: string;
-  /** This account sees it. */
+  /** Whether this account sees the feature. */
   visible: boolean;
   open: boolean;
-  /** The users don't see it; an administrator does, with a mark. */
+  /** Users don't see the feature. Administrators see it with a mark. */
   hidden: boolean;
   admin: boolean;
 }
@@ -24,7 +24,7 @@ export function isVisibleToUsers(cfg: ServerConditions | null, id: string): bool
 }
 
 export function getFeatureState(cfg: ServerConditions | null, name: string, admin: boolean): FeatureState {
-  // A server that doesn't know the market's sections has the page as one item.
+  // An older server knows the page of markets only as a whole, not its sections.
   const bySections = cfg?.items['feature:mk-liq'] !== undefined;
   const id = `feature:${!bySections && name.startsWith('mk-') ? 'markets' : name}`;
   const items = bySections && name === 'markets' ? MARKETS.map((section) => `feature:${section}`) : [id];

@@ -1,4 +1,4 @@
-/** Whose diary this is, or the way to an account. */
+/** The card on the settings' home page that shows the account, or the way to sign in. */
 import { cloud } from '../../account/cloud';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';

@@ -1,14 +1,14 @@
 import { $ } from '../../foundation/ui/elements';
 
 /**
- * The shell may draw a page anew at any moment: a day closes, another tab changes the diary. The browser then reports
- * the field that it takes away as changed, with half of a text in it. So a text counts only when its field is still on
- * the page afterwards, and a field that was taken away hands its text on to the new one.
+ * Handles edits of text fields on pages that may be redrawn at any moment, for example when a day closes or another tab
+ * changes the diary. When a redraw removes a field, the browser reports a change with an incomplete text. So a change
+ * counts only if the field is still on the page afterwards, and an incomplete text is moved to the new field.
  */
 
 export type SettingsField = HTMLInputElement | HTMLSelectElement;
 
-/** Holds something that isn't stored yet. */
+/** The field with a text that isn't saved yet. */
 let begun: SettingsField | null = null;
 
 function goOn(old: SettingsField, host: HTMLElement): void {
@@ -32,13 +32,13 @@ export function trackFieldEdits(host: HTMLElement, entered: (field: SettingsFiel
     if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) begun = target;
   });
   host.addEventListener('change', finish);
-  // A text that was handed on is no change in the browser's eyes.
+  // Browsers don't fire a change event for a text that was set by code.
   host.addEventListener('focusout', finish);
   host.addEventListener('keydown', (event) => event.key === 'Enter' && finish(event));
   if (begun?.id) goOn(begun, host);
 }
 
-/** Unless the same page is drawn again at once, what was begun is dropped. */
+/** Discards an incomplete text when the page is closed, but not when the same page is just being redrawn. */
 export function dropUnfinishedEdit(): void {
   queueMicrotask(() => {
     if (!begun?.isConnected) begun = null;

@@ -6,10 +6,10 @@ export type SettingsGroupId = 'account' | 'look' | 'money' | 'quotes' | 'portfol
 export interface SettingsGroup {
   id: SettingsGroupId;
   icon: string;
-  /** A phrase to translate. */
+  /** A phrase, translated when it is shown. */
   title: string;
   color: Color;
-  /** Its tile is there only for an account. */
+  /** The group is shown only to signed-in users. */
   signedIn?: true;
 }
 

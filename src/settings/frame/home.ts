@@ -1,4 +1,4 @@
-/** The first page of the settings: the account, the search, a tile for each group. */
+/** The home page of the settings, with the account, the search and a tile for each group. */
 import { outbox } from '../../account/outbox/outbox';
 import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
 import { settingCard, settingLink } from '../../app/kit/setting-rows';

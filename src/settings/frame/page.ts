@@ -1,4 +1,4 @@
-/** What all pages of the settings share: one is shown at a time, and its presses come to one handler. */
+/** The parts that all settings pages share. One page is open at a time, and this module handles its clicks. */
 import { app } from '../../app/app';
 import type { View } from '../../app/views';
 import { engine } from '../../diary/engine';
@@ -14,40 +14,43 @@ import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface SettingsPage {
   markup(settings: Settings): Markup;
-  /** The same for whoever only looks what is there, where `markup` also asks the server. */
+  /**
+   * The markup in which the search looks for settings. It is needed if `renderMarkup` also sends requests to the
+   * server.
+   */
   markupForSearch?(): Markup;
-  /** Once for each drawing by the shell, when the markup stands. */
+  /** Called once after the page was opened, when its markup is in the document. */
   onOpened?(host: HTMLElement): void;
-  /** A body that another module draws hears a press first. True when it took it. */
+  /** Handles clicks in markup that another module renders. Returns true if the click was handled. */
   handlePageClick?(event: MouseEvent): boolean;
   clickHandlers?: ClickHandlers;
-  /** By the value of `data-s`. */
+  /** Click handlers by the value of the attribute `data-s`. */
   actions?: Readonly<Record<string, () => unknown>>;
-  /** The person has finished with a field. */
+  /** Called when the user has finished editing a field. */
   onFieldEntered?(field: SettingsField): void;
-  /** The prices have moved on. */
+  /** Called when prices have changed. */
   live?(host: HTMLElement): void;
-  /** Events of the bus after which the page says something else. */
+  /** The app events after which the page is redrawn. */
   redrawEvents?: readonly EventName[];
 }
 
-/** The page has slid in by then. */
+/** The delay until the page's opening animation has ended. */
 const SLIDE_MS = 280;
 const LIT_MS = 1600;
 
 let shown: { page: SettingsPage; host: HTMLElement } | null = null;
-/** A row may come with a server's answer. */
+/** How long to wait for the row, which may appear only after a server's response. */
 const SOUGHT_MS = 15_000;
-/** The row that a hit of the search leads to. */
+/** The row to highlight after it was chosen in the search. */
 let sought: { key: string; until: EpochMilliseconds } | null = null;
 
-/** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
+/** Updates the open page in place, so that fields being edited keep their text. */
 export function redraw(): void {
   const settings = engine.get()?.settings;
   if (shown && settings) renew(shown.host, shown.page.markup(settings));
 }
 
-/** Stores what the person chose, and shows it. `done` is said once it is written. */
+/** Saves changed settings and redraws the page. `successText` is shown once they are stored. */
 export function saveSettings(chosen: Partial<Settings>, done?: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
@@ -62,7 +65,10 @@ export function openSettingsGroup(group: string, key: string | null = null): voi
   app.go(`set-${group}`, { dir: 1 });
 }
 
-/** The page may be drawn anew while the row is lit: then the new one goes on. */
+/**
+ * Scrolls to the row and highlights it. If the page is redrawn meanwhile, the new row stays highlighted for the rest of
+ * the time.
+ */
 function light(host: HTMLElement): void {
   if (!sought || !host.isConnected) return;
   const row = $(`[data-key="${sought.key}"]`, host);

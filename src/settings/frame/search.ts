@@ -1,12 +1,12 @@
-/** Every setting that can be found, and the search over them. */
+/** The index of all settings and the search in it. */
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { type SettingsGroupId, GROUPS } from './groups';
 
-/** `key` is the `data-key` of its row; the title and the words are phrases. */
+/** `key` is the `data-key` of the setting's row. The title and the words are phrases. */
 export type SettingsSearchEntry = readonly [key: string, title: string, group: SettingsGroupId, words: string];
 
-/** The one that is in the menu, and no row of a page: people look for it here, too. */
+/** The export and import is in the app's menu and not on a settings page, but users look for it here, too. */
 export const FILES_ENTRY = 'files';
 
 const INDEX: readonly SettingsSearchEntry[] = [
@@ -58,7 +58,7 @@ const INDEX: readonly SettingsSearchEntry[] = [
   ['e2e', 'Сквозное шифрование копии', 'security', 'шифрование e2e сквозное ключ копия сервер приватность'],
 ];
 
-/** Rows that are there only once another one is switched on: until then that one is offered. */
+/** Settings that appear only after another one is switched on. Until then, the search offers that other one. */
 const UNDER: ReadonlyMap<string, string> = new Map([
   ['bio', 'pin'],
   ['lockafter', 'pin'],
@@ -78,7 +78,10 @@ function finds(wanted: string, written: (text: string) => string): SettingsSearc
   );
 }
 
-/** Only rows that `isThere`, in the order of the index. Russian words find a row in every language, and "logout" finds "log out". */
+/**
+ * Returns the settings that match the text and are available now. Russian words match in every language, and spaces are
+ * ignored if nothing matches otherwise: "logout" finds "log out".
+ */
 export function found(typed: string, isThere: (row: SettingsSearchEntry) => boolean): SettingsSearchEntry[] {
   const wanted = normalizeForSearch(typed.trim());
   if (!wanted) return [];

@@ -1,4 +1,4 @@
-/** Each group's present state in one line. */
+/** A line for each group that sums up its current settings. */
 import { cloud } from '../../account/cloud';
 import { lock } from '../../account/lock';
 import { server } from '../../account/server';
@@ -20,7 +20,7 @@ export function syncText(): string {
   return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
 }
 
-/** The engine always counts the ruble, also where nobody wants to see it. */
+/** The national currencies that the user has chosen for display. The engine's own list always includes the ruble. */
 export function getVisibleFiatCodes(): string[] {
   return engine.fiatCodes().filter((code) => engine.curList().includes(code));
 }

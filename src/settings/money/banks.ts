@@ -1,4 +1,4 @@
-/** The exchangers' banks: which currencies have any, and the choice of one. */
+/** The banks whose exchange rates are available from exchangers, and the dialog to choose one. */
 import { app } from '../../app/app';
 import { describeRateError } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
@@ -19,7 +19,7 @@ const KINDS = [
   [4, 'Переводы'],
 ] as const;
 
-/** The codes that have banks; null until the server has said. */
+/** The currencies that have such banks; null until the server has sent them. */
 let bestCurs: string[] | null = null;
 let asking = false;
 
@@ -33,7 +33,7 @@ export async function askBestCurs(): Promise<void> {
   redraw();
 }
 
-/** Null while nobody knows. */
+/** Returns null while the list isn't known. */
 export function bestAvail(code: string): boolean | null {
   return bestCurs?.includes(code) ?? null;
 }
@@ -63,7 +63,10 @@ function line(text: string): Markup {
   return html`<p class="sub">${text}</p>`;
 }
 
-/** Only a pick makes the exchangers the currency's source: without a bank they have no rate. */
+/**
+ * Opens the list of banks. The source of the exchange rate changes only when the user chooses a bank, because
+ * exchangers have no rate without one.
+ */
 export async function pickBank(code: string): Promise<void> {
   const sheet = openSheet({ title: T('Банк для {c}', { c: code }), body: line(T('Загрузка…')) });
   try {

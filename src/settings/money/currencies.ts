@@ -1,4 +1,4 @@
-/** The currencies that the portfolio is shown in. */
+/** The currencies in which amounts can be shown. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
@@ -55,7 +55,7 @@ export function renderCurrenciesCard(): Markup {
   ]);
 }
 
-/** Every currency has days of its own, so all figures are made anew. */
+/** Saves the list of currencies and recalculates the diary, because every currency has its own daily figures. */
 function chooseList(chosen: Partial<Settings>, done?: string): void {
   saveSettings(chosen, done);
   engine.rebuild();
@@ -95,7 +95,7 @@ export function addCur(): void {
   });
 }
 
-/** Its source, bank and own rate stay for the day when it comes back. */
+/** Removes a currency from the list. Its exchange rate settings stay in case it is added again. */
 export function delCur(code: string): void {
   const curList = engine.curList().filter((one) => one !== code);
   const [first] = curList;

@@ -1,4 +1,7 @@
-/** What the three "?" of the page explain: a title, and paragraphs with a bold lead. All are phrases. */
+/**
+ * The texts of the three help buttons on the currencies' page: a title, and paragraphs with a bold beginning. All of
+ * them are phrases.
+ */
 import { helpSheet } from '../../app/kit/help-sheet';
 import { T } from '../../foundation/i18n';
 

@@ -1,4 +1,4 @@
-/** The currencies on display, and the source of each one's rate. */
+/** The settings page for the display currencies and the sources of their exchange rates. */
 import { app } from '../../app/app';
 import { settingColumns } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
@@ -20,7 +20,7 @@ import { renderRateCard } from './rate-card';
 import './money.css';
 import { haptic } from '../../foundation/ui/elements';
 
-/** For a control whose attribute says "<code>|<what>". */
+/** Creates a click handler for an attribute of the form "<currency>|<action>". */
 function ofCurrency<What extends string>(answer: (code: string, what: What) => unknown): (value: string) => unknown {
   return (value) => answer(...(value.split('|') as [string, What]));
 }
@@ -31,7 +31,7 @@ function countBy(code: string, config: FiatConfig, done?: string): void {
   QZ.emit('fx:changed');
 }
 
-/** Every new diary has some number in place of the ruble's own rate. Until one is typed, what counted so far goes on. */
+/** The initial manual rate of the ruble is the rate used so far, because new diaries contain only a placeholder. */
 function ownBeginning(code: string): FiatConfig {
   const rate = code === 'RUB' && engine.fiatCfg(code).manual === null && engine.rate(code);
   return rate ? { manual: Number(rate.toFixed(4)) } : {};

@@ -1,4 +1,4 @@
-/** A long list in a sheet: sections of rows under a search field. */
+/** A sheet with a long, searchable list in sections. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
@@ -11,7 +11,7 @@ export interface PickerItem {
   lead?: Markup;
   title: string;
   note?: string;
-  /** What else people look for it by. */
+  /** More words by which the search finds the item. */
   words?: readonly string[];
   chosen?: boolean;
   pick(): void;
@@ -28,7 +28,7 @@ function row({ lead, title, note, chosen }: PickerItem, place: number): Markup {
     <span class="setting-t"><b>${title}</b>${note && html`<small>${note}</small>`}</span>${chosen && icon('check')}</button>`;
 }
 
-/** A pick closes the sheet. */
+/** Fills the sheet with the list. Choosing an item closes the sheet. */
 export function renderPicker(sheet: Sheet, { search, sections, footnote }: PickerContent): void {
   const all = sections.flatMap(([, items]) => items);
   const list = (wanted: string): Markup => {

@@ -1,4 +1,4 @@
-/** Where the dollar's rate in one country's money comes from, and how that source is doing. */
+/** The card with a currency's exchange rate, its source and the source's state. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
@@ -66,7 +66,7 @@ function stateLine(code: string, best: BankRate | null): MarkupPart {
   return html`<i class="spinner"></i>${joinWithDots(T('Курс запрашивается…'), reason)}`;
 }
 
-/** What the portfolio counts by while it isn't what the exchangers said last. */
+/** Explains which rate the portfolio uses while there is no current quote from exchangers. */
 function standIn(code: string): string | false {
   if (engine.fxSrc(code) === 'cbr')
     return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', {
@@ -119,7 +119,7 @@ function ownRow(code: string): Markup {
 
 const ROWS = { cbr: officialRow, bestchange: exchangerRows, manual: ownRow };
 
-/** The first of them is the one that the search finds. */
+/** Renders the card of a currency's exchange rate. The settings' search leads to the first card of the page. */
 export function renderRateCard(code: string, first: boolean): Markup {
   const { src } = engine.fiatCfg(code);
   const sources = [

@@ -1,4 +1,4 @@
-/** A rate is asked for anew, and the person hears how that went. */
+/** Refreshes an exchange rate at the user's request and shows the outcome. */
 import { app } from '../../app/app';
 import type { RateKind } from '../../app/rates/fx-errors';
 import { sourceOf } from '../../app/rates/rate-source';
@@ -13,7 +13,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 type Outcome = [text: string, kind: ToastKind] | null;
 
-/** The exchangers' rate, unless it is of another bank than the chosen one. */
+/** Returns the exchangers' quote, or null if it belongs to a bank chosen earlier. */
 export function getBankRate(code: string): BankRate | null {
   const { best } = engine.fxLive(code);
   const named = typeof best?.bank === 'object' ? best.bank?.id : best?.bank;

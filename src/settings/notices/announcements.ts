@@ -1,4 +1,4 @@
-/** The owner's announcements: which are on, and which the person has still to see. */
+/** The announcements of the server's owner that are on now, and those that the user hasn't seen yet. */
 import { config, now } from '../conditions/copy';
 import { type Announcement, parseTextList } from '../conditions/records';
 import { createDeviceRecord, appendRecentId } from '../device-record';
@@ -6,20 +6,22 @@ import { createDeviceRecord, appendRecentId } from '../device-record';
 const CLOSED_KEPT = 100;
 
 const record = createDeviceRecord('qz-notice', ({ closed }) => ({ closed: parseTextList(closed) }));
-/** The ids that were shown since this start. */
+/** The ids of the announcements that were shown since the app started. */
 export const shown = new Set<string>();
 
-/** Those that are on, in the owner's order. */
+/** The announcements that are on now, in the order set by the server's owner. */
 export function list(at = now()): Announcement[] {
   const service = config()?.service;
   const all = service?.notices ?? (service?.notice ? [service.notice] : []);
   return all.filter(({ from, to }) => (from ?? -Infinity) <= at && at < (to ?? Infinity));
 }
 
+/** The first announcement that is on now. */
 export function current(): Announcement | null {
   return list()[0] ?? null;
 }
 
+/** The first announcement that still has to be shown to the user. */
 export function waiting(): Announcement | null {
   const { closed } = record.get();
   return list().find(({ id, mode }) => !shown.has(id) && (mode === 'always' || !closed.includes(id))) ?? null;
@@ -29,7 +31,7 @@ export function markAnnouncementClosed(id: string): void {
   record.change({ closed: appendRecentId(record.get().closed, id, CLOSED_KEPT) });
 }
 
-/** When one begins or ends next, by the server's clock; Infinity when nothing is planned. */
+/** When the next announcement begins or ends, by the server's clock. Infinity if there is none. */
 export function getNextAnnouncementChange(at = now()): number {
   const moments = [config()?.service?.nextAt, ...list(at).map(({ to }) => to)];
   return Math.min(...moments.map((moment) => (moment != null && moment > at ? moment : Infinity)));

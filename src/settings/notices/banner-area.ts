@@ -1,4 +1,7 @@
-/** The top of the overview: a maintenance, a diary that lies nowhere else, new sign-ins, and one of the owner's events. */
+/**
+ * The notices at the top of the overview: maintenance, a diary stored only on this device, new sign-ins and one dated
+ * event.
+ */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

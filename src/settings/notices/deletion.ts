@@ -1,4 +1,4 @@
-/** Safari deletes what a site keeps once nobody has opened it for a week, and a guest's diary lies nowhere else. */
+/** Safari deletes a website's data if the site isn't opened for a week. Without an account, the diary would be lost. */
 import { hasDiaryContent } from '../../account/merge/backup-data';
 import { server } from '../../account/server';
 import { pf } from '../../app/pf';
@@ -9,7 +9,7 @@ import { isSafari } from '../../foundation/is-safari';
 
 export const deletionText = (): string => T('Браузер может удалить дневник, если не открывать его неделю');
 
-/** An app on the home screen is spared. */
+/** Whether the browser may delete the diary. Safari keeps the data of apps on the home screen. */
 export function isDeletionPossible(): boolean {
   const { standalone } = navigator as Navigator & { standalone?: boolean };
   if (!isSafari() || native.available || server.signedIn()) return false;

@@ -1,4 +1,7 @@
-/** Whether the servers are off for users: by the stored service state, or by a refusal that was just heard. */
+/**
+ * Whether the server is closed for maintenance, according to the stored service state or to a request that it has just
+ * refused.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
@@ -10,6 +13,7 @@ const HEARD_COUNTS = 10 * MINUTE;
 
 let heard: { at: EpochMilliseconds; text: string; until: EpochMilliseconds | null } | null = null;
 
+/** The maintenance that is on now, or null. */
 export function maintenance(): Maintenance | null {
   const stored = config()?.service?.maintenance ?? null;
   if (!heard || isOlderThan(heard.at, HEARD_COUNTS)) return stored;
@@ -21,7 +25,7 @@ export function maintenance(): Maintenance | null {
   };
 }
 
-/** A maintenance is on, and this account isn't let through. */
+/** Whether a maintenance is on and this account can't use the server. */
 export function down(): boolean {
   return maintenance()?.bypass === false;
 }
@@ -31,7 +35,7 @@ export function recordMaintenanceRefusal(body: unknown): void {
   heard = { at: Date.now(), text: stringOrEmpty(text), until: momentOf(until) };
 }
 
-/** Answers whether one was heard. */
+/** Forgets the refused request. Returns whether there was one. */
 export function clearMaintenanceRefusal(): boolean {
   const was = heard !== null;
   heard = null;

@@ -1,4 +1,4 @@
-/** The notice for whoever keeps a diary in Safari without an account. */
+/** The notice for users who keep a diary in Safari without an account. */
 import { accountForms } from '../../account/account-forms';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -21,7 +21,10 @@ export function safariHtml(): MarkupPart {
   );
 }
 
-/** Whether the press was for one of the two ways. A file doesn't put the notice away: later entries aren't in it. */
+/**
+ * Returns whether the click was on one of the notice's buttons. The notice stays after a backup, because the backup
+ * won't contain later operations.
+ */
 export function handleSafariNoticeClick(event: Event): boolean {
   if (closestTarget(event, '[data-account]')) accountForms.authSheet();
   else if (closestTarget(event, '[data-backup]')) void QZ.forms?.backup?.();

@@ -1,4 +1,4 @@
-/** The owner's word over the app: one sheet after the other, and only while nothing else holds the screen. */
+/** Shows maintenance and announcements as sheets, one after the other, when no other sheet or dialog is open. */
 import { lock } from '../../account/lock';
 import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -23,9 +23,9 @@ const BETWEEN_MS = 450;
 
 let started = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** The maintenance that was told since this start. */
+/** The maintenance that was already shown since the app started. */
 let told: string | null = null;
-/** It goes when the maintenance does. */
+/** The maintenance's sheet, which closes when the maintenance ends. */
 let ofMaintenance: Sheet | null = null;
 
 export function untilText(until: EpochMilliseconds): string {
@@ -56,7 +56,7 @@ export function renderNoticeIcon(name: string, kind: Announcement['kind']): Mark
   return html`<span class="notice-sign is-${kind}">${icon(name)}</span>`;
 }
 
-/** Puts a strip away for good. */
+/** Renders a button that closes a banner permanently. */
 export function renderCloseButton(id: string): Markup {
   return html`<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
 }
@@ -76,6 +76,7 @@ function tellMaintenance({ text, until, bypass }: Maintenance): void {
   ofMaintenance = tell(T('Технические работы'), renderNoticeIcon('cloud', 'warn'), body);
 }
 
+/** Shows the details of the maintenance after a click on its notice. */
 export function openStrip(): void {
   const state = maintenance();
   if (state) tellMaintenance(state);
@@ -85,7 +86,10 @@ function screenHeld(): boolean {
   return Boolean(lock.isLocked() || sheetOpen() || setup.isOpen() || tour.isOpen() || $('#splash, .toast'));
 }
 
-/** The maintenance first, then the announcements. Nothing before the start. */
+/**
+ * Shows the next sheet if the screen is free: first the maintenance, then announcements. Does nothing before the app
+ * has started.
+ */
 export function show(): void {
   clearTimeout(timer);
   if (!started) return;
@@ -107,7 +111,7 @@ export function enableNotices(): void {
   started = true;
 }
 
-/** What comes once at every start comes again. */
+/** Lets announcements for every start and the maintenance be shown again. */
 export function resetShownNotices(): void {
   shown.clear();
   told = null;

@@ -1,4 +1,4 @@
-/** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
+/** Notices on the overview about sign-ins on other devices, and texts that describe a session. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { accountForms } from '../../account/account-forms';
 import { server } from '../../account/server';
@@ -37,13 +37,14 @@ export function platformName(platform?: string | null, version?: string | null):
   return [known ? T(known) : platform, version].filter(Boolean).join(' ');
 }
 
+/** Describes how the user signed in, for example by password or with a code. */
 export function viaText(via?: string | null): string {
   const provider = /^oauth:(\w+)$/.exec(via ?? '')?.[1];
   if (provider) return T('через {p}', { p: accountForms.oauthName(provider) || provider });
   return T(WAYS.get(via ?? '') ?? '');
 }
 
-/** In the time zone of the settings; empty for a text that is no time. */
+/** Formats a time in the time zone of the settings. Returns an empty text for an invalid time. */
 export function when(time?: string | null): string {
   const at = Date.parse(time ?? '');
   return Number.isNaN(at) ? '' : `${fmtDate(isoAt(at), 'numfull')} ${fmtTime(at, false)}`;
@@ -74,7 +75,7 @@ async function endSession(id: string): Promise<void> {
   }
 }
 
-/** Whether the press lay in one of the strips. */
+/** Returns whether the click was inside one of these notices. */
 export function signinClick(event: Event): boolean {
   const id = closestTarget(event, '[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;

@@ -1,4 +1,7 @@
-/** The account's server has ended the session: the diary goes on, and nobody else has a copy of what comes into it. */
+/**
+ * The notice that the server has ended the session. The diary still works, but new operations are stored only on this
+ * device.
+ */
 import { accountForms } from '../../account/account-forms';
 import { account } from '../../account/client/account-record';
 import { mergesAtSignIn } from '../../account/sync/decide-sync-step';
@@ -14,13 +17,17 @@ const LONG_MS = 6000;
 
 export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
+  /**
+   * If the diary was deleted or replaced since, it won't be merged at the next sign-in: the user has to choose which
+   * diary to keep.
+   */
   so: (): string =>
     mergesAtSignIn(stateOf(account().former ?? {}))
       ? T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.')
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
 
-/** Until the next sign-in. */
+/** Stays true until the next sign-in. */
 export const wasSignedOut = (): boolean => Boolean(account().former?.unasked);
 
 export function signedOutHtml(): MarkupPart {
@@ -32,7 +39,7 @@ export function signedOutHtml(): MarkupPart {
   );
 }
 
-/** Whether the press lay in the strip. */
+/** Returns whether the click was inside the notice. */
 export function handleSignedOutClick(event: Event): boolean {
   if (!closestTarget(event, '[data-signedout]')) return false;
   if (closestTarget(event, '[data-signin-again]')) accountForms.authSheet({ mode: 'login' });

@@ -1,4 +1,4 @@
-/** Keeps the service state up to date, and lets the app follow it. */
+/** Requests the service state regularly and reports changes to the rest of the app. */
 import { server } from '../../account/server';
 import type { EpochMilliseconds } from '../../diary/types';
 import type { ResponseError } from '../../foundation/net';
@@ -16,13 +16,16 @@ import { current, list, getNextAnnouncementChange } from './announcements';
 import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
 import { enableNotices, resetShownNotices, show } from './sheets';
 
-/** A return after so long counts as a new start. */
+/** After so long in the background, announcements are shown as at a new start. */
 const AWAY = 30 * MINUTE;
 const POLL = MINUTE;
 const ON_RETURN = 5 * SECOND;
-/** A longer wait would overflow a timer. */
+/** The longest delay that `setTimeout` supports, in milliseconds. */
 const LONGEST_WAIT = 2_147_483_000;
-/** The server answers these during a maintenance too, so their answers say nothing of its end. */
+/**
+ * The server responds to these paths even during a maintenance, so a response doesn't mean that the maintenance has
+ * ended.
+ */
 const ALWAYS_OPEN = ['/health', '/config', '/app/latest', '/service', '/support/telegram', '/auth/'];
 
 const page = globalThis as { QZ_NOTICE_POLL_MS?: number; QZ_SVC_POLL_MS?: number };
@@ -35,7 +38,7 @@ let checking = false;
 let checkedAt: EpochMilliseconds | null = null;
 let pausedAt: EpochMilliseconds | null = null;
 
-/** While the servers are off, prices are asked of the exchanges first. */
+/** During a maintenance, prices are requested directly from the exchanges first. */
 function steerMarket(): void {
   route.pausedUntil = down() ? Date.now() + 2 * POLL : 0;
 }
@@ -73,7 +76,7 @@ function changed(): void {
 function take(answer: unknown): boolean {
   const service = isRecord(answer) && answer['same'] !== true ? parseServiceState(answer) : null;
   if (!service?.rev) {
-    // The fetch that the last new state asked for may have failed.
+    // The conditions that the last service state announced may not have been fetched because of an error.
     fetchConditionsIfOutdated();
     return false;
   }
@@ -83,7 +86,7 @@ function take(answer: unknown): boolean {
   return stored;
 }
 
-/** Whether the stored service state changed. Never fails. */
+/** Requests the service state. Returns whether it has changed, and never throws. */
 export async function check(): Promise<boolean> {
   const cfg = config();
   if (checking || !server.enabled() || !cfg) return false;
@@ -93,7 +96,7 @@ export async function check(): Promise<boolean> {
   try {
     return take(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
-    // A server without this path sends the state along with the conditions.
+    // An older server without this path sends the service state together with the conditions.
     if ((error as ResponseError).status === 404) void fetchConditions();
     return false;
   } finally {
@@ -101,7 +104,9 @@ export async function check(): Promise<boolean> {
   }
 }
 
-/** Every good answer of the app's server, and every refusal because of a maintenance. */
+/**
+ * Called after every successful response of the app server and after every request refused because of a maintenance.
+ */
 export function heard(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
     const wasDown = down();
@@ -117,11 +122,12 @@ function askSignIns(force: boolean): void {
   ignoreFailure(server.checkSignIns(force));
 }
 
-/** A start without a connection has no copy to ask about yet. */
+/** If the app was started offline, there are no conditions yet, so they are fetched first. */
 function loopStep(): void {
   if (!document.hidden) void (config() ? check() : fetchConditions(true));
 }
 
+/** Starts the regular requests. Called when the app has started. */
 export function start(): void {
   enableNotices();
   signature = null;
@@ -139,7 +145,7 @@ export function onResume(): void {
   if (pausedAt !== null && isOlderThan(pausedAt, AWAY + 1)) resetShownNotices();
   pausedAt = null;
   if (loop === undefined) return;
-  // Announcements may have begun or ended meanwhile, with the same state on the server.
+  // Announcements may have begun or ended meanwhile without a change of the service state.
   changed();
   show();
   if (isOlderThan(checkedAt, ON_RETURN)) void check();

@@ -1,4 +1,4 @@
-/** The version, the ways to an update, to its notes and to the support, and the wipe. */
+/** The settings page with the version, updates, release notes, support and the deletion of all data. */
 import { outbox } from '../../account/outbox/outbox';
 import { supportForm } from '../../account/outbox/support-form';
 import { server } from '../../account/server';
@@ -17,7 +17,7 @@ import { renderAppHeader } from '../head';
 import { sheet } from '../update/sheet';
 import { wipe } from './wipe';
 
-/** Windows 11 still calls itself 10; only the number of its build tells. */
+/** Windows 11 reports version 10, too. Only its build number is higher. */
 const FIRST_BUILD_OF_11 = 22_000;
 
 export function platformName({ platform, release = '', arch, desktop }: HostInfo): string {

@@ -1,4 +1,4 @@
-/** The frames of the two pages whose bodies and presses are the account's own. */
+/** The settings pages of the account and of its security. Their contents come from the account's own modules. */
 import { cloud } from '../../account/cloud';
 import { cloudForms } from '../../account/cloud-sheets/forms';
 import { securityCards, securityClick, refreshSecurityData, securityPage } from '../../account/security';
@@ -13,9 +13,9 @@ import { accountCard } from '../frame/account-card';
 import { signedIn } from '../frame/groups';
 import { redraw, type SettingsPage } from '../frame/page';
 
-/** What the server said of this account last. */
+/** The account's data from the last response of the server. */
 let accMe: AccountState | null = null;
-/** Grows with every change of the account: an answer about the one before isn't shown. */
+/** Counts changes of the account, so that a response about the former account isn't shown. */
 let changes = 0;
 
 function leave(): void {
@@ -37,7 +37,7 @@ QZ.on('server:account', () => {
 });
 
 export const account: SettingsPage = {
-  // Without an account nothing leads here but an address that was kept.
+  // Without an account, only an old address leads to this page, so it shows the card to sign in.
   markup: () =>
     html`<div class="setting-cols">${
       signedIn()

@@ -1,4 +1,4 @@
-/** The candles that the device keeps: the hourly cache and the archive. */
+/** The card about candles stored on the device: the cache of hourly prices and the archive. */
 import { settingCard, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -57,7 +57,9 @@ function reloadHourly(): void {
   series.ensureHourly().then(() => toast(T('Готово'), 'ok'), tellFailure);
 }
 
-/** A run ends well even when every one of its jobs failed. */
+/**
+ * The synchronisation reports success even if all downloads have failed, so the errors are read from its statistics.
+ */
 function tellSynced(): void {
   const { err, saveErr } = candles.stats();
   if (saveErr) toast(saveErr, 'err');

@@ -1,4 +1,4 @@
-/** Light or dark, the skin, the language, the time zone, the scale. */
+/** The settings page for the theme, the language, the time zone and the scale. */
 import { app } from '../../app/app';
 import { settingContentRow, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
 import { i18n, T } from '../../foundation/i18n';

@@ -1,4 +1,4 @@
-/** The open portfolio, the list of all of them, and what the open one is made of. */
+/** The settings page of the open portfolio, with the list of all portfolios. */
 import { app } from '../../app/app';
 import {
   settingContentRow,
@@ -38,7 +38,7 @@ function kindNow(): keyof typeof KINDS {
   return link.chain ? 'wallet' : 'exchange';
 }
 
-/** The card of whatever fills the portfolio; it answers its own presses. */
+/** The card of the exchange account or wallet that the portfolio follows. Another module handles its clicks. */
 function sourceCard(): MarkupPart {
   return kindNow() !== 'ordinary' && apiui.cardHtml();
 }

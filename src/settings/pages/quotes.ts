@@ -1,4 +1,4 @@
-/** How often and by which way prices come, the candles on the device, and the Windows program's own switches. */
+/** The settings page for price updates, their route, the candles on the device and the Windows program. */
 import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { settingContentRow, settingCard, settingColumns, settingRow, settingSwitch } from '../../app/kit/setting-rows';
@@ -70,7 +70,7 @@ function desktopCard(): MarkupPart {
   ]);
 }
 
-/** The host keeps these itself, and may refuse. */
+/** Changes a setting that the Windows program stores itself. The program may refuse the change. */
 function switchAtHost(name: string, toggle: HTMLElement): void {
   if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) toggleSwitch(toggle);
   redraw();

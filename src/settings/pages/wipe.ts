@@ -1,4 +1,4 @@
-/** Every diary leaves this device, and a new one begins. The account and its copy aren't touched. */
+/** Deletes all portfolios from this device and starts a new diary. The account and its copy stay as they are. */
 import { cloud } from '../../account/cloud';
 import { alerts } from '../../alerts/alerts';
 import { app } from '../../app/app';
@@ -16,7 +16,7 @@ import { term } from '../../workspace/term';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
-/** The charts workspace's tabs name the diary's assets. */
+/** The record with the open chart tabs, which refer to assets of the diary. */
 const WORKSPACE = 'qz-term';
 
 function agreed(): Promise<boolean> {
@@ -29,7 +29,7 @@ function agreed(): Promise<boolean> {
   return askToConfirm(T('Удалить все данные?'), text, T('Удалить'), true);
 }
 
-/** Answers whether the new diary is written. */
+/** Returns whether the new diary was stored. */
 function beginAnew(): Promise<boolean> {
   const { theme = 'dark', lang = 'ru' } = engine.get()?.settings ?? {};
   const doc = engine.newDb();
@@ -48,12 +48,15 @@ function beginAnew(): Promise<boolean> {
   return app.afterDataChange();
 }
 
-/** Without a wait between the old diary and the new one: a browser writes both steps as one, and no tick sees half. */
+/**
+ * Deletes the old diary and stores the new one without a pause in between, so that no other code sees a partly deleted
+ * diary.
+ */
 async function wipeDevice(): Promise<boolean> {
   const ids = pf.list().map(({ id }) => id);
-  // First: the copy must never take what follows for a change to pass on.
+  // This comes first, so that the synchronisation doesn't upload the deletion as a change.
   cloud.begunAnew();
-  // What the host's job has reported would come into the new diary's history.
+  // Otherwise alerts that the native host has recorded would be added to the new diary's history.
   alerts.pullNative();
   pf.wipeAll();
   const outcomes = await Promise.all([store.clear(), beginAnew()]);

@@ -12,7 +12,7 @@ const TZS = `UTC Europe/Kaliningrad Europe/Moscow Europe/Samara Asia/Yekaterinbu
   Europe/Istanbul Asia/Dubai Asia/Kolkata Asia/Bangkok Asia/Shanghai Asia/Hong_Kong Asia/Singapore Asia/Tokyo Asia/Seoul
   Australia/Sydney America/New_York America/Chicago America/Denver America/Los_Angeles America/Sao_Paulo`.split(/\s+/);
 
-/** By language and zone: the platform takes its time to name one. */
+/** The names by language and zone. They are cached because the browser needs long to create them. */
 const names = new Map<string, string>();
 
 function askName(zone: string, now: number): string {
@@ -40,7 +40,7 @@ export function tzLabel(zone: string, now: number): string {
   return `UTC${offset < 0 ? MINUS : '+'}${pad(Math.floor(minutes / 60))}:${pad(minutes % 60)} · ${nameOf(zone, now)}`;
 }
 
-/** The device's own first, then from west to east. The chosen one is always among them. */
+/** The options from west to east, after the device's own time zone. `current` is always among them. */
 export function tzOptions(current: string, now: number): [zone: string, label: string][] {
   const own = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   const zones = current && !TZS.includes(current) ? [current, ...TZS] : TZS;

@@ -1,4 +1,4 @@
-/** Which note, and which of its lines, a person is shown. */
+/** Selects the release note and the lines of it that are shown to a user. */
 import { cmp } from '../update/versions';
 import type { ReleaseNoteLine, NotesLanguage, ReleaseNote } from './notes';
 
@@ -6,7 +6,7 @@ const MOST_LINES = 12;
 
 export interface ReleaseNotesAudience {
   lang: NotesLanguage;
-  /** In the Windows program. */
+  /** The app runs as the Windows program. */
   windows: boolean;
   wide: boolean;
 }
@@ -16,7 +16,7 @@ function shortOf({ short }: ReleaseNote, { lang, windows, wide }: ReleaseNotesAu
   return (short?.[lang] ?? []).filter(([, , only]) => only !== foreign);
 }
 
-/** Its own lines, then those of the versions that were skipped on the way from `since`. */
+/** Returns the lines of the release note, followed by those of the versions that the user has skipped since `since`. */
 export function collectNoteLines(
   notes: readonly ReleaseNote[],
   shown: ReleaseNote,
@@ -27,7 +27,7 @@ export function collectNoteLines(
   return [shown, ...skipped].flatMap((note) => shortOf(note, reader)).slice(0, MOST_LINES);
 }
 
-/** The note for a start of this version after `seen`; null when the update has none of its own. */
+/** Returns the release note to show after an update from version `seen`, or null if the update has no new note. */
 export function findUnseenNote(notes: readonly ReleaseNote[], version: string, seen: string): ReleaseNote | null {
   const note = notes.find(({ v }) => cmp(v, version) <= 0);
   return note && (!seen || cmp(note.v, seen) > 0) ? note : null;

@@ -1,19 +1,19 @@
-/** What each release brought, newest first. The notes carry their three languages themselves. */
+/** The release notes, newest first. They contain their own translations into three languages. */
 
 export type NotesLanguage = 'ru' | 'en' | 'zh';
-/** The mark says that the line is true only of the Android app, or only of a computer. */
+/** `only` limits the line to the Android app or to computers. */
 export type ReleaseNoteLine = readonly [icon: string, text: string, only?: 'android' | 'windows'];
 type Section = readonly [title: string, points: readonly string[]];
 
 export interface ReleaseNote {
   v: string;
   d: string;
-  /** Shown once after the update. */
+  /** The short note, shown once after the update. */
   short?: Partial<Record<NotesLanguage, readonly ReleaseNoteLine[]>>;
   full: Partial<Record<NotesLanguage, readonly Section[]>>;
 }
 
-// As written
+// As written: the notes aren't translated like other texts.
 export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
   {
     v: '5.0.0',

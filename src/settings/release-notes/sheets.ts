@@ -1,4 +1,4 @@
-/** The release notes, short and in full. */
+/** The sheets with the short and the full release notes. */
 import { wide } from '../../app/wide';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -15,7 +15,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { fmtDate } from '../../foundation/time/date-text';
 
-/** The sheets have left by then. */
+/** The delay until the sheets are closed. */
 const TOUR_MS = 300;
 
 function closing(text: string): SheetButton {
@@ -37,7 +37,7 @@ function showTour(): void {
   setTimeout(() => tour.start(true), TOUR_MS);
 }
 
-/** From that version down to the oldest. */
+/** Shows the full notes of this version and all older ones. */
 export function full(version?: string): Sheet {
   const first = note(version) ?? latest();
   return openSheet({
@@ -48,6 +48,7 @@ export function full(version?: string): Sheet {
   });
 }
 
+/** Shows the short note of a version, with those of the versions skipped since `since`. */
 export function show(version?: string, since = ''): Sheet {
   const shown = note(version) ?? latest();
   const lines = collectNoteLines(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(

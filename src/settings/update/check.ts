@@ -1,4 +1,4 @@
-/** Asks the app's server for the newest build, and lets the person know of a newer one. */
+/** Asks the app server for the newest version and notifies the user if it is newer than the installed one. */
 import { server } from '../../account/server';
 import { state } from '../../app/state';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -18,16 +18,19 @@ import { $$ } from '../../foundation/ui/elements';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
 export const EVERY = HOUR;
-/** The Android app's background job looks for builds too, and notes here what it has told. */
+/**
+ * The Android app also checks for updates in the background and writes the version of its last notification into this
+ * file.
+ */
 const TOLD_FILE = 'update-notified.json';
 const NOTIFICATION = '4205';
 const FREE_MS = 1200;
 
 export interface UpdateCheckRecord {
-  /** When the server last answered. */
+  /** The time of the server's last response. */
   checkedAt: EpochMilliseconds | null;
   latest: UpdateBuild | null;
-  /** The version that the person has heard of. */
+  /** The last version that the user was notified of. */
   told: string;
 }
 
@@ -53,16 +56,17 @@ export function available(): UpdateBuild | null {
   return latest && isInstallerLink(latest.url) === native.desktop && isNewer(latest) ? latest : null;
 }
 
-/** A host runs only what it can prove to be the announced file. */
+/** Whether the native host can install the update itself. It needs a checksum to verify the file. */
 export function inApp(build: UpdateBuild): boolean {
   return native.has('downloadUpdate') && build.sha256 !== '';
 }
 
-/** The server has answered, and not failed since. */
+/** Whether the last check was successful. */
 export function isCheckSuccessful(): boolean {
   return record.get().checkedAt !== null && !failed;
 }
 
+/** Shows or hides the marks in the app's menu that an update is available. */
 export function mark(): void {
   const build = available();
   for (const dot of $$('.upd-dot')) dot.hidden = !build;
@@ -81,13 +85,13 @@ function notify(build: UpdateBuild): void {
   else native.sync('notify', NOTIFICATION, title, body);
 }
 
-/** Nobody has asked for it: it covers no sheet. */
+/** Waits until no sheet is open, because the user didn't ask for this message. */
 function sayWhenFree(text: string): void {
   if (sheetOpen()) setTimeout(() => sayWhenFree(text), FREE_MS);
   else toast(text, '', 5000);
 }
 
-/** Each version once. */
+/** Notifies the user of a new version, once for each version. */
 export function tell(build: UpdateBuild | null): void {
   if (!build) return;
   const { version } = build;
@@ -100,7 +104,10 @@ export function tell(build: UpdateBuild | null): void {
   sayWhenFree(T('Доступна версия {v} — меню → «Обновление»', { v: version }));
 }
 
-/** An older server offers the Android file to Windows: then there is none for it. An unusable answer changes nothing. */
+/**
+ * An older server offers the Android file to the Windows program, which then has no update. An invalid response keeps
+ * the version known before.
+ */
 function latestIn(answer: unknown): UpdateBuild | null {
   if (isRecord(answer) && isInstallerLink(answer['url']) === !native.desktop) return null;
   return parseBuild(answer) ?? record.get().latest;
@@ -114,7 +121,7 @@ async function ask(): Promise<void> {
     failed = false;
     tell(available());
   } catch (error) {
-    // "There is no build" is an answer.
+    // Status 404 means that there is no version to download, which isn't an error.
     failed = (error as ResponseError).status !== 404;
     if (failed) throw error;
     record.change({ checkedAt: Date.now(), latest: null });
@@ -124,7 +131,7 @@ async function ask(): Promise<void> {
   }
 }
 
-/** Answers the newer build, if there is one. Only who forces the check hears of its failure. */
+/** Returns the newer version if there is one. Throws only if `force` is set. */
 export async function check(force = false): Promise<UpdateBuild | null> {
   if (server.enabled() && (force || isOlderThan(record.get().checkedAt, EVERY))) {
     asking ??= ask();

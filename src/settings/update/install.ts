@@ -1,30 +1,33 @@
-/** A newer build is downloaded and handed to the installer by the host; elsewhere its link is opened. */
+/**
+ * Downloads a new version and starts its installer through the native host. In a browser, opens the download link
+ * instead.
+ */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';
 import { available, inApp } from './check';
 import { toast } from '../../foundation/ui/toasts';
 
-/** No byte has come for so long. */
+/** A download that receives no data for so long has failed. */
 const SILENCE_MS = 60_000;
-/** In place of the reason that the host didn't give. */
+/** The reason for a failure when the native host gives none. */
 const SILENT = 'silent';
 
 export interface UpdateDownload {
   version: string;
-  /** Bytes. */
+  /** The downloaded and the total size in bytes. */
   done: number;
   total: number;
   ready: boolean;
-  /** The host's reason for a failure. */
+  /** The reason for a failure, as the native host reports it. */
   err: string | null;
 }
 
 export const installState = {
   download: null as UpdateDownload | null,
-  /** The system wants the person's leave first; the installer starts again when they come back. */
+  /** The system has to ask the user for a permission first. The installer starts when the user returns to the app. */
   waitPermission: false,
-  /** Set by the sheet while it is open. */
+  /** Called when the download or the installation makes progress. The update's sheet sets it while it is open. */
   onStep: (): void => {},
 };
 
@@ -33,17 +36,18 @@ export function isDownloading(): boolean {
   return download !== null && !download.ready && download.err === null;
 }
 
-/** The file at hand is the version that is still offered. */
+/** Whether the offered version is already downloaded. */
 export function ready(): boolean {
   const { download } = installState;
   return download !== null && download.ready && download.version === available()?.version;
 }
 
-/** What came is no file that may be installed, by whichever way it comes. */
+/** Whether the download failed because the file itself is invalid, so that another way to download wouldn't help. */
 export function isInvalidUpdateFile(reason: string): boolean {
   return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
 }
 
+/** Explains the reason for a failure to the user. */
 export function why(reason: string): string {
   if (reason === SILENT) return T('Нет соединения');
   if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');
@@ -61,7 +65,7 @@ export function installNow(): boolean {
   const answer = native.sync('installUpdate');
   installState.waitPermission = answer === 'permission';
   if (installState.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
-  // Its file is gone, or can't be run: it is downloaded anew.
+  // The file is missing or can't be run, so it has to be downloaded again.
   if (answer !== 'ok' && !installState.waitPermission) installState.download = null;
   installState.onStep();
   return answer === 'ok';
@@ -69,7 +73,10 @@ export function installNow(): boolean {
 
 let silence: ReturnType<typeof setTimeout> | undefined;
 
-/** A download that stands still can be begun again. When it goes on after all, that is as good. */
+/**
+ * Marks the download as failed if no more data arrives in time, so that the user can restart it. If data arrives later,
+ * the download continues.
+ */
 function awaitMore(download: UpdateDownload): void {
   clearTimeout(silence);
   if (download.err === SILENT) download.err = null;
@@ -98,7 +105,7 @@ export async function install(): Promise<boolean> {
 
 export function updateDownloadProgress(done: number, total: number): void {
   const { download } = installState;
-  // What a host tells late says nothing about a download that has ended.
+  // A late message about a download that has ended is ignored.
   if (!download || download.ready || (download.err !== null && download.err !== SILENT)) return;
   awaitMore(download);
   download.done = done;

@@ -1,4 +1,4 @@
-/** The sheet of the update: what is installed, what is offered, and how its download goes. */
+/** The sheet with the installed version, the available one and the progress of its download. */
 import { errorText } from '../../account/client/error-text';
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
@@ -42,7 +42,7 @@ function megabytes(bytes: number): string {
   return num(bytes / 2 ** 20, 1);
 }
 
-/** Until the first bytes have come, each amount has its unit. */
+/** Until the first data arrives, both sizes have a unit. */
 function progress({ done, total }: UpdateDownload): Markup {
   const share = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 5;
   const amounts = `${megabytes(done)}${done > 0 ? '' : ` ${T('МБ')}`} / ${megabytes(total)} ${T('МБ')}`;
@@ -50,7 +50,7 @@ function progress({ done, total }: UpdateDownload): Markup {
     <p class="hint" id="upd-done">${total > 0 ? amounts : T('Загрузка…')}</p></div>`;
 }
 
-/** `elsewhere`: the host got nothing, and the browser may have more luck. */
+/** `canTryBrowser`: the download in the app has failed, but the browser may succeed. */
 function notes(own: boolean, elsewhere: boolean): MarkupPart {
   if (native.desktop) {
     return hint(
@@ -150,7 +150,7 @@ export function sheet(): void {
   });
   installState.onStep = draw;
   draw();
-  // Nobody asked for this check, so its failure isn't told.
+  // The app started this check itself, so an error isn't shown.
   const ended = (): void => draw({});
   check(isOlderThan(checkedAt, ASKS_AFTER)).then(ended, ended);
 }

@@ -1,15 +1,15 @@
-/** The order of versions, and what a build is. */
+/** Reads and compares versions of the app. */
 import { isRecord } from '../../foundation/type-guards';
 
 export interface UpdateBuild {
   version: string;
-  /** The whole number of the build; 0 when unknown, as the size. */
+  /** The build number, and the size in bytes. Each is 0 if unknown. */
   code: number;
   url: string;
   size: number;
-  /** 64 hexadecimal digits, or empty. */
+  /** The file's checksum as 64 hexadecimal digits, or an empty text. */
   sha256: string;
-  /** When it came out; only its day is read. */
+  /** The release date. Only its day is used. */
   at: string | null;
 }
 
@@ -17,7 +17,7 @@ function partsOf(version: string): number[] {
   return version.split(/[.-]/).map((part) => Number(/^\d+/.exec(part)?.[0] ?? 0));
 }
 
-/** Part by part as whole numbers: 1 when the first is later, −1 when it is earlier. */
+/** Compares two versions number by number. Returns 1 if `a` is later, −1 if it is earlier, and 0 if they are equal. */
 export function cmp(a: string, b: string): number {
   const [left, right] = [partsOf(a), partsOf(b)];
   for (let i = 0; i < Math.max(left.length, right.length); i++) {
@@ -29,7 +29,10 @@ export function cmp(a: string, b: string): number {
 
 type Numbered = Pick<UpdateBuild, 'version' | 'code'>;
 
-/** Numbers of builds decide where both have one. A page without a real version is offered nothing. */
+/**
+ * Compares the build numbers if both are known, otherwise the versions. A development build without a version gets no
+ * updates.
+ */
 export function isNewerBuild(build: Numbered | null | undefined, own: Numbered): boolean {
   if (!build?.version) return false;
   if (own.code > 0 && build.code > 0) return build.code > own.code;
@@ -40,7 +43,7 @@ function linkOf(given: unknown): URL | null {
   return typeof given === 'string' && URL.canParse(given) ? new URL(given) : null;
 }
 
-/** Whether the link leads to the Windows installer; null for what is no link. */
+/** Whether the link leads to an installer for Windows. Returns null for an invalid link. */
 export function isInstallerLink(link: unknown): boolean | null {
   return linkOf(link)?.pathname.toLowerCase().endsWith('.exe') ?? null;
 }
@@ -49,7 +52,10 @@ function whole(value: unknown): number {
   return typeof value === 'number' && value > 0 ? Math.floor(value) : 0;
 }
 
-/** From the server's answer or from the device's record. A user name in a link only serves to disguise its host. */
+/**
+ * Reads a version from the server's response or from the stored record. Links with a user name are rejected, because it
+ * can disguise the real host.
+ */
 export function parseBuild(given: unknown): UpdateBuild | null {
   if (!isRecord(given)) return null;
   const { version, code, url, size, sha256, at } = given;
