@@ -1,10 +1,10 @@
-/** For tests: the app with its alerts, a small market and a clock that stands until it is moved. */
+/** For tests: the app with its alerts, a small market and a fake clock that only tests move forward. */
 import { afterEach, beforeEach, vi } from 'vitest';
 import { startTestApp } from '../app/fixture';
 import type { StoredAlertRule } from '../diary/document/alert-records';
 import { closed, diary, op } from '../diary/fixture';
 import type { Diary } from '../diary/types';
-// Read before the first test begins.
+// Imported here, so that the module is loaded before the first test begins.
 import './alerts';
 
 export const NOON = new Date('2024-03-06T12:00').getTime();
@@ -24,7 +24,7 @@ export function rule(id: string, fields: Pick<StoredAlertRule, 'type'> & Partial
   return { id, enabled: true, repeat: 'each', ...fields };
 }
 
-/** One bitcoin and ten ether, which closed yesterday at the prices of now: 70 000 dollars. */
+/** A diary with one bitcoin and ten ether, worth 70 000 dollars. Yesterday closed at the current prices. */
 export function holding(alerts: StoredAlertRule[] = [], fields: Partial<Diary> = {}): Diary {
   const ops = [
     op('2024-03-05', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 }),
@@ -33,7 +33,7 @@ export function holding(alerts: StoredAlertRule[] = [], fields: Partial<Diary> =
   return diary({ ops, days: [closed('2024-03-05', { BTC: 50_000, ETH: 2000 })], alerts, ...fields });
 }
 
-/** Makes a host that keeps its files there and tells of every call. */
+/** Creates a fake native host, which keeps its files in `store` and reports each call to `log`. */
 type Host = (own: { store: Map<string, string>; log(name: string, args: readonly unknown[]): void }) => {
   bridge: object;
 };
@@ -52,7 +52,10 @@ export async function startAlerts(doc: Diary, host?: Host) {
   if (!host) vi.spyOn(store, 'saveBig').mockResolvedValue(true);
   let told = 0;
 
-  /** After so long, one tick at these prices. Answers the titles of what has fired, with plain blanks. */
+  /**
+   * Moves the clock forward and updates the prices once. Returns the titles of the alerts that have fired, with normal
+   * spaces.
+   */
   async function tick(prices: Record<string, number> = {}, ms = 5000): Promise<string[]> {
     Object.assign(started.market.prices, prices);
     vi.setSystemTime(Date.now() + ms);
@@ -63,7 +66,7 @@ export async function startAlerts(doc: Diary, host?: Host) {
     return fresh.map(({ title }) => title.replace(/\s/g, ' ')).toReversed();
   }
 
-  /** The arguments of every call of that operation of the host. */
+  /** Returns the arguments of every call of a function of the native host. */
   const asked = (name: string): unknown[][] => calls.filter(([one]) => one === name).map((call) => call.slice(1));
   return { ...started, store, candles, alerts, tick, files, asked };
 }

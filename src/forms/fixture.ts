@@ -1,4 +1,4 @@
-/** A small diary and the moment in which tests fill in its forms. */
+/** For tests: a small diary, and the context of an operation in it. */
 import { computeDiaryOn, coin, diary, op, USDT } from '../diary/fixture';
 import { stateBefore } from '../diary/ledger/ledger';
 import { momentOf } from '../diary/document/moments';
@@ -13,7 +13,10 @@ export const TODAY = '2026-03-10';
 export const NOW = momentOf(TODAY, '15:20') + 30_000;
 const PRICES: Record<string, number> = { BTC: 60_000, ETH: 2000, DAI: 0.99 };
 
-/** Coins in their categories, money in the fund, a hand-valued account, an archived coin, one that nobody quotes. */
+/**
+ * Coins in their categories, stablecoins in the cash fund, a category that is valued by hand, an archived coin and a
+ * coin without a price.
+ */
 export function holdings(ops: Operation[] = []): Diary {
   const doc = diary({
     ops: [
@@ -42,7 +45,7 @@ export interface ContextOptions {
   now?: number;
 }
 
-/** What an operation meets; `typed` says when it happens. */
+/** Creates the context of an operation at the draft's time. */
 export function createOperationContext(
   typed: OperationDraft,
   { doc = holdings(), catsOn = true, edited, now = NOW }: ContextOptions = {},

@@ -1,4 +1,7 @@
-/** The sheets that write the diary. Other areas add theirs to the same object. */
+/**
+ * The module with the sheets that change the diary, on `QZ.forms`. Other folders add their own sheets to the same
+ * object.
+ */
 import { QZ } from '../foundation/qz';
 import { assetForm } from './asset/form';
 import { assetsManager } from './asset/manager';
@@ -52,7 +55,7 @@ const diaryForms: DiaryForms = {
   deleteCategory,
 };
 
-/** The picture of a trade. */
+/** Trade cards: pictures of a purchase or sale that users can share. */
 export const cardForms = {
   tradeCard,
   tradeCardData,

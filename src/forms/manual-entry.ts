@@ -1,3 +1,4 @@
+/** Whether the user can enter operations in the open portfolio. */
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';
 import { QZ } from '../foundation/qz';
@@ -8,22 +9,28 @@ const QUIET_MS = 3000;
 
 let toldAt = -Infinity;
 
-/** An exchange account or a wallet fills the open portfolio. */
+/** Whether the portfolio is filled from an exchange account or a wallet. */
 export function isLinked(): boolean {
   return engine.get()?.settings.pfKind === 'api';
 }
 
-/** An account or other portfolios fill this one: nothing is written into it by hand. */
+/**
+ * Whether the portfolio is filled automatically, from an account, a wallet or other portfolios, so that nothing can be
+ * entered by hand.
+ */
 export function isLocked(): boolean {
   return isLinked() || sumpf.isSum();
 }
 
-/** Why that is, in the words of whatever fills it. */
+/** The explanation for the user why nothing can be entered. */
 export function getLockReason(): string {
   return sumpf.isSum() ? sumpf.handsOffText() : (QZ.api?.handsOffText() ?? '');
 }
 
-/** Whoever tries is told why. The categories of a linked portfolio stay the person's own. */
+/**
+ * Returns whether manual entry is refused, and then shows the reason. The categories of a portfolio that is filled from
+ * an account can still be changed.
+ */
 export function refuseManualEntry(subject?: 'cats'): boolean {
   if (!isLocked() || (subject === 'cats' && isLinked())) return false;
   if (performance.now() - toldAt >= QUIET_MS) {

@@ -1,4 +1,6 @@
-/** A share's split: the diary goes on counting the units that were bought, until the correction is put in. */
+/**
+ * Detects splits of held shares that aren't in the diary yet. Until they are, the diary counts the old number of units.
+ */
 import { getMidnightPrice } from '../app/days/midnight-prices';
 import { getShareCandlesKey } from '../app/days/fetch-midnight-prices';
 import { findLastOperationPrice, isUnadjustedPrice, splitFactorSinceDay } from '../app/days/split-adjustment';
@@ -17,7 +19,7 @@ import { tv } from '../market/shares/tv';
 import type { ShareSplit } from '../market/types';
 import { isLinked } from './manual-entry';
 
-/** Brokers pay for the rest of a share that can't be split. */
+/** The difference in units that a correction may have, because brokers pay out fractions of a share. */
 const REST = 1;
 const NEAR = 0.01;
 
@@ -26,23 +28,23 @@ export interface MissedSplit {
   d: Day;
   before: number;
   after: number;
-  /** So many units has each become. */
+  /** How many units one unit has become. */
   ratio: number;
 }
 
-/** What a unit of the share was worth on a day, in today's units. */
+/** Returns the closing price of a day in today's units, in dollars. */
 function worthNow(asset: Asset, day: Day): number | null {
   const close = getMidnightPrice(asset, day);
   if (!close) return null;
   const { p, cur } = tv.inWhole(close.p, asset.cur);
   const rate = engine.unitsAt(engine.ratesThen(day), cur);
-  // Today's rate will do as well: a split is more than that can be off.
+  // Today's exchange rate is precise enough, because a split changes the price much more.
   return rate ? p / rate : tv.toUsd({ p, cur });
 }
 
 /**
- * Whether the diary counts in the units of before the split: what was paid last tells. Of a gift nobody knows it, and a
- * close that was looked up after the split tells nothing: then whoever had it may say.
+ * Whether the diary counts the share in the units before the split. The last price that was paid shows this. The price
+ * of a gift is unknown, and a close that was fetched after the split may be in either units; then the user can decide.
  */
 function countsOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, pf: string): boolean {
   const bought = findLastOperationPrice(asset.id, before, pf);
@@ -58,7 +60,7 @@ function countsOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day
   return false;
 }
 
-/** Somebody who puts it right by hand corrects the units, or writes down those that have come. */
+/** Whether the user has corrected the split by hand, either by setting the quantity or by entering the added units. */
 function isPutRight({ id }: Asset, d: Day, came: number, of: string): boolean {
   const ops = engine.get()?.ops ?? [];
   return ops.some(({ asset, type, d: day, qty, pf = '' }) => {
@@ -69,7 +71,7 @@ function isPutRight({ id }: Asset, d: Day, came: number, of: string): boolean {
   });
 }
 
-/** By portfolio: those of a sum may have put a split in or not, each for itself. */
+/** Returns the units by portfolio, because each member of a combined portfolio may or may not have the correction. */
 function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
   return sumpf.isSum()
     ? getOrCompute(requireComputedDiary(), `who held ${id} on ${day}`, () =>
@@ -78,7 +80,10 @@ function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
     : new Map([['', engine.qtyForDay(day)?.[id] ?? 0]]);
 }
 
-/** The splits of a share that its holding doesn't know of, the earliest first: each next one splits what the others have made. */
+/**
+ * Returns the splits of a share that are missing in the diary, the earliest first. Each one starts from the units that
+ * the earlier ones have made.
+ */
 export function findMissedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isLinked()) return [];
   const splits = candles.splits(getShareCandlesKey(asset));
@@ -101,7 +106,10 @@ export function findMissedSplits(asset: Asset): MissedSplit[] {
 
 export const findFirstMissedSplit = (asset: Asset): MissedSplit | null => findMissedSplits(asset)[0] ?? null;
 
-/** Stands before anything else of that day. Two devices on which it's put in make the same one. */
+/**
+ * Creates the operation that corrects a split. It is the first of its day, and its id is the same on all devices, so
+ * that the correction isn't added twice.
+ */
 export function createSplitCorrection({ asset: { id: asset }, d, after, ratio }: MissedSplit): NewOperation {
   const when = { d, t: dayStartMs(d), time: '00:00' };
   return {
@@ -120,7 +128,7 @@ function unitsBefore(op: NewOperation): number {
   return (op.cat ? alloc[op.cat]?.a : q)?.[op.asset ?? ''] ?? 0;
 }
 
-/** The splits that somebody has counted who corrects a quantity. */
+/** Returns the splits that explain the quantity in a user's correction. */
 function countedSplits(op: NewOperation): MissedSplit[] {
   const asset = op.type === 'adjust' && !op.times ? engine.asset(op.asset) : null;
   const missed = asset ? findMissedSplits(asset).filter(({ d }) => d <= op.d) : [];
@@ -137,15 +145,16 @@ function countedSplits(op: NewOperation): MissedSplit[] {
 }
 
 /**
- * Who counts as many units as a split has made has put it in, on its own day as with the offer: all devices and portfolios make the same
- * operation of it, and every day before is worth what it was.
+ * Adds an operation. If it corrects a quantity to what a split has made, the split is added as an operation of its own
+ * day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all devices
+ * create the same operation.
  */
 export function addOperationWithSplits(op: NewOperation): Operation {
   const splits = countedSplits(op).map((missed) => engine.addOp(createSplitCorrection(missed)));
   const split = splits.at(-1);
   const saysAll = split && !op.note && Math.abs(Number(op.value) - unitsBefore(op)) < UNIT_EPSILON;
   const stored = saysAll ? split : engine.addOp(op);
-  // Around that day it may have been seen in other units.
+  // Prices of the days around the split may have been stored in other units.
   if (split || op.times) engine.offerSeen();
   return stored;
 }

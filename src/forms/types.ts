@@ -4,34 +4,37 @@ import type { AverageQuote } from '../market/ex';
 import type { UnsupportedPair } from '../market/average/average-pairs';
 import type { InstrumentMatch } from './asset/instrument-search';
 
-/** What a new operation, or the edit of a stored one, begins with. */
+/** The initial values of a new operation, or changes to a stored one when its form opens. */
 export type OpPreset = Partial<Omit<Operation, 'id' | 't' | 'type'>>;
 
 export interface AssetFormOptions {
-  /** The category to start with. */
+  /** The category that is selected first. */
   cat?: string;
-  /** What it is, so that nobody has to look for it. */
+  /** The instrument of the new asset. The form then opens without a search. */
   instrument?: InstrumentMatch;
-  /** Begin without the first purchase. */
+  /** Opens the form without the first purchase. */
   noPosition?: boolean;
-  /** The person has had it before the diary: nothing that stands there has paid for it. */
+  /** The user had the asset before the diary began, so the purchase isn't paid from the portfolio. */
   heldBefore?: boolean;
 }
 
-/** The category in which an asset was found: its sheet and its actions then work inside it. */
+/** The category from which the asset's sheet was opened. The sheet's actions then apply to this category. */
 export interface AssetContext {
   cat?: string;
 }
 
 export interface AssetBodyOptions {
   chart?: boolean;
-  /** Closes what holds the body: before an action opens its own sheet, and after the asset was deleted. */
+  /**
+   * Closes the sheet that contains the asset. Called before an action opens its own sheet, and after the asset was
+   * deleted.
+   */
   close?(): void;
-  /** Draws what holds the body anew. */
+  /** Renders the sheet that contains the asset again. */
   reopen?(): void;
-  /** All figures follow the ticks, not only the price. */
+  /** Updates all figures with each price update, and not only the price. */
   live?: boolean;
-  /** False when the host polls the asset's market itself. */
+  /** False if the caller polls the asset's market already. */
   watch?: boolean;
 }
 
@@ -40,42 +43,45 @@ export interface AssetBody {
   destroy(): void;
 }
 
-/** The sheets that write the diary, and the small answers that other screens need of them. */
+/** The sheets that change the diary, and some functions that other screens need. They are available as `QZ.forms`. */
 export interface DiaryForms {
-  /** A new operation of a type (a purchase when none is given), or the edit of a stored one. */
+  /** Opens a new operation, by default a purchase, or a stored one with the id `editId`. */
   opForm(type?: OperationType | null, editId?: string | null, preset?: OpPreset): void;
-  /** Shows what comes back, and asks, before it removes an operation. */
+  /** Shows how the holdings will change, and deletes the operation when the user confirms. */
   deleteOp(id: string, done?: () => void): void;
-  /** Is the operation a sale that ended a trade (its card can be shown)? */
+  /** Whether the operation is a sale for which a trade card with a result can be shown. */
   closedTrade(op: Operation): boolean;
-  /** The category that fits a kind of instrument; an empty text when the user has to pick one. */
+  /** Returns the category that suits a kind of instrument, or an empty text if the user has to choose one. */
   guessCat(kind: string): string;
+  /** The name of the category for all assets if the portfolio has no other category than the cash fund. */
   NO_CAT: string;
-  /** A new asset, or the edit of one; `created` receives the new asset. */
+  /** Opens a new asset, or a stored one with this id. `created` is called with the new asset. */
   assetForm(id?: string | null, created?: ((asset: Asset) => void) | null, options?: AssetFormOptions): void;
+  /** Opens the list of all assets. */
   assetsManager(): void;
-  /** Where the pair of an asset is quoted; an empty markup for money and TradingView's instruments. */
+  /** Shows on which exchanges the asset's pair is listed. Empty for currencies and for TradingView's instruments. */
   marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | UnsupportedPair | null): Markup;
-  /** An asset's units by exchange, when they lie on more than one. */
+  /** Lists the asset's units on each exchange, if it is held on more than one. */
   exSpread(asset: Asset): Markup;
-  /** An asset's sheet, or its tab where the charts' workspace is on. */
+  /** Opens an asset's sheet, or its tab if the charts workspace is open. */
   assetDetail(id: string, context?: AssetContext | null): void;
-  /** Whether a share is still counted in the units of before a split: its loss is none, and its sheet offers to mend that. */
+  /** Whether the diary lacks a split of the share, so that the loss that it shows isn't real. */
   missesSplit(asset: Asset): boolean;
-  /** The same content inside any element. */
+  /** Renders the content of an asset's sheet into any element. */
   assetBody(host: HTMLElement, id: string, context?: AssetContext | null, options?: AssetBodyOptions): AssetBody;
+  /** Renders the buttons for actions on an asset. */
   assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup;
   runAssetAction(action: string, asset: Asset, cat: string | null): void;
-  /** One tile takes the place of another; answers whether the order changed. */
+  /** Moves an action to the place of another one. Returns whether the order has changed. */
   moveAssetAction(asset: Asset, dragged: string, target: string): boolean;
   moveAsset(cat: string, id: string): void;
   removeFromCat(cat: string, id: string): void;
   deleteAsset(id: string, done?: () => void): void;
-  /** All categories with their shares of the portfolio. */
+  /** Opens the sheet with all categories and their planned shares of the portfolio. */
   categoriesEditor(): void;
-  /** The shares of the assets inside one category. */
+  /** Opens the sheet with the planned shares of the assets in a category. */
   subPlanEditor(cat: string): void;
-  /** One category's name, colour and composition. */
+  /** Opens a category's name, colour and composition. */
   categoryEditor(cat: string): void;
   deleteCategory(cat: string, done?: () => void): void;
 }

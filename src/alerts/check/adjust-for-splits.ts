@@ -1,6 +1,6 @@
 /**
- * Until somebody puts a split in, the screens count a tenth of the share, with a word beside it. Nobody has lost that: alerts go by the
- * portfolio as it is once the split is in.
+ * After a share's split the diary holds the old number of units until the user corrects it, so the portfolio seems to
+ * have lost value. Alerts therefore use a view of the portfolio in which missed splits are corrected.
  */
 import { state } from '../../app/state';
 import { liveView } from '../../diary/days/live-view';
@@ -15,7 +15,9 @@ import type { LiveView, Operation, PriceTable } from '../../diary/types';
 import { type MissedSplit, findMissedSplits, createSplitCorrection } from '../../forms/split';
 import { isLocked } from '../../forms/manual-entry';
 
-/** The diary with the splits in it, as it was at a revision. */
+/**
+ * A computed copy of the diary with corrections for missed splits, and the revision of the diary that it was made from.
+ */
 interface Corrected {
   of: string;
   corrections: readonly Operation[];
@@ -28,7 +30,7 @@ let known: Corrected | null = null;
 function correctionOf(missed: MissedSplit): Operation {
   const { asset, before, after, d } = missed;
   const op = { id: `split-${asset.id}-${d}`, t: 0, ...createSplitCorrection(missed) };
-  // Other portfolios of a sum may have it already.
+  // Other members of a combined portfolio may have the correction already.
   return isLocked()
     ? { ...op, did: { flow: 0, moves: [createExternalMove(asset.cat, asset.id, after - before)] } }
     : op;
@@ -43,7 +45,7 @@ function bookWith(missed: readonly MissedSplit[]): ComputedDiary | null {
   if (former?.rev === rev) return former.book;
   const corrections = former?.corrections ?? missed.map(correctionOf);
   const whole = { ...doc, ops: [...doc.ops, ...corrections] };
-  // An entry of today changes no more of it than of the diary: ten years aren't reckoned anew.
+  // When only today's operations have changed, only today is computed again and not the whole history.
   const book =
     former && engine.changedSince(former.rev) !== ''
       ? recomputeChangedDays({ ...former.book, doc: whole }, getMarketSnapshot())
@@ -70,7 +72,7 @@ function corrected(live: LiveView): LiveView {
 
 let last: { live: LiveView; view: LiveView } | null = null;
 
-/** Asked by every rule of a tick. */
+/** The result is cached, because every rule needs it in each check. */
 export function adjustViewForSplits(live: LiveView): LiveView {
   if (last?.live !== live) last = { live, view: corrected(live) };
   return last.view;

@@ -1,4 +1,4 @@
-/** The running app as the check sees it. */
+/** Collects the prices and portfolio figures of the running app by which rules are checked. */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { getRuleAsset, getOpenPortfolioId } from '../rules/subjects';

@@ -1,4 +1,6 @@
-/** The check itself: rules, their memory and the facts of a moment give what fires and the next memory. It changes nothing. */
+/**
+ * Decides which rules fire. It changes no rule: it returns the firings and what the next check has to know of this one.
+ */
 import { attempt } from '../../app/attempt';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import type { Day, EpochMilliseconds } from '../../diary/types';
@@ -10,22 +12,25 @@ import { detectLineCrossing } from './crossing';
 import { startOfMinute } from './samples';
 import type { CheckContext, FiredAlert, CrossingMemory } from './types';
 
-/** Minutes. */
 const LEAST_REST = 15;
 
-/** Whether it has fired too lately to fire again. A firing that is still to come was before the clock was put back. */
+/**
+ * Whether the rule has fired too recently to fire again. A firing that lies in the future is ignored, because the
+ * device's clock was set back since.
+ */
 function rests(rule: StoredAlertRule, now: EpochMilliseconds, today: Day): boolean {
   const within = (minutes: number): boolean => {
     const passed = now - (rule.lastFired || -Infinity);
     return passed >= 0 && passed < minutes * MINUTE;
   };
   if (rule.type === 'jump') {
-    // The minute of the firing is the window's first for one minute more, and may hold all of the move that was told.
+    // The minute in which the rule fired stays inside the window for one minute more, and may contain the whole move
+    // that was reported.
     const stillSeen = startOfMinute(now) - startOfMinute(rule.lastFired ?? 0) === getWindowMinutes(rule) * MINUTE;
     return stillSeen || within(Math.max(LEAST_REST, getWindowMinutes(rule)));
   }
   if (rule.type === 'draw') return within(1);
-  // A device farther east may have told it in a day that hasn't begun here.
+  // Another device, in a time zone farther east, may have fired the rule on a day that hasn't begun here.
   return rule.firedDay === today || rule.firedDay === addDays(today, 1);
 }
 
@@ -38,7 +43,8 @@ export function checkRules(
   const firings: FiredAlert[] = [];
   const memory: CrossingMemory = { sides: new Map() };
 
-  // The side is followed also while the rule rests: a crossing in that minute is dropped, not told later.
+  // The price's side of each line is also recorded while the rule is cooling down. A crossing during the cooldown is
+  // therefore dropped and not reported later.
   const crossed = (rule: StoredAlertRule): NotificationText | null => {
     const lines = facts.lines(rule);
     const before = last.sides.get(rule.id);
@@ -53,7 +59,7 @@ export function checkRules(
     if (notice && !resting) firings.push({ rule, ...notice });
   };
 
-  // One damaged rule doesn't silence the others.
+  // An error in one damaged rule must not stop the others.
   for (const rule of rules) if (rule.enabled) attempt('alert', () => check(rule));
   return { firings, memory };
 }

@@ -1,4 +1,4 @@
-/** When a rule of each type holds, and what it says then. */
+/** The condition of each type of rule, and the text of its notification. */
 import type { NotificationText, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -10,7 +10,7 @@ import type { CheckContext, PriceMove, PlanRow } from './types';
 
 type Condition = (rule: StoredAlertRule, facts: CheckContext) => NotificationText | null;
 
-/** 103 ÷ 100 − 1 may come out a hair under 3 %. */
+/** Tolerance for rounding errors: 103 ÷ 100 − 1 may be slightly less than 3 %. */
 const HAIR = 1e-9;
 
 const dollars = (usd: number | null): string => formatMoney(usd, 'USD');
@@ -21,20 +21,23 @@ function reached({ cond, value = NaN }: StoredAlertRule, now: number): boolean {
   return cond === 'below' ? now <= value : now >= value;
 }
 
-/** Whether a change, as a fraction, passes the rule's per cent in the rule's direction. */
+/** Whether a change, given as a fraction, reaches the rule's percentage in the rule's direction. */
 function passes({ dir, value = NaN }: Pick<StoredAlertRule, 'dir' | 'value'>, change: number): boolean {
   const way = dir === 'up' ? change : dir === 'down' ? -change : Math.abs(change);
   return way * 100 + HAIR >= value;
 }
 
-/** A rule on the whole portfolio needs one, and every price in it. */
+/** A condition on the whole portfolio. It never holds for an empty portfolio or while prices are missing. */
 function ofPortfolio(
   holds: (rule: StoredAlertRule, live: LiveView, facts: CheckContext) => NotificationText | null,
 ): Condition {
   return (rule, facts) => (facts.live && facts.live.usd > 0 && facts.settled ? holds(rule, facts.live, facts) : null);
 }
 
-/** A change of the day needs the day before. It is looked at meanwhile: a share that may be split has the archive asked. */
+/**
+ * A condition on the change of the day, which needs the closing prices of the day before. It is evaluated even while
+ * they are missing, because this starts the check for a share's split.
+ */
 function ofDay(holds: Condition): Condition {
   return (rule, facts) => {
     const notice = holds(rule, facts);
@@ -52,7 +55,7 @@ const assetDay: Condition = (rule, facts) => {
   const held = facts.live?.a[getRuleAssetIdInOpenDiary(rule) ?? ''];
   const price = facts.price(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
-  // Of what wasn't held at the last close the market alone says how far it has come, as the screens do.
+  // For an asset that wasn't held at the last close, the market's own change of the day counts, as on the screens.
   const change = held?.prevP ? held.p / facts.inNewUnits(rule, held.prevP) - 1 : facts.marketDay(rule);
   if (change === null || !passes(rule, change) || facts.mayBeSplit(rule)) return null;
   return {
@@ -95,7 +98,7 @@ const summary = ofPortfolio(({ time }, live, { now }) => {
   };
 });
 
-/** Of a rise and a fall that both pass, the larger; the rise when they are alike. */
+/** Returns the larger change when both the rise and the fall are large enough, and the rise when they are equal. */
 function changeOf(rule: StoredAlertRule, { up, down }: PriceMove): number | null {
   const [rose, fell] = [passes(rule, up), passes(rule, down)];
   if (fell && (!rose || -down > up + HAIR)) return down;
@@ -112,7 +115,10 @@ const jump: Condition = (rule, facts) => {
   };
 };
 
-/** Null: checked elsewhere. Drawings need a memory as well; the others have ticks of their own. */
+/**
+ * Null for types that are checked elsewhere: a drawing's alert needs the previous price, and the others have timers of
+ * their own.
+ */
 const CONDITIONS: ReadonlyMap<string, Condition | null> = new Map(
   Object.entries({
     price,

@@ -1,4 +1,7 @@
 import type { CrossingMemory } from './types';
 
-/** What the check remembers from one tick to the next. It is empty at every start. */
+/**
+ * On which side of each drawing's lines the price was at the last check. It isn't stored, so it is empty after every
+ * start.
+ */
 export const crossingMemory: CrossingMemory = { sides: new Map() };

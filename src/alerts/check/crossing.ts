@@ -1,4 +1,4 @@
-/** Whether the price has gone through a line of a drawing since the last look. */
+/** Detects that a price has crossed a line of a drawing since the last check. */
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { fmtPrice } from '../../foundation/text/numbers';
@@ -15,7 +15,10 @@ function told(rule: StoredAlertRule, price: number, line: number): NotificationT
   };
 }
 
-/** The first look only remembers, also at a drawing that was moved over the price. A touch keeps the side. */
+/**
+ * The first check of a drawing, or of one that has been moved, only records the price's sides. A price exactly on a
+ * line keeps its previous side.
+ */
 export function detectLineCrossing(
   rule: StoredAlertRule,
   { shape, prices, price }: DrawingLines,

@@ -1,4 +1,4 @@
-/** Where a drawing's lines are now, and where the price is. */
+/** Finds the current prices of a drawing's lines and the current market price. */
 import { CandleTimeline } from '../../charts/drawings/geometry/candle-timeline';
 import { findDrawing } from '../../charts/drawings/store/store';
 import { type Drawing, ends } from '../../charts/drawings/tools/drawing';
@@ -14,15 +14,19 @@ import { isPriceFresh } from './fresh-prices';
 import { memoizePerMinute } from './memoize-per-minute';
 import type { DrawingLines } from './types';
 
-/** A line is drawn over at least so many candles: that tells which ones the person was looking at. */
+/**
+ * A drawing is assumed to span at least this many candles. The timeframe of the chart on which it was drawn is derived
+ * from that.
+ */
 const LEAST_CANDLES = 10;
 
 const instrumentKept = memoizePerMinute<Instrument>();
 const linesKept = memoizePerMinute<number[] | null>();
 
 /**
- * A chart of a share leaves out nights and weekends, so a slanting line there rises by the candle and not by the hour.
- * Null when the archive doesn't reach back to the drawing.
+ * The prices of a slanting line on a share's chart. Such a chart has no candles for nights and weekends, so the line
+ * rises with each candle and not with each hour.
+ * Returns null when the stored candles don't reach back to the drawing.
  */
 function byCandles(drawing: Drawing, { key }: Instrument, now: EpochMilliseconds): number[] | null {
   const [a, b] = ends(drawing);
@@ -45,7 +49,7 @@ export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochM
   const [a, b] = ends(drawing);
   const points = [key, a.t, a.v, b.t, b.v, drawing.off].join();
   const inTime = lineAt(drawing, now);
-  // The archive keeps up only what is held or listed.
+  // Candles are updated only for instruments that are held or in the quote list.
   const archived = inst.assetId !== undefined || inst.quote !== undefined;
   const slants = inTime.length > 0 && a.v !== b.v && isTradingView(inst) && archived;
   const inCandles = slants ? linesKept(`${drawing.type} ${points}`, () => byCandles(drawing, inst, now)) : null;

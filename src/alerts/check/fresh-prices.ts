@@ -1,4 +1,4 @@
-/** Which prices tell of now. The screens show one for hours after it has stopped coming; an alert must not go by it. */
+/** Alerts use only recent prices. The screens go on showing a price for hours after its last update. */
 import { getAssetPrice } from '../../app/live/map-prices';
 import { isUnadjustedPrice, splitFactorSinceDay } from '../../app/days/split-adjustment';
 import { state } from '../../app/state';
@@ -20,18 +20,24 @@ export function isPriceFresh(at: EpochMilliseconds | undefined): boolean {
   return !isOlderThan(at, FRESH);
 }
 
-/** Also of an asset that the open diary lacks. */
+/** Returns the price of an asset, also of one that isn't in the open diary. */
 export function findPriceEntry(asset: Asset): PriceEntry | null {
   return (engine.asset(asset.id) ? state.prices[asset.id] : getAssetPrice(asset)) ?? null;
 }
 
-/** What only an exchange account prices has no newer price than that of its last reading. */
+/**
+ * The price is null when it is too old. The price of an asset that only an exchange account reports always counts as
+ * recent, because there is no newer one.
+ */
 export function getFreshPrice(asset: Asset | null): number | null {
   const entry = asset && findPriceEntry(asset);
   return entry?.p && !entry.late && (entry.src === 'api' || isPriceFresh(entry.ts)) ? entry.p : null;
 }
 
-/** A share may also have lost half of its worth overnight: an alert that comes the next day is none. */
+/**
+ * Holds back alerts on a share whose price has jumped, until it is known whether the share was split. After an hour
+ * without an answer the price is taken as real, because a later alert would be useless.
+ */
 const doubts = new SplitGuard(HOUR);
 
 function isDoubted(share: string): boolean {
@@ -40,13 +46,16 @@ function isDoubted(share: string): boolean {
   return Boolean(price && doubts.shouldHoldPrice(inst.key, price));
 }
 
-/** Of a share whose price has jumped the archive tells within minutes whether it was split. */
+/**
+ * Whether the price of the rule's share has jumped so far that the share may have been split. The share's history
+ * usually tells within minutes.
+ */
 export function isSplitSuspected(rule: StoredAlertRule): boolean {
   const share = isOlderThan(rule.setAt, MAX_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
   return share !== null && isDoubted(share);
 }
 
-/** The same of one that is held: until then its part in the total may be a loss that nobody had. */
+/** The same for a held share: the portfolio's value would show a loss that may only be a split. */
 export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
   const share = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
   return Boolean(share && isDoubted(share));
@@ -56,11 +65,11 @@ export function adjustCloseForSplit(rule: StoredAlertRule, close: number): numbe
   const [share, last] = [getWatchedShare(rule), engine.lastClosed()];
   const units = share && last ? splitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
   const now = getFreshPrice(getRuleAsset(rule));
-  // Whoever has put in the purchase anew since has that day's close in new units already.
+  // The close is in the new units already if the user has entered the purchase again since the split.
   return now && isUnadjustedPrice(close, now, units) ? close / units : close;
 }
 
-/** How far the market has come today, for an asset that the portfolio doesn't hold. */
+/** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */
 export function getMarketDayChange(asset: Asset | null): number | null {
   return (asset && getFreshPrice(asset) !== null && findPriceEntry(asset)?.ch24) || null;
 }

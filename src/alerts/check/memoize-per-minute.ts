@@ -1,7 +1,10 @@
 import { on } from '../../foundation/bus';
 import { startOfMinute } from './samples';
 
-/** For what takes a walk through many candles: made once a minute, or anew when they or the diary have changed. */
+/**
+ * Caches results of slow computations over many candles. They are computed again after a minute, or when candles or the
+ * diary have changed.
+ */
 export function memoizePerMinute<Value>(): (name: string, make: () => Value) => Value {
   const kept = new Map<string, Value>();
   let minute = 0;

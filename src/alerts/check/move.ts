@@ -1,4 +1,4 @@
-/** Sharp moves: samples of what is watched, and how far it has come within a rule's window. */
+/** Sharp moves: records the values that rules watch, and calculates how far they have moved within a rule's window. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
@@ -22,7 +22,7 @@ import { type WatchedValue, getWatchedValue } from './watched-value';
 interface Range {
   lo: number;
   hi: number;
-  /** The samples and candles that it was made of. */
+  /** The number of samples and candles from which the range was made. */
   count: number;
 }
 
@@ -57,12 +57,12 @@ function minuteCandles({ market, source }: WatchedValue, from: EpochMilliseconds
     const key = instrumentKept(source, () => candles.instrument(market.src, market.sym).key);
     return candles.rows(key, '1m', from);
   } catch {
-    // The samples alone tell it too.
+    // Without candles the recorded samples are used alone.
     return [];
   }
 }
 
-/** All but the sample of the minute that runs. */
+/** The range of the rule's window without the current minute. */
 function rangeBefore(now: WatchedValue, window: number): Range {
   const running = startOfMinute(Date.now());
   const from = running - window * MINUTE;
@@ -73,7 +73,7 @@ function rangeBefore(now: WatchedValue, window: number): Range {
   return range;
 }
 
-/** Null without a value now, or with less than two minutes to compare. */
+/** Returns null without a current value, or with less than two minutes to compare. */
 export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
   const now = getWatchedValue(rule, live);
   if (!now) return null;

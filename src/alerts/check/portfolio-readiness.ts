@@ -1,4 +1,4 @@
-/** Whether the portfolio's value can be taken at its word, and when it is the value of something else than before. */
+/** Whether the portfolio's value is complete enough for alerts, and whether it is comparable with earlier values. */
 import { hasUnclosedDays } from '../../app/days/pending-today-change';
 import { getShareCandlesKey } from '../../app/days/fetch-midnight-prices';
 import { state } from '../../app/state';
@@ -12,16 +12,19 @@ import { hashText } from '../rules/hash';
 import { getOpenPortfolioId } from '../rules/subjects';
 import { getFreshPrice, isHoldingSplitSuspected } from './fresh-prices';
 
-/** What hasn't come by then may never come. */
+/** Data that are missing for longer are no longer waited for. */
 const PATIENCE = 2 * MINUTE;
-/** Nor may a day's closing. */
+/** How long alerts wait for the closing of a day. */
 const CLOSING_PATIENCE = 10 * MINUTE;
 
 let lackingSince = new Map<string, EpochMilliseconds>();
 let unclosed = { of: '', since: 0 };
 let ledger = { rev: -1, signature: '' };
 
-/** What the value waits for: the held market assets that lack a price of now, and right after a start the word on a share's splits. */
+/**
+ * Lists what the portfolio's value still lacks: current prices of held assets, and after a start the splits of held
+ * shares.
+ */
 function lacking(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
@@ -33,21 +36,21 @@ function lacking(live: LiveView): string[] {
   return missing;
 }
 
-/** No held asset is still waiting for its price, or for whether it was split. */
+/** Whether every held asset has a current price, and no share is suspected of an unknown split. */
 export function isPortfolioPriced(live: LiveView): boolean {
   const isPriced = lacking(live).every((one) => isOlderThan(lackingSince.get(one), PATIENCE));
   return isPriced && !Object.entries(live.a).some(([id, held]) => isHoldingSplitSuspected(engine.asset(id), held));
 }
 
 /**
- * While "—" stands for the change of the day, nobody knows it. When days can't be closed that ends sooner than an alert may trust
- * the change since the last one.
+ * Whether the change of the day is still unknown, because earlier days aren't closed. If they can't be closed within
+ * some minutes, alerts use the change since the last closed day.
  */
 export function isAwaitingDayClose({ d }: LiveView): boolean {
   const isOpen = hasUnclosedDays(d);
   const of = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
   if (unclosed.of !== of) unclosed = { of, since: Date.now() };
-  // Made a moment before midnight, a view tells of yesterday, and would be told as today's.
+  // A view that was made just before midnight has the figures of yesterday.
   return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosed.since, CLOSING_PATIENCE));
 }
 
@@ -56,20 +59,23 @@ function ledgerSignature(): string {
   const { ops = [], stakes = [], baseline, assets = [] } = engine.get() ?? {};
   const held = engine.qtyNow();
   const sources = assets.filter(({ id }) => held[id]).map(({ source, sym, tv, cur }) => [source, sym, tv, cur]);
-  // Not all of a stake: it notes when its rate was asked for last.
+  // Not the whole stake, because it also contains the time of the last request for its rate.
   const staked = stakes.map(({ id, asset, qty, apr, start, term, ended }) => [id, asset, qty, apr, start, term, ended]);
   const signature = `${ops.length}:${hashText(JSON.stringify([ops, staked, baseline, sources]))}`;
   ledger = { rev: engine.rev(), signature };
   return signature;
 }
 
-/** When the shares that are held were split last, as far as anybody has told yet. */
+/** When each held share was last split, as far as it is known. */
 function lastSplits(live: LiveView): (number | undefined)[] {
   const held = Object.keys(live.a).flatMap((id) => engine.asset(id) ?? []);
   return held.filter(engine.isTv).map((share) => candles.splits(getShareCandlesKey(share)).at(-1)?.[0]);
 }
 
-/** Differs when the value has moved without the market: a deposit, a correction, an asset's first live price, a split that is known now. */
+/**
+ * A text that changes when the value changes for another reason than the market: a deposit, a correction, an asset's
+ * first price, or a split that has become known.
+ */
 export function getHoldingsSignature(live: LiveView): string {
   return [getOpenPortfolioId(), ledgerSignature(), lacking(live), lastSplits(live)].join(':');
 }

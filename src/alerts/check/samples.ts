@@ -1,4 +1,7 @@
-/** Minute by minute, what the sharp-move rules watch: the last 25 hours, kept among the big records. */
+/**
+ * The values that rules on sharp moves watch, with one sample for each minute of the last 25 hours. They are stored as
+ * a big record.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
@@ -9,9 +12,9 @@ export type MinuteSample = [start: EpochMilliseconds, low: number, high: number,
 
 interface Samples {
   v: 1;
-  /** By series, oldest first. */
+  /** The samples of each watched value, oldest first. */
   s: Record<string, MinuteSample[] | undefined>;
-  /** What the portfolio's samples were taken of, and each other series'. */
+  /** What the samples were taken from: the portfolio's holdings, and the source of each other value. */
   pfSig: string | null;
   of: Record<string, string | undefined>;
 }
@@ -37,7 +40,7 @@ async function read(): Promise<void> {
   samples = { v: 1, s: Object.fromEntries(sound), pfSig, of: isRecord(of) ? of : {} };
 }
 
-/** Once in a page's life. */
+/** Reads the stored samples once; later calls return the same promise. */
 export function loadSamples(): Promise<void> {
   return (reading ??= read());
 }
@@ -46,7 +49,9 @@ export function hasLoadedSamples(): boolean {
   return samples !== null;
 }
 
-/** None of those that were taken of something else: another exchange's price, or other holdings. */
+/**
+ * Returns no samples that were taken from another source: another exchange's price, or other holdings of the portfolio.
+ */
 export function getSampleSeries(key: string, source: string): readonly MinuteSample[] {
   const takenOf = key === PORTFOLIO_SERIES ? samples?.pfSig : (samples?.of[key] ?? source);
   return (takenOf === source && samples?.s[key]) || [];
@@ -64,7 +69,7 @@ export function addSample(key: string, source: string, value: number, now: Epoch
   else samples.of[key] = source;
 
   const start = startOfMinute(now);
-  // The clock was put back.
+  // Removes later samples, because the device's clock was set back.
   while ((series.at(-1)?.[0] ?? 0) > start) series.pop();
   const last = series.at(-1);
   if (last?.[0] === start)
@@ -73,12 +78,12 @@ export function addSample(key: string, source: string, value: number, now: Epoch
   while ((series[0]?.[0] ?? now) < now - KEPT) series.shift();
 }
 
-/** After all data were deleted, no value of the old portfolio may be written again. */
+/** Keeps the values of a deleted portfolio from being stored again. */
 export function clearSamples(): void {
   if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
 }
 
-/** Every tab samples, so that it can take the lead at any moment; the one that leads writes. */
+/** Every tab records samples, because any tab can become the leader. Only the leader tab stores them. */
 export function flush(): void {
   if (!samples || !store.leads()) return;
   writtenAt = Date.now();

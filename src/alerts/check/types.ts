@@ -1,7 +1,10 @@
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
 
-/** How far a value has come within a window: from its lowest point and from its highest, as fractions. */
+/**
+ * How far a value has moved within a window. `up` is the change from its lowest point and `down` the change from its
+ * highest, both as fractions.
+ */
 export interface PriceMove {
   up: number;
   down: number;
@@ -10,15 +13,15 @@ export interface PriceMove {
   hi: number;
 }
 
-/** A drawing's lines, and the price against them. */
+/** The current prices of a drawing's lines, and the current market price. */
 export interface DrawingLines {
-  /** Differs as soon as the drawing is moved. */
+  /** A text that changes when the drawing is moved. */
   shape: string;
   prices: number[];
   price: number;
 }
 
-/** A category's share of the portfolio against its plan, as fractions. */
+/** A category's actual and planned share of the portfolio, and their difference, as fractions. */
 export interface PlanRow {
   name: string;
   share: number;
@@ -26,37 +29,37 @@ export interface PlanRow {
   dev: number;
 }
 
-/** All that the check knows of the world. What is missing or too old is null. */
+/** The data by which rules are checked. A value that is missing or too old is null. */
 export interface CheckContext {
   now: EpochMilliseconds;
-  /** The open portfolio. */
+  /** The id of the open portfolio. */
   pf: string;
   /** Null for an empty diary. */
   live: LiveView | null;
-  /** No held asset is still waiting for its price. */
+  /** Whether every held asset has a current price. */
   settled: boolean;
-  /** The view's "today" still counts from another moment than midnight. */
+  /** Whether the change of the day is unknown, because the day before isn't closed yet. */
   awaitsClose: boolean;
   price(rule: StoredAlertRule): number | null;
-  /** Of the rule's asset by its own market, as a fraction. */
+  /** The change today on the asset's own market, as a fraction. */
   marketDay(rule: StoredAlertRule): number | null;
   move(rule: StoredAlertRule): PriceMove | null;
   lines(rule: StoredAlertRule): DrawingLines | null;
-  /** The share's price has jumped, and may count in other units than all before. */
+  /** Whether the share's price has jumped so far that the share may have been split. */
   mayBeSplit(rule: StoredAlertRule): boolean;
-  /** The price of the last close, of a share that was split since. */
+  /** Converts the last close of a share to the units after its split. */
   inNewUnits(rule: StoredAlertRule, close: number): number;
   plan(live: LiveView): readonly PlanRow[];
 }
 
-/** Where the price stood against each line of a drawing: 1 above, −1 below, 0 not known yet. */
+/** On which side of each line the price was: 1 above, −1 below, 0 unknown. */
 export interface LineSides {
   shape: string;
   s: number[];
 }
 
 export interface CrossingMemory {
-  /** By rule. */
+  /** By the id of the rule. */
   sides: Map<string, LineSides>;
 }
 

@@ -1,4 +1,6 @@
-/** The value that a sharp-move rule watches, as it is now. */
+/**
+ * The current value that a rule on sharp moves watches: a price, an index, the ruble's rate or the portfolio's value.
+ */
 import { quoteTicker } from '../../app/quotes/quote-display';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
@@ -17,16 +19,16 @@ import { PORTFOLIO_SERIES, RUBLE_SERIES } from './samples';
 import { adjustViewForSplits } from './adjust-for-splits';
 
 export interface WatchedValue {
-  /** Its series of samples. */
+  /** The key of its recorded samples. */
   key: string;
-  /** Where the value comes from: the step between two sources is no move. */
+  /** Where the value comes from. Values from different sources aren't compared, because the difference isn't a move. */
   source: string;
   value: number;
-  /** Whose candles tell of the minutes that weren't sampled. */
+  /** The market whose candles fill minutes without samples. */
   market?: { src: string; sym: string };
 }
 
-/** The ruble's sources are asked seldom: by then each should have answered again. */
+/** A rate of the ruble that is older counts as outdated. Its sources are asked at longer intervals than markets. */
 const EXCHANGERS_OVERDUE = 30 * MINUTE;
 const OFFICIAL_OVERDUE = 4 * HOUR;
 
@@ -36,7 +38,10 @@ function marketOf(asset: Asset): WatchedValue['market'] {
   return sym ? { src: ex.is(source) ? source : DEFAULT_EXCHANGE, sym } : undefined;
 }
 
-/** The archive keeps the minutes of what is held or listed; of another coin only a rule's own samples tell. */
+/**
+ * Whether there are stored one-minute candles of the asset. They exist only for assets that are held or in the quote
+ * list.
+ */
 export function hasMinuteCandles(asset: Asset): boolean {
   const market = marketOf(asset);
   if (!market || isQuotedInForeignCurrency(asset)) return false;
@@ -73,7 +78,10 @@ const rubleTold = (): LatestRate | null => {
   return settings ? getLatestRate(settings, 'RUB') : null;
 };
 
-/** Before its source has answered, the ruble is counted at a rate that stands in. */
+/**
+ * The ruble's exchange rate and its source. Until the source has answered, a substitute rate is used, which has a
+ * source of its own.
+ */
 export function getWatchedRubleRate(): WatchedValue | null {
   const value = engine.fxNow();
   const { by, rate } = rubleTold() ?? {};
@@ -82,18 +90,21 @@ export function getWatchedRubleRate(): WatchedValue | null {
   return value ? { key: RUBLE_SERIES, source, value } : null;
 }
 
-/** After a start or a break the stored rate is an old one, and the step to the new one took all that time. */
+/**
+ * Whether the stored rate is too old, as after a start or a lost connection. The step to the next rate isn't a sharp
+ * move.
+ */
 function rubleOverdue(): boolean {
   const { by, at } = rubleTold() ?? {};
   return isOlderThan(at, by === 'cbr' ? OFFICIAL_OVERDUE : EXCHANGERS_OVERDUE);
 }
 
-/** Null while it is missing, old or incomplete. */
+/** Returns null while the value is missing, outdated or incomplete. */
 export function getWatchedValue(rule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
   if (rule.target === 'asset') return ofAsset(rule);
   if (rule.target === 'index') return ofIndex(rule);
   if (rule.target === 'fx') return rubleOverdue() ? null : getWatchedRubleRate();
-  // Without a connection the value stands still, and all that it has missed would seem the move of one minute.
+  // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
   const whole = rule.target === 'portfolio' && state.online && live ? adjustViewForSplits(live) : null;
   return whole && whole.usd > 0 && isPortfolioPriced(whole)
     ? { key: PORTFOLIO_SERIES, source: getHoldingsSignature(whole), value: whole.usd }

@@ -1,4 +1,4 @@
-/** The rules that drawings carry. Each lives as long as its drawing. */
+/** Alert rules on drawings of a price chart. Such a rule is deleted with its drawing. */
 import { subscribeToMarket } from '../../app/quotes/watched-markets';
 import { getStoredDrawings } from '../../charts/drawings/store/store';
 import { readSettingsRecord } from '../../charts/model/settings';
@@ -14,10 +14,10 @@ import type { EpochMilliseconds } from '../../diary/types';
 
 const LONGEST_NAME = 60;
 
-/** What ends the polling of a market, by its key. */
+/** Functions that end the polling of a market, by the market's key. */
 const watching = new Map<string, () => void>();
 
-/** The prices of a drawing's lines at a moment; none without a drawing. */
+/** Returns the prices of a drawing's lines at a time, or an empty list without a drawing. */
 export function getLinePricesAt(drawing: Sketch | null | undefined, t: EpochMilliseconds): number[] {
   return drawing ? lineAt(drawing, t) : [];
 }
@@ -26,7 +26,7 @@ export function drawAlertOf(key: string, id: string): StoredAlertRule | null {
   return list().find((rule) => rule.type === 'draw' && rule.key === key && rule.draw === id) ?? null;
 }
 
-/** Has the instruments of the rules that are on polled like an open chart, and no others. */
+/** Polls the markets of all enabled rules on drawings, as for an open chart, and stops polling others. */
 export function watchDraw(): void {
   const wanted = new Map<string, 'tv' | 'ex'>();
   for (const rule of listEnabledRules('draw')) {
@@ -38,7 +38,7 @@ export function watchDraw(): void {
   for (const [key, kind] of wanted) if (!watching.has(key)) watching.set(key, subscribeToMarket(key, kind));
 }
 
-/** The chart tells the person. */
+/** Shows no message, because the chart does that. */
 export function addDrawAlert(key: string, id: string, meta: { title?: string; name?: string } = {}): StoredAlertRule {
   const known = drawAlertOf(key, id);
   const names = { title: (meta.title ?? '').slice(0, LONGEST_NAME), name: (meta.name ?? '').slice(0, LONGEST_NAME) };
@@ -57,7 +57,10 @@ function holds(key: string, { draw }: StoredAlertRule): boolean {
   return getStoredDrawings(key).some((drawing) => isRecord(drawing) && drawing['id'] === draw);
 }
 
-/** A rule follows its drawing to another instrument, or goes with it. Answers whether any did. */
+/**
+ * Moves a rule to the instrument on whose chart its drawing is now, or deletes the rule if the drawing is gone. Returns
+ * whether any rule was concerned.
+ */
 export function pruneDraw(): boolean {
   const lost = list().filter((rule) => rule.type === 'draw' && !holds(rule.key ?? '', rule));
   for (const rule of lost) {

@@ -1,4 +1,4 @@
-/** The two rules that one tap makes: sharp moves of every held asset, and of the portfolio. */
+/** Rules that the user can add with one click: on sharp moves of every held asset, and of the portfolio. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { clamp, uid } from '../../foundation/helpers';
 import { list } from '../rules/list';
@@ -23,7 +23,10 @@ function newMyMoves(): StoredAlertRule {
   return rule;
 }
 
-/** `done` is a toast for when it is on disk. */
+/**
+ * Changes the rule on all held assets, and adds it when there is none. `successMessage` is the text of a toast that is
+ * shown once the rule is stored.
+ */
 export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null, done?: string): StoredAlertRule {
   const rule = myMoves() ?? newMyMoves();
   rule.enabled = Boolean(on);

@@ -1,4 +1,4 @@
-/** The one way to save, switch and delete a rule: for the board, every form and the chart. */
+/** Saves, enables, disables and deletes rules. */
 import { updateBell } from '../../app/frame/bell';
 import { saveImmediately } from '../../app/save';
 import type { StoredAlertRule, AlertRuleFields } from '../../diary/document/alert-records';
@@ -20,15 +20,18 @@ import {
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 
 export interface SaveRuleOptions {
-  /** The toast once it is on disk: "Оповещение сохранено" unless another is given; null for none. */
+  /** The toast that is shown once the rule is stored. The default is "Оповещение сохранено"; null shows none. */
   done?: string | null;
-  /** A rule that is switched off stays so. */
+  /** A disabled rule isn't enabled by saving it. */
   keepSwitch?: boolean;
-  /** When the form opened, and what it would have saved then. */
+  /** When the form was opened, and the fields that it had then. */
   opened?: { at: EpochMilliseconds; fields: AlertRuleFields } | undefined;
 }
 
-/** Writes the rules at once and tells the host's job and the boards. Answers whether they are on disk. */
+/**
+ * Stores the rules at once, sends them to the background job and updates the bell icon. Returns whether they were
+ * stored.
+ */
 export function saveAndSyncRules(done?: string | null): Promise<boolean> {
   const written = saveImmediately(done ?? undefined);
   clearUnusedLastSeen();
@@ -37,7 +40,7 @@ export function saveAndSyncRules(done?: string | null): Promise<boolean> {
   return written;
 }
 
-/** It may fire again today, and what the price did to its drawing while it was off doesn't count. */
+/** An enabled rule may fire again today. Crossings of its drawing while it was disabled don't count. */
 function switchOn(rule: StoredAlertRule): void {
   Object.assign(rule, { enabled: true, firedDay: null });
   crossingMemory.sides.delete(rule.id);
@@ -48,28 +51,34 @@ function write(rule: StoredAlertRule, fields: Partial<StoredAlertRule>): void {
   for (const [name, value] of Object.entries(fields)) if (value === undefined) Reflect.deleteProperty(rule, name);
 }
 
-/** A rule on the value stays with its portfolio for as long as there is one. */
+/** A rule on the portfolio's value keeps its portfolio, unless that was deleted. */
 function portfolioOf(rule: StoredAlertRule): string | undefined {
   if (rule.type !== 'value') return undefined;
   return pf.list().some(({ id }) => id === rule.pf) ? rule.pf : getOpenPortfolioId();
 }
 
-/** Only a later split of the share changes it. */
+/**
+ * The fields for the conversion of a share's price level after a split. Saving resets them, since the level was entered
+ * in today's units.
+ */
 function priceSet(rule: StoredAlertRule): Pick<StoredAlertRule, 'setAt' | 'units' | 'asSet'> {
   const isLevel = rule.type === 'price' || rule.type === 'draw';
   return { setAt: isLevel && getWatchedShare(rule) ? Date.now() : undefined, units: undefined, asSet: undefined };
 }
 
-/** It has told the person just what the form still asks for: saved as it was, it mustn't tell it again. */
+/**
+ * Whether the rule fired while its form was open and was saved without changes. It must not fire again for the same
+ * reason.
+ */
 function firedMeanwhile(stored: StoredAlertRule, fields: AlertRuleFields, { opened }: SaveRuleOptions): boolean {
   if (!opened || (stored.lastFired ?? 0) < opened.at) return false;
   return JSON.stringify({ ...fields, repeat: null }) === JSON.stringify({ ...opened.fields, repeat: null });
 }
 
 /**
- * Gives the rule of that id a form's fields, and no others: it may have fired while the form was open. An undefined
- * field is taken away. Without an id, or when the rule was deleted meanwhile, it is appended. It is switched on, written
- * and handed to the host, which is asked for the right to notify.
+ * Saves the fields of a form in the rule with this id, and sends all rules to the background job. Fields that the form
+ * doesn't have stay, because the rule may have fired while the form was open. A field that is undefined is removed.
+ * Without an id, or if the rule was deleted meanwhile, a new rule is added.
  */
 export function saveRule(
   id: string | null | undefined,
@@ -81,7 +90,7 @@ export function saveRule(
   const toldNow = stored !== null && firedMeanwhile(stored, fields, how);
   const rule = stored ?? { id: id || uid(), ...fields, enabled: true };
   if (!stored) list().push(rule);
-  // What it kept of its last asset says nothing of a new one.
+  // The stored details of the previous asset are removed.
   if (rule.asset !== fields.asset) write(rule, ruleAssetFields(null));
   write(rule, fields);
   if (rule.asset) write(rule, ruleAssetFields(getRuleAsset(rule)));
@@ -101,7 +110,7 @@ export function setRuleEnabled(id: string, on: boolean): void {
   void saveAndSyncRules();
 }
 
-/** The person has put another instrument under an asset: its rules go along. The caller saves. */
+/** Updates the rules of an asset to which the user has given another instrument. The caller saves the rules. */
 export function updateRulesOfAsset(before: Asset, now: Asset): void {
   for (const rule of list().filter((one) => one.asset === now.id && isRuleAboutAsset(one, before))) {
     write(rule, ruleAssetFields(now));
@@ -116,7 +125,7 @@ export function removePortfolioRules(id: string): void {
   void saveAndSyncRules();
 }
 
-/** `done` is a toast for when that is on disk. */
+/** `successMessage` is the text of a toast that is shown once the change is stored. */
 export function remove(id: string, done?: string): void {
   removeRules((rule) => rule.id === id);
   void saveAndSyncRules(done);

@@ -1,4 +1,7 @@
-/** A share was split ten to one: whoever waits for 650 $ waits for 65 $ now, and a line drawn at 650 lies at 65. */
+/**
+ * Converts price levels of rules and drawings after a share's split: after a split of ten to one, a level of 650 $
+ * becomes 65 $.
+ */
 import { isUnadjustedPrice } from '../../app/days/split-adjustment';
 import { isValidDrawing, setDrawings, getStoredDrawings } from '../../charts/drawings/store/store';
 import {
@@ -24,22 +27,27 @@ interface Level {
   setAt?: EpochMilliseconds;
 }
 
-/** Its price of now is that of so many units; null when there was no split since it was set, or it can't be told. */
+/**
+ * Returns how many units one has become since the level was set. Null when there was no split, or when this can't be
+ * decided yet.
+ */
 function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => number | null): number | null {
   const units = splitFactorSince(candles.splits(key), setAt ?? parseIdTimestamp(id));
   if (units === 1) return null;
   if (setAt !== undefined) return units;
-  // An earlier version didn't note when a level was moved: today's price tells whether that was before the split.
+  // Without a stored time, the current price shows whether the level was set before the split.
   const now = price();
   return now && (isUnadjustedPrice(level, now, units) ? units : 1);
 }
 
-/** Never before the split, or a device whose clock is behind would follow it again and again. */
+/** The time is never before the split, since a device whose clock is slow would convert the level again and again. */
 function followedAt(key: string): EpochMilliseconds {
   return Math.max(Date.now(), ...candles.splits(key).map(getSplitTime));
 }
 
-/** What an earlier version has followed begins once more where it was set. */
+/**
+ * A level with `asSet`, its original value, was converted by an older method and is converted again from that value.
+ */
 function followRule(rule: StoredAlertRule): boolean {
   const share = rule.type === 'price' && getWatchedShare(rule);
   const level = rule.asSet ?? rule.value;
@@ -77,7 +85,7 @@ function followDrawings(key: string): boolean {
   return isChanged;
 }
 
-/** Answers whether any has changed. */
+/** Returns whether any level was changed. */
 export function adjustLevelsForSplits(): boolean {
   const split = Object.keys(readSettingsRecord('chartDraw')).filter((key) => candles.splits(key).length > 0);
   return [...list().map(followRule), ...split.map(followDrawings)].includes(true);

@@ -1,4 +1,4 @@
-/** The toasts of what has fired. A day on which everything falls must not cover the screen. */
+/** Toasts of fired alerts. Their number is limited, because many rules may fire on a day of falling prices. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { $$ } from '../../foundation/ui/elements';
@@ -7,10 +7,13 @@ import { toast } from '../../foundation/ui/toasts';
 const SHOWN_MS = 5000;
 const MOST = 3;
 
-/** How many the last toast stands for. */
+/** For how many alerts the last toast stands. */
 let counted = 1;
 
-/** Three at most: from then on the last one counts those that it stands for, and opens the history. */
+/**
+ * Shows a toast. When the maximum is visible already, the last one is replaced by a toast with the number of further
+ * alerts, which opens the alert history.
+ */
 export function showAlertToast(text: string): void {
   const shown = $$('#toast-root .toast.alert:not(.out)');
   if (shown.length < MOST) {

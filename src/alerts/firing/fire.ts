@@ -1,4 +1,7 @@
-/** Tells the person that a rule holds: in the history, by the host's notification, by a toast and on the bell. */
+/**
+ * Reports a fired rule to the user: in the alert history, with a notification of the native host, a toast and the bell
+ * icon.
+ */
 import { updateBell } from '../../app/frame/bell';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -11,7 +14,7 @@ import { getRuleAssetId } from '../rules/subjects';
 import { addToAlertHistory } from './history';
 import { showAlertToast } from './alert-toasts';
 
-/** A rule always notifies under one number, so its new notification takes the place of its last. */
+/** A rule always uses the same notification id, so that a new notification replaces its previous one. */
 function notify({ id, type }: StoredAlertRule, title: string, body: string): void {
   const number = String(hashText(id) % 100_000);
   const kind = type === 'jump' ? 'move' : type === 'liq' ? 'liq' : null;
@@ -19,19 +22,19 @@ function notify({ id, type }: StoredAlertRule, title: string, body: string): voi
   else native.sync('notify', number, title, body);
 }
 
-/** The caller notes it on the rule afterwards, and saves. */
+/** Reports that a rule has fired. The caller then marks the rule as fired and saves it. */
 export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const { id: alert, type } = rule;
   const about = { asset: getRuleAssetId(rule), key: (type === 'draw' && rule.key) || null, level: getPriceLevel(rule) };
   const isNews = addToAlertHistory(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
-  // Another device has told of it.
+  // The alert came from another device and is in the history already.
   if (!isNews) return;
   notify(rule, title, body);
   showAlertToast(body ? `${title} · ${body}` : title);
   updateBell();
 }
 
-/** What a rule remembers of a firing, here or in the host's background job. */
+/** Marks a rule as fired, by this app or by the background job. */
 export function markRuleFired(rule: StoredAlertRule, t: EpochMilliseconds): void {
   rule.lastFired = t;
   rule.firedDay = isoDate(new Date(t));

@@ -1,4 +1,4 @@
-/** What has fired, newest first, and the number on the bell. */
+/** The alert history, newest first, and the number on the bell icon. */
 import { updateBell } from '../../app/frame/bell';
 import { save, saveImmediately } from '../../app/save';
 import type { AlertLogEntry, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
@@ -16,18 +16,18 @@ export function log(): AlertLogEntry[] {
   return doc ? ((doc.alertLog ??= []) as AlertLogEntry[]) : [];
 }
 
-/** These fire again on the same day. */
+/** Rules of these types can fire several times on a day. */
 const ANY_TIME = new Set<AlertType>(['jump', 'draw', 'liq']);
 
-/** Each device looks for them by itself, minutes apart. Their text names what has happened. */
+/** Several devices detect the same event, some minutes apart. The text of the alert identifies the event. */
 const EVENTS = new Set<AlertType>(['mkDiff', 'mkEtf']);
 
 type News = Omit<AlertLogEntry, 'id' | 'read'>;
 
 /**
- * Several devices fire a rule moments apart, or while one of them sleeps. They name it alike, by its event, its day or after
- * the firing before, so that it stands in the history once. Asked before the rule notes that it has fired. Null: it does so
- * already.
+ * Creates the id of a history entry, or returns null when the event is in the history already. Several devices may fire
+ * the same rule, so the id is made from the event, the day or the previous firing, and all devices create the same one.
+ * It must be created before the rule is marked as fired.
  */
 function nameOf({ id, type, repeat, lastFired = 0 }: StoredAlertRule, { t, body }: News): string | null {
   const taken = new Set(log().map((entry) => entry.id));
@@ -41,7 +41,9 @@ function nameOf({ id, type, repeat, lastFired = 0 }: StoredAlertRule, { t, body 
   return name;
 }
 
-/** Answers whether it is news. The host's job may tell of a rule that is gone. */
+/**
+ * Returns whether the entry is new. `rule` is null when the background job reports a rule that has been deleted since.
+ */
 export function addToAlertHistory(rule: StoredAlertRule | null, entry: News): boolean {
   const id = rule ? nameOf(rule, entry) : uid();
   if (id === null) return false;
@@ -50,7 +52,7 @@ export function addToAlertHistory(rule: StoredAlertRule | null, entry: News): bo
   return true;
 }
 
-/** Whether it tells of a sharp move. */
+/** Whether the entry reports a sharp move. If the entry doesn't say so, the type of its rule decides. */
 export function isVol({ vol, alert }: Pick<AlertLogEntry, 'vol' | 'alert'>): boolean {
   if (vol !== undefined || !alert) return Boolean(vol);
   const rule = ruleOf(alert);

@@ -1,4 +1,4 @@
-/** Whether the host may show notifications. A browser shows none, and has nothing to allow. */
+/** The permission to show notifications. Only the native host shows them, so a browser needs no permission. */
 import { emit } from '../../foundation/bus';
 import { native } from '../../foundation/native';
 

@@ -7,7 +7,10 @@ export function isPairSymbol(sym: string): boolean {
   return PAIR.test(sym);
 }
 
-/** The asset's symbol at the one exchange that the host's job and the server ask; null when it is priced elsewhere. */
+/**
+ * Returns the asset's symbol on the default exchange, the only one that the background job and the server poll. Null
+ * when the asset's price comes from elsewhere.
+ */
 export function getPolledSymbol(asset: Asset | null): string | null {
   const { sym, source } = asset ?? {};
   if (!sym) return null;

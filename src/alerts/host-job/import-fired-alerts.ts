@@ -1,4 +1,4 @@
-/** Takes over what the host's background job did while the app was away. */
+/** Imports the alerts that the native host's background job has sent while the app was closed. */
 import { save, saveImmediately } from '../../app/save';
 import type { NotificationText } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -12,7 +12,7 @@ import { WATCH_OFF_FILE } from './watch';
 
 const FIRED = 'alerts-fired.json';
 
-/** The report of before, when the host doesn't delete it. */
+/** The text of the last imported report. The host may fail to delete the file, and it must not be imported twice. */
 let taken: string | null = null;
 
 export function readHostFile(name: string): string | null {
@@ -37,12 +37,15 @@ function takeOver(firing: Firing): void {
   if (rule) markRuleFired(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 
-/** From a start before this one, or from a longer report. */
+/** Whether the firing was imported before, from an earlier report or from a shorter version of this one. */
 function isKnown({ alert, t, title }: Firing): boolean {
   return log().some((entry) => entry.bg && entry.t === t && entry.alert === alert && entry.title === title);
 }
 
-/** What the host doesn't delete is emptied: else it would come back when the history has forgotten it. */
+/**
+ * If the host can't delete the file, it is emptied. Otherwise its alerts would be imported again once the history no
+ * longer has them.
+ */
 function drop(): void {
   native.sync('deleteFile', FIRED);
   if (readHostFile(FIRED)) native.sync('writeFile', FIRED, '[]');
@@ -55,7 +58,7 @@ export function pullNative(): void {
     settings.alertWatch2 = false;
     save();
   }
-  // A report that can't be read may be half written: it stays for the next look.
+  // A report that can't be parsed may still be in writing. It is read again next time.
   const text = readHostFile(FIRED);
   const report = parseJson<unknown>(text);
   if (report === null || text === taken) return;

@@ -1,4 +1,7 @@
-/** All that the host's background job needs to check the rules while the app is closed. */
+/**
+ * Describes the rules, holdings and texts for the native host's background job, which checks the rules while the app is
+ * closed.
+ */
 import { dayOpen } from '../../app/days/day-change';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
@@ -27,16 +30,16 @@ import { serverOn, serverRules } from './server-rules';
 import { watchOn } from './watch';
 
 const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
-/** The only bank whose exchangers the job can ask. */
+/** The id of the only bank whose exchanger quotes the job can fetch. */
 const DEFAULT_BANK = 42;
 const RUBLE_SAMPLES = 400;
 
-/** The job knows no categories and no drawings, and is told the holdings of the open portfolio only. */
+/** The job can't check rules on categories and drawings, and it only gets the holdings of the open portfolio. */
 function isForJob(rule: StoredAlertRule): boolean {
   return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isForOtherPortfolio(rule);
 }
 
-/** The job finds a rule's asset among `syms`. */
+/** Sets the rule's asset to its id in the open diary, by which the job finds it in `syms`. */
 function asInOpen(rule: StoredAlertRule): StoredAlertRule {
   const asset = getRuleAssetIdInOpenDiary(rule);
   return asset ? { ...rule, asset } : rule;
@@ -65,8 +68,8 @@ function rubleHistory(): number[][] {
 }
 
 /**
- * What the job can price, and the dollars of all the rest, which it takes as fixed. Together, and with `adj`, they are
- * the value that the app shows.
+ * Splits the portfolio into holdings that the job can price and the remaining dollars, which it treats as constant.
+ * Together with `adj` they are the value that the app shows.
  */
 function portfolio({ a, usd, assetSum = usd }: LiveView) {
   const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];
@@ -80,7 +83,10 @@ function portfolio({ a, usd, assetSum = usd }: LiveView) {
   return { holdings, cash, adj: usd - assetSum };
 }
 
-/** What the change of the day counts from: the last close, or the market's at midnight for what wasn't held then. */
+/**
+ * The price from which the change of the day counts: the last close, or the market's price at midnight for an asset
+ * that wasn't held then.
+ */
 function closeOf(id: string, closed: DayView | null): number | null {
   const held = closed?.a?.[id];
   if (held) return held.p;
@@ -90,8 +96,8 @@ function closeOf(id: string, closed: DayView | null): number | null {
 }
 
 /**
- * What the job takes for yesterday's close: with the money that has come or gone today, it sees the change that the app
- * sees, and no loss in a withdrawal.
+ * The value that the job uses as yesterday's close. It is corrected for deposits and withdrawals of today, so that the
+ * job finds the same change of the day as the app.
  */
 function dayBegan({ usd, ret }: LiveView): number | null {
   return usd > 0 ? usd / (1 + ret) : null;

@@ -1,4 +1,7 @@
-/** What the job's exchange quotes. The job takes all the rest for worthless. */
+/**
+ * Which assets have a quote on the exchange that the background job polls. The job would count any other holding as
+ * worth nothing.
+ */
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -9,7 +12,7 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/excha
 
 const RECORD = 'qz-job-unquoted';
 
-/** Symbols without a quote when prices were last there: a start that finds no connection has nothing else to go by. */
+/** Symbols without a quote when prices were last available. A start without a connection uses them. */
 let unquoted: Set<unknown> | null = null;
 
 const unquotedBefore = (): Set<unknown> => (unquoted ??= new Set(arrayOrEmpty(store.loadAux(RECORD))));
@@ -22,12 +25,15 @@ function note(sym: string, quotes: boolean): void {
   store.saveAux(RECORD, [...known]);
 }
 
-/** A price that stopped coming while others go on belongs to a closed market. */
+/** Whether the market is closed: its price is no longer updated, while others are. */
 function isClosed(late: boolean | undefined): boolean {
   return Boolean(late) && Object.values(state.prices).some((price) => price?.src !== 'api' && !price?.late);
 }
 
-/** At that moment it answered for no pair at all, and will quote again what it quoted before. */
+/**
+ * Whether the exchange was unreachable when the average price was made. It then answered for no pair at all, so a
+ * missing quote says nothing about this one.
+ */
 function isSilent(sym: string, ts: EpochMilliseconds | undefined): boolean {
   const hasAnswered = Object.values(state.quotes).some(
     (quote) => quote?.ts === ts && quote?.venues?.includes(DEFAULT_EXCHANGE),
@@ -35,7 +41,7 @@ function isSilent(sym: string, ts: EpochMilliseconds | undefined): boolean {
   return !hasAnswered && Boolean(ex.aggregateInfo(sym)?.failures.includes(DEFAULT_EXCHANGE));
 }
 
-/** Before a start's first prices the closed days tell. */
+/** Before the first prices after a start, the closed days and the stored symbols decide. */
 export function isQuotedAtJobExchange(id: string, sym: string): boolean {
   if (Object.keys(state.prices).length === 0) return Boolean(engine.lastPrice(id)) && !unquotedBefore().has(sym);
   const { p, src, late, ts, venues = [] } = state.prices[id] ?? {};

@@ -1,4 +1,4 @@
-/** The words of the host's job, in the language of now. It fills the placeholders itself. */
+/** The texts of the background job's notifications in the current language. The job fills in the placeholders. */
 import { i18n, T } from '../../foundation/i18n';
 import { getCalendarNames } from '../../foundation/text/month-names';
 
@@ -37,7 +37,7 @@ export function getNotificationTemplates() {
   };
 }
 
-/** Of the notification that stays while the job watches without a pause. */
+/** The texts of the permanent notification during continuous monitoring. */
 export function getWatchNotificationTexts() {
   return {
     channel: T('Слежение за рынком'),

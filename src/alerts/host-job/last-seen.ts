@@ -1,4 +1,7 @@
-/** The last thing that a tick has seen. The host's job reads and writes the same file, so nothing is told twice. */
+/**
+ * Stores the last event that was checked for alerts. The background job reads and writes the same files, so that no
+ * event is reported twice.
+ */
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { store } from '../../foundation/store';
@@ -6,10 +9,10 @@ import { listEnabledRules } from '../rules/list';
 import { readHostFile } from './import-fired-alerts';
 
 interface Mark<Value> {
-  /** Null when there is none, or when it can't be read. */
+  /** Returns null when nothing is stored, or when it can't be read. */
   read(): Value | null;
   write(value: Value): void;
-  /** The next look only remembers. */
+  /** The next check then reports nothing and only stores the latest event. */
   forget(): void;
 }
 
@@ -25,17 +28,20 @@ function markIn<Value>(name: string, none: Value | null): Mark<Value> {
 }
 
 export interface LastSeenMarketNews {
-  /** The last adjustment of the difficulty. */
+  /** The last adjustment of Bitcoin's mining difficulty. */
   diff: string | null;
-  /** The last day whose flows are known. */
+  /** The last day for which the funds' flows are known. */
   etf: string | null;
 }
 
-/** The id of a liquidation. */
+/** The id of the last liquidation that was checked. */
 export const lastSeenLiquidation = markIn<number>('liq-seen', 0);
 export const lastSeenMarketNews = markIn<LastSeenMarketNews>('mk-seen', null);
 
-/** Nobody looks while no rule of a kind is on, and what happened meanwhile is no news to the next one. */
+/**
+ * Clears what was stored for types without an enabled rule. Events that happen until the next rule is enabled are not
+ * reported.
+ */
 export function clearUnusedLastSeen(): void {
   if (listEnabledRules('liq').length === 0) lastSeenLiquidation.forget();
   if (listEnabledRules('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.forget();

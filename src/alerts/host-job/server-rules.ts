@@ -1,4 +1,4 @@
-/** The rules that the app's server can check by itself while the phone sleeps: a coin's price and its sharp moves. */
+/** The rules that the app server can check while the phone sleeps: on the price of a coin and on its sharp moves. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { QZ } from '../../foundation/qz';
 import { active } from '../rules/my-moves';
@@ -11,11 +11,11 @@ type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'ea
 );
 
 const MOST = 120;
-/** A burst of changes is sent once. */
+/** Several changes within this time are sent in one request. */
 const SEND_IN = 2500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Whose list the server accepted last, and which. */
+/** The account and the rules that the server accepted last, as text. */
 let accepted = '';
 
 function signedIn(): boolean {
@@ -40,7 +40,7 @@ export function serverRules(): ServerRule[] {
   return active().flatMap(forServer).slice(0, MOST);
 }
 
-/** Answers whether the server has taken a new list. */
+/** Returns whether the server has accepted a new list of rules. */
 async function send(): Promise<boolean> {
   const { server } = QZ;
   if (!server || !signedIn() || !(await server.features()).alerts) return false;
@@ -52,7 +52,7 @@ async function send(): Promise<boolean> {
   return true;
 }
 
-/** After a failure the next change or the next start tries again. */
+/** Uploads the rules after a short delay. After a failure the next change or the next start tries again. */
 export function scheduleRulesUpload(onAccepted: () => void): void {
   clearTimeout(timer);
   timer = setTimeout(async () => {

@@ -1,4 +1,6 @@
-/** Hands the rules to the host's background job and to the server. A plain browser has neither. */
+/**
+ * Sends the rules to the native host's background job and to the server. A browser without a native host does neither.
+ */
 import { attempt } from '../../app/attempt';
 import { saveImmediately } from '../../app/save';
 import { engine } from '../../diary/engine';
@@ -13,12 +15,12 @@ export function syncServer(): void {
   scheduleRulesUpload(sync);
 }
 
-/** Never fails: it is a step of every change of the diary. */
+/** Never throws, because it is called with every change of the diary. */
 export function sync(): void {
   if (!native.available || !engine.get()) return;
   syncServer();
   attempt('alerts', () => native.sync('syncAlerts', JSON.stringify(description())));
-  // The ruble's past minutes belong to the description.
+  // The description of the rules contains the ruble's recent rates, which have to be loaded first.
   if (!hasLoadedSamples() && listEnabledRules('jump').some(({ target }) => target === 'fx'))
     void loadSamples().then(sync);
 }

@@ -1,19 +1,22 @@
-/** Android's job, while the app is in front and when it watches without a pause. */
+/**
+ * Continuous monitoring on Android, where the background job checks rules without a pause, and the signal that the app
+ * is in the foreground.
+ */
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 
-/** The host writes it when the person stops the watching from its notification. */
+/** The native host writes this file when the user stops the monitoring from its notification. */
 export const WATCH_OFF_FILE = 'watch-off.json';
 
 export function isAndroidApp(): boolean {
   return native.available && !native.desktop;
 }
 
-/** While this moment is recent, the job leaves the rules to the page. */
+/** Writes the current time. As long as it is recent, the background job leaves the checks to the app. */
 export function heartbeat(): void {
-  // A tick that was under way when the app left the screen must not call the job off.
+  // A check that is still running when the app goes to the background must not stop the job.
   if (isAndroidApp() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));
 }
 

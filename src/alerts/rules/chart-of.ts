@@ -1,3 +1,4 @@
+/** Finds the chart that opens when the user clicks an alert rule or an entry of the alert history. */
 import type { AlertTarget } from '../../charts/widgets/notes/lines';
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -8,7 +9,7 @@ import { jumpName } from './texts';
 
 type Source = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
 
-/** The line of a price rule. */
+/** Returns the price level of a rule on a price, for a line on the chart. */
 export function getPriceLevel({ type, value = 0, cond }: StoredAlertRule): NonNullable<AlertLogEntry['level']> | null {
   return type === 'price' && value > 0 ? { v: value, cond } : null;
 }
@@ -19,7 +20,7 @@ function lineOf({ level }: Source, rule: StoredAlertRule | null): AlertTarget['l
   return own && { ...own, fired: !rule.enabled && Boolean(rule.lastFired) };
 }
 
-/** What a rule (`{ alert: id }`) or an entry of the history opens on a chart. */
+/** Returns null when there is no chart. For a rule the argument is `{ alert: id }`. */
 export function chartOf(source: Source): AlertTarget | null {
   const rule = ruleOf(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
   const isRules = !source.asset || source.asset === rule?.asset;

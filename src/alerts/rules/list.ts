@@ -1,4 +1,4 @@
-/** The diary's rules themselves. */
+/** The stored alert rules of the open diary. Changes of the array change the diary. */
 import type { StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 
@@ -11,7 +11,7 @@ export function ruleOf(id: string | null | undefined): StoredAlertRule | null {
   return list().find((rule) => rule.id === id) ?? null;
 }
 
-/** What the lists show: the watch over all held assets has a switch of its own. */
+/** The rules that the lists show. The rule on all held assets is left out, because it has a switch of its own. */
 export function rules(): StoredAlertRule[] {
   return list().filter(({ type }) => type !== 'myMoves');
 }
@@ -24,12 +24,12 @@ export function listEnabledRules(...types: AlertType[]): StoredAlertRule[] {
   return list().filter(({ type, enabled }) => enabled && types.includes(type));
 }
 
-/** The rules on that portfolio's own value: they say nothing about any other. */
+/** The rules on the value of one portfolio. */
 export function listPortfolioRules(id: string): StoredAlertRule[] {
   return list().filter(({ type, pf }) => type === 'value' && pf === id);
 }
 
-/** In place: every portfolio that was open holds the same list. Answers what went. */
+/** Changes the array in place, because all open portfolios share it. Returns the removed rules. */
 export function removeRules(goes: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
   const all = list();
   const gone = all.filter(goes);

@@ -1,4 +1,7 @@
-/** One stored rule watches every held asset. It stands for a sharp-move rule per asset and window, made when asked for. */
+/**
+ * The rule "Sharp moves of my assets" is stored once. From it one rule is generated for each held asset and window
+ * whenever rules are checked.
+ */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -12,6 +15,7 @@ const SPANS = [
   { mark: 'd', window: 1440, threshold: 'h24' },
 ] as const;
 
+/** Returns the stored rule on all held assets, or null. */
 export function myMoves(): StoredAlertRule | null {
   return list().find(({ type }) => type === 'myMoves') ?? null;
 }
@@ -24,7 +28,10 @@ function heldMarketAssets(): string[] {
   });
 }
 
-/** Ids that have no Latin letters, or the same ones as another, are told apart by a number. */
+/**
+ * Creates a part of a rule's id from the id of its asset. A number is added when nothing is left of the asset's id, or
+ * when another asset has the same letters.
+ */
 function shortName(assetId: string, taken: Set<string>): string {
   const letters = assetId.replace(/[^A-Za-z\d]/g, '').slice(0, 12);
   const name = letters && !taken.has(letters) ? letters : letters + hashText(assetId).toString(36);
@@ -62,12 +69,15 @@ export function expand(): StoredAlertRule[] {
   return derived;
 }
 
-/** The rules as they are checked. */
+/** All rules that are checked, stored and generated ones. */
 export function active(): StoredAlertRule[] {
   return [...rules(), ...expand()];
 }
 
-/** The moment of an asset that isn't held stays for a day: it may be held in the portfolio that was open before. */
+/**
+ * Stores when a generated rule has fired. Times of assets that aren't held are kept for a day, because the user may
+ * switch back to the portfolio that holds them.
+ */
 export function markFired({ id, parent }: StoredAlertRule, t: EpochMilliseconds): void {
   const setting = myMoves();
   if (!parent || !setting) return;

@@ -1,4 +1,4 @@
-/** What a rule is about: an asset, an index, a portfolio, a drawing. */
+/** What a rule watches: an asset, an index, a portfolio or a drawing. */
 import { quoteList } from '../../app/quotes/quote-list';
 import { pf } from '../../app/pf';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
@@ -11,7 +11,7 @@ import { list } from './list';
 
 const USUAL_WINDOW = 15;
 
-/** In minutes. */
+/** The window of a rule on sharp moves, in minutes. */
 export function getWindowMinutes({ window }: Pick<StoredAlertRule, 'window'>): number {
   return window || USUAL_WINDOW;
 }
@@ -20,20 +20,26 @@ export function getRuleAssetId({ type, target, asset }: StoredAlertRule): string
   return type === 'draw' || (type === 'jump' && target !== 'asset') ? null : (asset ?? null);
 }
 
-/** What a rule keeps of its asset. */
+/** The details of its asset that a rule stores, so that the asset is known in portfolios without it. */
 export function ruleAssetFields(
   asset: Asset | null,
 ): Pick<StoredAlertRule, 'ticker' | 'sym' | 'source' | 'tv' | 'cur'> {
   return { ticker: asset?.ticker, sym: asset?.sym, source: asset?.source, tv: asset?.tv, cur: asset?.cur };
 }
 
-/** "T" may be a share in one portfolio and a coin in another. A rule's own record tells them apart, where there are several. */
+/**
+ * Whether the rule was made for this asset. With several portfolios an id such as "T" may be a share in one and a coin
+ * in another; the rule's stored details tell them apart.
+ */
 export function isRuleAboutAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
   if (pf.count() < 2 || !(tv || sym)) return true;
   return engine.isTv(asset) ? tv === asset.tv : !tv;
 }
 
-/** The open diary's asset, else the one that the rule was made for: under an id that nothing else has there. */
+/**
+ * Returns the asset from the open diary, or else one made from the details that the rule has stored. That one gets an
+ * id that the open diary doesn't use.
+ */
 export function getRuleAsset(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);
   const own = id ? engine.asset(id) : null;
@@ -44,7 +50,7 @@ export function getRuleAsset(rule: StoredAlertRule): Asset | null {
   return { id: free, ...quoted, name: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false };
 }
 
-/** The id of the rule's asset among those of the open portfolio. */
+/** The id of the rule's asset in the open portfolio. */
 export function getRuleAssetIdInOpenDiary(rule: StoredAlertRule): string | null {
   return getRuleAsset(rule)?.id ?? getRuleAssetId(rule);
 }
@@ -53,7 +59,7 @@ export function tickerOf(rule: StoredAlertRule): string {
   return getRuleAsset(rule)?.ticker || rule.asset || '';
 }
 
-/** The assets of the rules that are on: the price loop asks for them too. */
+/** The assets of all enabled rules. Their prices are polled, too. */
 export function listWatchedAssets(): Asset[] {
   const assets = new Map<string, Asset>();
   for (const rule of list()) {
@@ -63,7 +69,7 @@ export function listWatchedAssets(): Asset[] {
   return [...assets.values()];
 }
 
-/** Its history at TradingView is in another money than its price here. */
+/** Whether TradingView quotes the asset in another currency than the dollar, in which the app shows its price. */
 export function isQuotedInForeignCurrency(asset: Asset): boolean {
   return engine.isTv(asset) && (asset.cur || 'USD') !== 'USD';
 }
@@ -81,18 +87,18 @@ export function getOpenPortfolioId(): string {
   return doc ? idOf(doc) : '';
 }
 
-/** A sum of dollars set for one portfolio says nothing about another. */
+/** A rule on a portfolio's value applies to one portfolio only. */
 export function isForOtherPortfolio({ type, pf }: StoredAlertRule, open = getOpenPortfolioId()): boolean {
   return type === 'value' && Boolean(pf) && pf !== open;
 }
 
-/** The two halves of an instrument's key. */
+/** Splits an instrument's key such as "tv:NASDAQ:AAPL" at the first colon. */
 export function parseSourceAndSymbol(key: string | null | undefined): { src: string; sym: string } | null {
   const colon = key?.indexOf(':') ?? -1;
   return key && colon > 0 ? { src: key.slice(0, colon), sym: key.slice(colon + 1) } : null;
 }
 
-/** The TradingView ticker of the share whose price a rule watches: a split changes that. */
+/** Returns the TradingView ticker of the share whose price the rule watches, since a split changes that price. */
 export function getWatchedShare(rule: StoredAlertRule): string | null {
   if (rule.type === 'draw') {
     const { src, sym } = parseSourceAndSymbol(rule.key) ?? {};
@@ -102,7 +108,7 @@ export function getWatchedShare(rule: StoredAlertRule): string | null {
   return (asset && engine.isTv(asset) && asset.tv) || null;
 }
 
-/** The archive keeps their days, which tell of splits. */
+/** The shares that enabled rules watch. Their daily candles are stored, from which splits are detected. */
 export function listWatchedShares(): string[] {
   return list().flatMap((rule) => (rule.enabled && getWatchedShare(rule)) || []);
 }

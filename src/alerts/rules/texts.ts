@@ -1,4 +1,4 @@
-/** A rule in words. */
+/** The texts that describe alert rules. */
 import { findDrawing } from '../../charts/drawings/store/store';
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
@@ -8,7 +8,7 @@ import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
 import { findMarketIndex, tickerOf, getWindowMinutes } from './subjects';
 
-/** What the rule form offers. */
+/** The types that the user can choose in the rule form. */
 export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
 export const WINDOWS = [5, 15, 60, 240, 1440] as const;
 export const DEFAULT_SUMMARY_TIME = '21:00';
@@ -41,7 +41,7 @@ export function jumpName(rule: StoredAlertRule): string {
   return index ? indexName(index) : (rule.quote ?? '');
 }
 
-/** A value of what a sharp-move rule watches. */
+/** Formats a value that a rule on sharp moves watches, for example a price or the ruble's rate. */
 export function fmtJump({ target }: Pick<StoredAlertRule, 'target'>, value: number): string {
   if (target === 'portfolio') return formatMoney(value, 'USD');
   if (target === 'fx') return `${num(value, 2)} ₽`;

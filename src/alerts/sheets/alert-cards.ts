@@ -1,4 +1,4 @@
-/** A rule and an entry of the history, each as a row of a list. */
+/** The rows of the alert lists: one for a rule, one for an entry of the history. */
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
@@ -49,7 +49,6 @@ export function ruleCard(rule: StoredAlertRule): Markup {
     <span class="alert-tools">${edit}${toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
 }
 
-/** `link`: it leads to a chart. */
 export function alertHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, link: boolean): Markup {
   const words = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
   const middle = link

@@ -10,7 +10,7 @@ function alertsBoard(root: HTMLElement, options?: BoardOptions): AlertBoard {
   return new AlertBoard(root, options);
 }
 
-/** Opens on the history while that has news. Closed, all of it counts as read. */
+/** Opens the alerts. It begins with the history when that has unread entries; closing the sheet marks them as read. */
 function alertsSheet(tab?: BoardTab): Sheet {
   const add = (): unknown => alertForm(null, board.draw);
   const sheet = openSheet({

@@ -1,4 +1,4 @@
-/** The board's two lists: the rules, and what has fired. */
+/** The two lists of the alerts board: the rules and the history. */
 import type { AlertLogEntry } from '../../diary/document/alert-records';
 import { describeBrowserAlertLimit } from '../../app/kit/background-alerts';
 import { T } from '../../foundation/i18n';
@@ -37,9 +37,8 @@ export function rulesList(withAdd: boolean): Markup {
 
 const dayOf = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
 
-/** `links`: the board can open charts. */
 export function historyList(links: boolean): Markup {
-  // What the host's job reports may be older than what fired here before it was taken over.
+  // Sorted again, because the background job's alerts are imported later than newer ones of the app.
   const entries = log().toSorted((a, b) => b.t - a.t);
   if (entries.length === 0)
     return nothing(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));

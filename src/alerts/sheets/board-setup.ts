@@ -1,4 +1,7 @@
-/** The board's third tab: the right to notify, watching without a pause, and the two rules that one tap makes. */
+/**
+ * The settings tab of the alerts board: the notification permission, continuous monitoring, and two rules that are
+ * added with one click.
+ */
 import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-format';
@@ -32,7 +35,7 @@ function watchNote(): string {
   const off = T(
     'Выключено, уведомления в шторке нет. Когда приложение закрыто, оповещения проверяются каждые несколько минут, а когда телефон спит — как разрешит Android (до 15 минут).',
   );
-  // It knows the alerts of accounts alone.
+  // The server only checks the alerts of signed-in accounts.
   return QZ.server?.signedIn()
     ? `${off} ${T('Цены криптовалют сервер проверяет и сам — сработавшее не потеряется.')}`
     : off;
@@ -69,7 +72,7 @@ export class AlertSetupTab {
     return html`<div class="alert-setup">${allow()}${watching()}${moves}${this.thresholds()}${storm()}</div>`;
   }
 
-  /** The person has left a field. Answers whether it was one of the thresholds. */
+  /** Saves a threshold when the user leaves its field. Returns whether the field was one of the thresholds. */
   changed(id: string): boolean {
     const field = [this.hour, this.day].find((one) => one.id === id);
     if (!field) return false;

@@ -1,4 +1,7 @@
-/** The one place where every alert is seen and managed. It draws into any element: a sheet, a side panel. */
+/**
+ * The alerts board with all rules, the history and the settings. It can be shown in any element, such as a sheet or a
+ * side panel.
+ */
 import type { AlertTarget } from '../../charts/widgets/notes/lines';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { NumberFields } from '../../forms/fields/number-field';
@@ -28,14 +31,14 @@ export type BoardTab = 'active' | 'history' | 'setup';
 
 export interface BoardOptions {
   tab?: BoardTab;
-  /** Only the two lists; the history counts as read soon after it is shown. */
+  /** Shows only the two lists, and marks the history as read shortly after it is shown. */
   compact?: boolean;
-  /** With it, what has a chart leads there. */
+  /** Opens a chart. Without this option, rules and entries aren't links. */
   open?(chart: AlertTarget, event: MouseEvent): void;
-  /** With it, the rules end with a button that adds one. */
+  /** Adds a rule. With this option, the list of rules ends with a button for it. */
   add?(redraw: () => void): void;
   onTab?(tab: BoardTab): void;
-  /** The person has switched or deleted a rule. */
+  /** Called after the user has enabled, disabled or deleted a rule. */
   changed?(): void;
 }
 
@@ -59,7 +62,7 @@ function edit({ id, type }: StoredAlertRule, done: () => void): void {
 export class AlertBoard {
   private readonly tabs: readonly BoardTab[];
   private shown: BoardTab;
-  /** An element of its own: whoever owns the root may write over it. */
+  /** The board has an element of its own, because the owner of `root` may replace its content. */
   private readonly element = el(html`<div class="alert-board"></div>`);
   private readonly numbers = new NumberFields(this.element, () => this.draw());
   private readonly setup = new AlertSetupTab(this.numbers);
@@ -97,7 +100,7 @@ export class AlertBoard {
     if (this.options.compact && this.shown === 'history') this.reading = setTimeout(markRead, READ_IN);
   };
 
-  /** What it shows stays. */
+  /** Stops all updates. The content stays in the page. */
   destroy = (): void => {
     this.stopListening();
     this.listening.abort();

@@ -1,4 +1,7 @@
-/** The sheet of a drawing's alert: the line itself is moved on the chart. */
+/**
+ * The sheet for an alert on a drawing. Only its repetition can be changed here, since the line itself is moved on the
+ * chart.
+ */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

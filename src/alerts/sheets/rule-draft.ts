@@ -1,4 +1,4 @@
-/** What the rule form holds while it is open, and the rule's fields that it comes to. */
+/** The rule that is being edited in the rule form, its validation, and its conversion to the fields that are stored. */
 import type { StoredAlertRule, AlertRuleFields, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
@@ -12,12 +12,12 @@ function isOnAsset({ type, target }: StoredAlertRule): boolean {
   return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
 }
 
-/** It waits for a price or a value to be reached, from below or from above. */
+/** Whether the rule compares a price or a value with a bound. */
 export function isThresholdRule({ type }: StoredAlertRule): boolean {
   return type === 'price' || type === 'value';
 }
 
-/** A stablecoin's price may be watched, but it makes no sharp moves. */
+/** The assets that the user can choose. Rules on sharp moves leave out stablecoins. */
 export function listAssetsForRuleType(type: AlertType): Asset[] {
   return engine
     .activeAssets()
@@ -45,12 +45,12 @@ export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule
     time: DEFAULT_SUMMARY_TIME,
   } as const;
   const draft = fillIn({ ...usual, ...stored });
-  // Such a rule fires once a day.
+  // Rules of the other types fire at most once a day.
   if (draft.type !== 'jump' && draft.repeat === 'each') draft.repeat = 'daily';
   return draft;
 }
 
-/** The form's own first choice may be a stablecoin, which the list of a sharp move doesn't offer. */
+/** Removes a stablecoin that the form chose before the type was changed, because it isn't offered for sharp moves. */
 function dropStable(draft: StoredAlertRule): void {
   if (draft.type === 'jump' && engine.isStable(engine.asset(draft.asset))) draft.asset = undefined;
 }
@@ -62,7 +62,7 @@ export function setType(draft: StoredAlertRule, type: AlertType): void {
   fillIn(draft);
 }
 
-/** The first thing that keeps it from being saved. */
+/** Returns the first problem that prevents saving. */
 export function findDraftError(draft: StoredAlertRule): { field: string; text: string } | null {
   const { type, target, asset, quote, cond, value = NaN } = draft;
   if (isOnAsset(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };
@@ -72,7 +72,7 @@ export function findDraftError(draft: StoredAlertRule): { field: string; text: s
   return cond ? null : { field: 'cond', text: T('Выберите условие') };
 }
 
-/** What its type doesn't have is undefined, and leaves the stored rule. */
+/** Fields that the rule's type doesn't use are undefined and get removed from the stored rule. */
 export function toRuleFields(draft: StoredAlertRule): AlertRuleFields {
   const { type, repeat, cond, dir, value, time, asset, target, window, quote } = draft;
   const jump = type === 'jump';

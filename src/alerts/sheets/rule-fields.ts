@@ -1,4 +1,4 @@
-/** The body of the rule form, by the rule's type. */
+/** The fields of the rule form for each type of rule. */
 import { describeBackgroundAlerts } from '../../app/kit/background-alerts';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
@@ -23,7 +23,10 @@ import { formatUsd, formatMoney } from '../../foundation/text/money';
 
 export interface RuleForm {
   draft: StoredAlertRule;
-  /** The rule as it was when the form opened: every list offers its asset, its index and its window. */
+  /**
+   * The rule as it was when the form opened. The lists offer its asset, index and window even if they are no longer
+   * available.
+   */
   own: StoredAlertRule | null;
   value: NumberField;
   fields: FormFields;
@@ -47,7 +50,7 @@ function choice(
   return fields.select(key, label, options(choices, draft[key]), draft[key]);
 }
 
-/** What the rule kept of its asset is of no other. */
+/** When the user selects another asset, the stored details of the previous one are ignored. */
 function chosen({ draft, own }: RuleForm): StoredAlertRule {
   return draft.asset === own?.asset ? draft : { ...draft, ticker: undefined };
 }
@@ -82,7 +85,10 @@ function valueNow(form: RuleForm): number | null {
   return asset && (livePrice(asset.id) ?? findPriceEntry(asset)?.p ?? null);
 }
 
-/** From where a new rule's bound would be reached; undefined while nobody knows the price. */
+/**
+ * Suggests whether the rule waits for a fall or a rise to the entered value. Undefined while the current price is
+ * unknown.
+ */
 export function suggestCondition(form: RuleForm): StoredAlertRule['cond'] {
   const bound = form.value.value;
   if (!bound || !isThresholdRule(form.draft)) return 'below';
@@ -171,7 +177,7 @@ const OWN_FIELDS: ReadonlyMap<string, (form: RuleForm) => MarkupPart> = new Map(
   } satisfies Record<(typeof TYPES)[number], (form: RuleForm) => MarkupPart>),
 );
 
-/** Once, or else every time or once a day. */
+/** Lets the user choose between an alert that fires once and a repeating one. */
 export function repeatField(repeat: StoredAlertRule['repeat'], again: 'each' | 'daily', note?: MarkupPart): Markup {
   const second = again === 'each' ? T('Каждый раз') : T('Раз в день');
   return labelled(

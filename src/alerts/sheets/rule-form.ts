@@ -1,4 +1,4 @@
-/** The sheet that makes or changes a rule on a price, on the portfolio or on a sharp move. */
+/** The sheet in which a rule on a price, the portfolio or a sharp move is added or edited. */
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { FormFields } from '../../forms/fields/fields';
 import { NumberFields } from '../../forms/fields/number-field';
@@ -32,7 +32,7 @@ export function deleteRuleButton(id: string, done?: () => void): SheetButton {
   return { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick };
 }
 
-/** `done` runs after a save or a deletion. */
+/** `onDone` is called after the rule was saved or deleted. */
 export function alertForm(editId?: string | null, done?: () => void): Sheet {
   const stored = ruleOf(editId);
   const own = stored && { ...stored };

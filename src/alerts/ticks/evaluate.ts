@@ -1,4 +1,4 @@
-/** The pass over all rules at the end of every tick of the prices. */
+/** Checks all alert rules after each update of the prices. */
 import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
 import { state } from '../../app/state';
@@ -14,7 +14,10 @@ import { fire, markRuleFired } from '../firing/fire';
 import { sync } from '../host-job/sync';
 import { active } from '../rules/my-moves';
 
-/** What a rule would say now, had it never fired. */
+/**
+ * Returns the notification that the rule would send now, regardless of when it last fired. Null when its condition
+ * doesn't hold.
+ */
 export function check(rule: StoredAlertRule, live: LiveView | null): NotificationText | null {
   const [firing] = checkRules(
     [{ ...rule, enabled: true, lastFired: 0, firedDay: null }],
@@ -24,10 +27,10 @@ export function check(rule: StoredAlertRule, live: LiveView | null): Notificatio
   return firing ? { title: firing.title, body: firing.body } : null;
 }
 
-/** Without a view the diary is empty: prices and drawings are checked all the same. */
+/** `live` is null for an empty diary. Rules on prices and drawings are checked all the same. */
 export function evaluate(live: LiveView | null): void {
   watchDraw();
-  // Another tab checks, and tells of the crossings that happen meanwhile.
+  // The leader tab checks the rules. This tab's last known sides would be outdated if it became the leader later.
   if (!store.leads()) return crossingMemory.sides.clear();
   if (state.online !== true || !isAutomaticWorkAllowed()) return;
 

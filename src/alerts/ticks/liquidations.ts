@@ -1,4 +1,4 @@
-/** Looks through the server's feed of liquidations for those that a rule asks for. */
+/** Checks the server's feed of liquidations for those that match an alert rule. */
 import { whenAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
@@ -20,7 +20,7 @@ let queue: Promise<unknown> = Promise.resolve();
 
 const seen = (): number => Math.max(0, Number(lastSeenLiquidation.read()) || 0);
 
-/** Oldest first. A market that falls fills several answers in half a minute. */
+/** Returns the liquidations after the given id, oldest first. While the market falls, they may need several pages. */
 async function since(mark: number, min: number): Promise<LiquidationFeed> {
   let all = await liq.feed([`after=${mark}`, 'limit=200', `min=${min}`]);
   for (let page = 1; all.more && page < MOST_PAGES; page++) {
@@ -36,16 +36,17 @@ async function look(): Promise<number> {
   const rules = listEnabledRules('liq');
   if (rules.length === 0) lastSeenLiquidation.forget();
   if (rules.length === 0 || !QZ.server?.enabled()) return 0;
-  // What comes while a rule rests waits at the server for the next look, which tells all of it at once.
+  // While a rule is cooling down, new liquidations stay on the server. The next check then reports them in one alert.
   if (rules.some(({ lastFired }) => !isOlderThan(lastFired, REST))) return 0;
 
   const mark = seen();
   const least = Math.min(...rules.map(({ min }) => Number(min) || 0));
   const answer = await (mark ? since(mark, least) : liq.feed(['limit=1']));
-  // Another tab, or the host's job, has looked meanwhile.
+  // Another tab or the background job has checked the feed in the meantime.
   if (!store.leads() || seen() !== mark) return 0;
   const { items = [], last, more, gap, now = Date.now() } = answer;
-  // The first look only remembers; so does one after a long break, or at a server whose count has begun anew.
+  // Nothing is reported by the first check, after a long interruption, or when the server's ids have started again.
+  // Only the last id is stored.
   if (!mark || gap || last < mark) {
     lastSeenLiquidation.write(last || 0);
     return 0;
@@ -61,13 +62,13 @@ async function look(): Promise<number> {
     rule.lastFired = Date.now();
     fired++;
   }
-  // What even several answers don't hold isn't caught up with.
+  // If there are more liquidations than the maximum number of pages holds, the rest are skipped.
   lastSeenLiquidation.write((!more && items.at(-1)?.id) || last || mark);
   if (fired > 0) save();
   return fired;
 }
 
-/** One look at a time. Answers how many rules fired; never fails. */
+/** Checks run one after another. Returns how many rules have fired; never fails. */
 export function liqTick(): Promise<number> {
   const fired = queue.then(look).catch(() => 0);
   queue = fired;

@@ -1,4 +1,4 @@
-/** Looks whether the network has adjusted its difficulty, and whether another day's flows of the funds are known. */
+/** Checks whether Bitcoin's mining difficulty was adjusted, and whether the funds' flows of another day are known. */
 import { whenAutomaticWorkAllowed } from '../../app/automatic-work';
 import { save } from '../../app/save';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
@@ -16,12 +16,15 @@ import { createTickTimer } from './timer';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 
-/** What is read of the two sources' summaries. */
+/**
+ * The fields that are used from the summaries of two data sources: the mining difficulty and the flows of Bitcoin
+ * funds.
+ */
 interface Summary {
   last?: { height?: number | null; d?: string | null; change?: number | null; difficulty?: number | null } | null;
   difficulty?: number | null;
   d?: string | null;
-  /** Millions of dollars. */
+  /** In millions of dollars. */
   total?: number | null;
 }
 
@@ -97,7 +100,7 @@ async function look(): Promise<number> {
   return firings.length;
 }
 
-/** A call during a look shares it. Answers how many rules fired; never fails. */
+/** A call while a check is running returns the same promise. Returns how many rules have fired; never fails. */
 export function mkTick(): Promise<number> {
   looking ??= look()
     .catch(() => 0)

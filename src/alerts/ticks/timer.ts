@@ -1,8 +1,9 @@
 import { native } from '../../foundation/native';
 
 /**
- * Answers what starts the timer, or starts it anew; the page global of that name may set another pace. A hidden page
- * leaves the looking to the host's job, but the Windows program works on in the tray.
+ * Returns a function that starts the timer, or restarts it. `intervalGlobalName` is the name of a global variable that
+ * can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
+ * Windows program goes on, because it works in the tray.
  */
 export function createTickTimer(tick: () => unknown, pace: string, usualMs: number): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;

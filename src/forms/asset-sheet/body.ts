@@ -1,4 +1,4 @@
-/** All about one asset, inside a sheet or beside its chart in the workspace. */
+/** The content of an asset's sheet, which the workspace also shows beside the chart. */
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../app/sumpf';
 import type { Asset } from '../../diary/types';
@@ -60,7 +60,7 @@ class Body implements AssetBody {
   private readonly inst: Instrument | null;
   private readonly unsubscribe: (() => void)[];
   private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
-  /** The head as it was drawn last, around any price. */
+  /** Renders the top of the sheet with a given price. `refresh` replaces this function. */
   private head: ReturnType<typeof createPriceRenderer> = () => html``;
   private incomplete = false;
   private extraOpen = false;

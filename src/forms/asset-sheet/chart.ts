@@ -1,3 +1,4 @@
+/** The price chart on an asset's sheet. */
 import { app } from '../../app/app';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { engine } from '../../diary/engine';
@@ -24,7 +25,7 @@ export function createAssetChart(host: HTMLElement, asset: Asset): AssetChart {
     ...common,
     inst: candles.instrument('tv', asset.tv ?? ''),
     fmt: (p, like) => tv.fmt({ p, cur }, asset.tvType, like),
-    // The average is in dollars: it has no place among prices in other money.
+    // The average purchase price is in dollars, so it isn't shown on a chart in another currency.
     avg: cur === 'USD' ? avg : () => null,
   });
 }

@@ -1,13 +1,16 @@
-/** A tile is carried onto another one. The handlers stay on the container, whose tiles may be written anew. */
+/**
+ * Lets the user reorder the action tiles by dragging one onto another. The event handlers are on the container, because
+ * its tiles may be replaced.
+ */
 import type { Asset } from '../../diary/types';
 import { moveAssetAction } from './tile-order';
 import { haptic } from '../../foundation/ui/elements';
 
-/** A finger holds still so long to pick a tile up; one that moves further before is scrolling. */
+/** A touch must last this long before the tile can be dragged. A finger that moves farther before that is scrolling. */
 const HOLD_MS = 380;
 const FINGER_SLOP = 8;
 const MOUSE_SLOP = 6;
-/** The click that a browser makes of the release comes within this time. */
+/** The browser sends a click within this time after the tile is released, which must not run the tile's action. */
 const CLICK_MS = 50;
 const MOVABLE = '[data-act]:not([data-act="move"])';
 
@@ -33,7 +36,7 @@ export function dragTiles(container: HTMLElement, asset: Asset, redraw: () => vo
     try {
       drag.tile.setPointerCapture(drag.pointer);
     } catch {
-      // Without capture the drag lasts while the pointer stays over the tiles.
+      // Without pointer capture the tile can only be dragged while the pointer is over the tiles.
     }
     haptic();
   }
@@ -69,7 +72,7 @@ export function dragTiles(container: HTMLElement, asset: Asset, redraw: () => vo
     if (drag?.pointer !== event.pointerId) return;
     if (!drag.started) {
       const moved = Math.hypot(event.clientX - drag.x, event.clientY - drag.y);
-      // A mouse may have been let go outside the container.
+      // The mouse button may have been released outside the container.
       if (drag.hold ? moved > FINGER_SLOP : event.buttons === 0) end();
       else if (!drag.hold && moved >= MOUSE_SLOP) start();
     }

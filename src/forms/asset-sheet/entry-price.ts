@@ -1,4 +1,4 @@
-/** The user's own average purchase price. */
+/** The sheet in which the user enters an average purchase price of their own. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../app/sumpf';
@@ -16,7 +16,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 
 export function entryPrice(asset: Asset, changed: () => void): void {
-  // A sum is added up anew from its members, and would forget the price.
+  // A combined portfolio is rebuilt from its members and would lose the price.
   if (sumpf.isSum() && refuseManualEntry()) return;
   const row = findAssetRow(asset, null);
   const byHistory: SheetButton = {

@@ -1,4 +1,4 @@
-/** The top of an asset's sheet: its price, and where it lies. */
+/** The top of an asset's sheet: its price, the change of the day and the source of the price. */
 import { app } from '../../app/app';
 import { isDisplayCurrency } from '../../app/kit/format-money';
 import { getDisplayedAssetRows } from '../../app/kit/today-change';
@@ -19,24 +19,24 @@ import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, priceText, unitsText, valueText } from '../removal/held-list';
 import { pct } from '../../foundation/text/numbers';
 
-/** Null for an asset that isn't held. */
+/** Returns the asset's row with its value and gains; null for an asset that isn't held. */
 export function findAssetRow({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
   return (app.live && getDisplayedAssetRows(app.live, cur).find((row) => row.id === id)) ?? null;
 }
 
-/** The figures lack a price, a rate or the day's change, which may still come. */
+/** Whether a price, an exchange rate or the change of the day is still missing and may arrive in a moment. */
 export function hasMissingFigures(asset: Asset, row: AssetRow | null): boolean {
   return app.catchingUp || (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
 }
 
-/** Where an exchange prices it. */
+/** The instrument on the exchange from which the asset's price comes; null for other assets. */
 export function findExchangeInstrument(asset: Asset): Instrument | null {
   const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
   const market = key ? ex.parse(key) : null;
   return market && candles.instrument(market.ex, market.sym);
 }
 
-/** The one that its chart shows, which moves with every trade. */
+/** Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. */
 export function getDisplayedPrice(asset: Asset, inst: Instrument | null): number | null {
   const running = inst && !lacksQuote(asset.id) ? getRealTimePrice(inst).current : null;
   return asset.kind === 'market' ? (running ?? livePrice(asset.id)) : 1;
@@ -60,11 +60,13 @@ function source(asset: Asset): MarkupPart[] {
   return [ex.name(market.ex), market.sym, change != null && `${T('24ч')} ${pct(change)}`];
 }
 
-/** The price and its change alone follow every tick. */
+/**
+ * Returns a function that renders a price and its change. The rest is prepared once, because the price changes often.
+ */
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const [from, ...others] = source(asset);
-  // In dollars, as the price is: so it agrees with what stands over the coin's chart. Only what one counts in hasn't moved.
+  // The change of the dollar price, as in the asset's chart. The display currency itself has no change.
   const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;

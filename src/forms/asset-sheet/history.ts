@@ -1,4 +1,4 @@
-/** Every operation that touched an asset. */
+/** The list of all operations on an asset. */
 import { isStakeRecord, type JournalRecord, compareNewestFirst } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -14,7 +14,7 @@ export interface HistoryOptions {
   records: readonly JournalRecord[];
   type: string;
   all: boolean;
-  /** Nothing is deleted by hand. */
+  /** Whether operations can't be deleted by hand. */
   locked: boolean;
 }
 
@@ -27,7 +27,7 @@ function touches(record: JournalRecord, id: string): boolean {
 
 export function getAssetRecords(id: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
-  // Of those written at one moment, the later one stands first too.
+  // Operations of the same time are in the reverse order of the diary, too.
   return records
     .filter((record) => touches(record, id))
     .toReversed()

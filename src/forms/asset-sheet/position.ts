@@ -1,4 +1,4 @@
-/** What is held of an asset and what it has brought; or how it ended. */
+/** The figures of a held asset, such as its value and gain, or the result of a closed position. */
 import { app } from '../../app/app';
 import { toWholeCents, isDisplayCurrency } from '../../app/kit/format-money';
 import type { JournalRecord } from '../../app/kit/operations/journal';
@@ -70,14 +70,13 @@ function result(sales: readonly Operation[]): MarkupPart {
   return html`<b class="num ${signOf(pnl)}">${signed(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
 }
 
-/** `history`: the newest first. */
 export function renderClosedPosition(id: string, history: readonly JournalRecord[]): MarkupPart {
   const sales = history.filter((record) => isClosedSale(record, id));
   const last = sales[0];
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
-  // Money is worth itself to whoever counts in it.
+  // The display currency has no gain or loss in itself.
   const outcome = !isDisplayCurrency(engine.asset(id)) && result(sales);
   const share = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}

@@ -1,4 +1,6 @@
-/** The offer to put a share's split into the diary. */
+/**
+ * A notice on the asset's sheet that the diary lacks a split of the share, with a button that corrects the quantity.
+ */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
@@ -18,7 +20,7 @@ export function renderSplitNotice(asset: Asset): MarkupPart {
   return html`<div class="asset-note">${icon('info')}<div><p>${text}</p>${!isLocked() && html`<button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button>`}</div></div>`;
 }
 
-/** Nothing happens when it has been put right meanwhile. */
+/** Adds the correction to the diary, unless the split has been entered in the meantime. */
 export async function recordMissedSplit(id: string): Promise<void> {
   const asset = engine.asset(id);
   const missed = asset && findFirstMissedSplit(asset);

@@ -1,4 +1,4 @@
-/** Which actions an asset has, and in which order the user wants them. */
+/** Which actions an asset's sheet offers, and in which order. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { ManualOperationType } from '../../diary/ledger/operations';
@@ -20,7 +20,10 @@ export type AssetAction =
   | 'stake'
   | 'move';
 
-/** The tile that begins each type of operation, on a stablecoin's sheet and on any other's; null: it begins elsewhere. */
+/**
+ * The action that opens the form for each type of operation, for stablecoins and for other assets. Null when there is
+ * none.
+ */
 const TILE_OF: Record<ManualOperationType, Record<'stable' | 'market', AssetAction | null>> = {
   buy: { stable: 'buyWith', market: 'buy' },
   sell: { stable: null, market: 'sell' },
@@ -33,7 +36,7 @@ const TILE_OF: Record<ManualOperationType, Record<'stable' | 'market', AssetActi
   realloc: { stable: null, market: null },
 };
 
-/** So many stand in view at first. */
+/** How many actions are visible at first. */
 const MAIN = { stable: 4, market: 3 };
 
 function groupOf(asset: Asset): keyof typeof MAIN {
@@ -45,7 +48,7 @@ function storedOrders(): Record<string, unknown> {
   return recordOrEmpty(orders);
 }
 
-/** The user's own order of a group's actions; empty while there is none. */
+/** The user's own order of the actions; empty if the user hasn't changed it. */
 function actOrder(asset: Asset): string[] {
   const order = storedOrders()[groupOf(asset)];
   return Array.isArray(order) ? order.filter((name) => typeof name === 'string').slice(0, MOST) : [];

@@ -1,4 +1,4 @@
-/** Every operation on one asset starts from a tile. */
+/** The actions on an asset's sheet, as tiles. Most of them open the form of an operation. */
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset, OperationType } from '../../diary/types';
@@ -24,7 +24,7 @@ function form(type: OperationType, preset: (id: string, cat: string | null) => O
 
 function atMarket(id: string): OpPreset {
   const asset = engine.asset(id);
-  // Of a coin that isn't held only the last look is known: the form itself finds out what it costs now.
+  // The known price of a coin that isn't held may be old. The form fetches the current one.
   if (asset && isExchangePriced(asset) && !engine.idsNow().has(id) && livePrice(id)) return { asset: id };
   const price = livePrice(id) ?? (engine.isStable(asset) ? 1 : null);
   return price ? { asset: id, price, found: price } : { asset: id };

@@ -1,4 +1,4 @@
-/** The asset that an instrument on a chart would be. */
+/** Finds the asset that the user can add from an instrument on a chart. */
 import { quoteData } from '../../app/quotes/quote-display';
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { engine } from '../../diary/engine';
@@ -13,7 +13,10 @@ import { DOLLAR } from './currency-search';
 
 const MONEY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
 
-/** Whichever exchange it is seen on, an asset is quoted by all of them. */
+/**
+ * The asset of a crypto pair. It is the same whichever exchange the chart shows, because its price is the average of
+ * all.
+ */
 function ofPair(pair: string, p: number | null): InstrumentMatch {
   const base = baseOf(null, pair);
   const builtin = engine.BUILTIN.find(({ ticker }) => ticker === base);
@@ -24,7 +27,7 @@ function ofPair(pair: string, p: number | null): InstrumentMatch {
 
 const isMoney = (code: string): boolean => code === DOLLAR || currency.info(code).country !== null;
 
-/** EURUSD and EURRUB are both euros. */
+/** EURUSD and EURRUB both stand for the euro. */
 function moneyOf(symbol: string): InstrumentMatch | null {
   const [, code = '', other = ''] = MONEY_PAIR.exec(symbol) ?? [];
   return isMoney(code) && isMoney(other) ? { kind: 'money', code, name: currency.name(code) } : null;
@@ -55,7 +58,7 @@ function foundFor(item: QuoteItem): InstrumentMatch | null {
   return pair ? ofPair(pair, quoteData(item).p) : null;
 }
 
-/** Null for what the portfolio has already, and for a pair that no asset can be priced by. */
+/** Returns null for an asset that the portfolio has already, and for a pair from which no asset can get its price. */
 export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
   const found = foundFor(item);
   const picked = found && createPendingAsset(found);

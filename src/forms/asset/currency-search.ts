@@ -1,11 +1,11 @@
-/** Finds a country's money: by its code, and by the words that people have for it. */
+/** Search for national currencies by code, name or country. */
 import { engine } from '../../diary/engine';
 import { i18n, T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { currency } from '../../market/currency';
 import { listCountryNames } from '../../market/rates/countries';
 
-/** It needs no rate: a dollar is a dollar. */
+/** The dollar isn't in the list of currencies with an exchange rate. */
 export const DOLLAR = 'USD';
 
 export interface CurrencyMatch {
@@ -14,7 +14,7 @@ export interface CurrencyMatch {
   name: string;
 }
 
-/** What the person counts in comes first. */
+/** Returns all currencies. Those that the user has selected for showing amounts come first. */
 function offered(): CurrencyMatch[] {
   const counted = engine.get() ? engine.curList() : [];
   const codes = [DOLLAR, ...currency.MONEY.map(([code]) => code)];
@@ -22,7 +22,7 @@ function offered(): CurrencyMatch[] {
   return all.toSorted((a, b) => Number(counted.includes(b.code)) - Number(counted.includes(a.code)));
 }
 
-/** Also in English, which does without the marks that many a keyboard lacks, and by the countries. */
+/** The words by which a currency is found: its code, its name, also in English, and the names of its countries. */
 function wordsFor({ code, name }: CurrencyMatch): string[] {
   const { name: phrase, country } = currency.info(code);
   const words = [code, name, i18n.dict['en']?.[phrase], country && T(country), ...listCountryNames(code)];
@@ -37,7 +37,9 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
   );
 }
 
-/** Only what the query names in full: somebody looks for it among the coins or the shares. */
+/**
+ * Returns currencies with a word that equals the whole query. It is used where the user searches for coins or shares.
+ */
 export function findCurrenciesByName(query: string): CurrencyMatch[] {
   const wanted = normalizeForSearch(query.trim());
   return wanted ? offered().filter((money) => wordsFor(money).includes(wanted)) : [];

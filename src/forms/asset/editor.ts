@@ -1,4 +1,7 @@
-/** An asset being added or changed, its first purchase beside it. */
+/**
+ * The state and behaviour of the asset form, in which an asset is added, with or without its first purchase, or
+ * changed.
+ */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -38,7 +41,10 @@ export interface AssetFormCallbacks {
   close: () => void;
 }
 
-/** Without a quantity or a sum the asset comes alone, unless there is something that can't be read. */
+/**
+ * Whether the user has entered an amount. Otherwise the asset is added without a purchase. An unreadable amount counts
+ * as well, so that the form reports it.
+ */
 function isEntered(draft: OperationDraft): boolean {
   const { qty, price, sum, fee } = draft;
   if (!isTrade(draft)) return Boolean(qty) || isUnreadableAmount(qty);
@@ -57,12 +63,12 @@ export class AssetEditor {
   readonly entry: OperationInput;
   hasPosition: boolean;
   pays: readonly PaymentSource[] = [];
-  /** The person has said so of a price that isn't today's. */
+  /** Whether the user has confirmed that the purchase is of today, although its price differs from today's. */
   private boughtToday = false;
-  /** What the picked instrument costs now. */
+  /** The current price of the selected instrument. */
   private marketPrice: number | null = null;
   private quoted: Promise<void> | null = null;
-  /** Everybody who could tell that was asked, in vain. */
+  /** Whether no data source could tell the current price. */
   private isUnanswered = false;
   private readonly grounds: OperationContextCache;
 
@@ -129,7 +135,7 @@ export class AssetEditor {
     }
     this.asset = { ...this.asset, ...picked, cat: this.asset.cat || known?.cat || picked.cat };
     if (known) Object.assign(this.asset, { ticker: known.ticker, name: known.name, color: known.color });
-    // It may have been found among the coins or the shares.
+    // A currency may have been found in the search for coins or shares.
     if (found.kind === 'money') this.search.choose('money');
     this.search.pick(found.kind === 'pair' ? found.pair.base : ticker);
     this.fields.bad = undefined;
@@ -137,12 +143,15 @@ export class AssetEditor {
     const type = picked.builtin ? 'deposit' : 'buy';
     if (type !== this.entry.typed.type) this.entry.chooseType(type);
     const price = found.kind === 'pair' ? found.pair.p : null;
-    // A typed price belonged to another instrument, if there is one of this.
+    // A price that the user typed for the previous instrument is replaced, if the price of this one is known.
     this.takePrice(price, price !== null || this.entry.isAutomaticPrice || this.entry.typed.price == null);
     this.quoted = picked.builtin ? null : waitBriefly(this.findPrice(this.asset));
   }
 
-  /** In the list of pairs stand prices of hours ago: who typed none pays what the market tells now. */
+  /**
+   * Saves the form. If the user typed no price, this first waits for the current one, because prices in the list of
+   * pairs may be hours old.
+   */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const { isAutomaticPrice: ownPrice, draft } = this.entry;
     const isOffered = this.hasPosition && ownPrice && draft.d === dayNow() && isEntered(draft);
@@ -205,7 +214,7 @@ export class AssetEditor {
     this.calls.created?.(made);
   }
 
-  /** Years of gain would count as today's. */
+  /** Asks whether the asset was really bought today. Otherwise the gain of years would count as today's income. */
   private async askForDay(sheet: Sheet): Promise<void> {
     const why = T(
       'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.',
@@ -215,7 +224,7 @@ export class AssetEditor {
     else refuse(this, { text: 'Укажите день покупки', field: 'd' });
   }
 
-  /** The asset of the portfolio that a new one would only repeat. */
+  /** The asset of the portfolio that has this instrument already. */
   private known(): Asset | undefined {
     return this.isNew && !this.asset.builtin ? findExistingAsset(this.asset) : undefined;
   }
@@ -239,7 +248,7 @@ export class AssetEditor {
     void app.afterDataChange(text);
   }
 
-  /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */
+  /** The context of the first purchase, with the new asset as if it were in the diary already. */
   private ground(asset: Asset): OperationContext {
     const ground = this.grounds.at(this.entry.typed, [asset.cat]);
     const own = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
@@ -257,12 +266,16 @@ export class AssetEditor {
       cat: (ground.catsOn && asset.cat) || undefined,
     };
     const draft = withDefaults(ground, typed.fund ? typed : { ...typed, ...findNearestPaymentSource(ground, typed) });
-    // What the coins can't pay for was paid from outside, until the person says otherwise.
+    // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
+    // source.
     if (!typed.fund && shortage(ground, draft)) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
     return { ground, draft, order: this.entry.order, pays: payChoices(ground, draft), fields: this.fields };
   }
 
-  /** Of an earlier day the person knows what was paid, but for money. */
+  /**
+   * The price that the form offers for a day. For an earlier day only currencies get one, because what was paid for
+   * other assets only the user knows.
+   */
   private priceThen(day: Day): number | null {
     if (day === dayNow()) return this.marketPrice;
     const asset = this.known() ?? toUnsavedAsset(this.asset);
@@ -287,7 +300,10 @@ export class AssetEditor {
     this.draw();
   }
 
-  /** The market's price; `fills`: it also goes into the field, unless quantity and sum give another one. */
+  /**
+   * Sets the market price. `shouldFillField` tells whether the price also goes into the field; a price that follows
+   * from quantity and sum stays.
+   */
   private takePrice(price: number | null, fills: boolean): void {
     const {
       order,

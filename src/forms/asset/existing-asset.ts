@@ -9,8 +9,8 @@ function instrumentOf({ kind, source, sym, tv }: Partial<Asset>): string | null 
 }
 
 /**
- * The asset that stands for this instrument already, the archived ones last. It is bought again, never added a second
- * time: else each would have a row and an average price of its own, and neither could sell what both hold.
+ * Returns the asset that has this instrument already, preferably one that isn't archived. An instrument must not be
+ * added twice: its units would be split over two rows with an average price each.
  */
 export function findExistingAsset(wanted: Partial<Asset>): Asset | undefined {
   const instrument = instrumentOf(wanted);

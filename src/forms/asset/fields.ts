@@ -1,4 +1,4 @@
-/** The asset form as it is drawn. */
+/** The markup of the asset form. */
 import { app } from '../../app/app';
 import { typeName } from '../../app/quotes/instrument-types';
 import { engine } from '../../diary/engine';
@@ -30,11 +30,11 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 export interface AssetFormState {
   asset: PendingAsset;
   isNew: boolean;
-  /** The asset that stands for the instrument already. */
+  /** The asset of the portfolio that has this instrument already. */
   known: Asset | undefined;
   search: InstrumentSearch;
   fields: FormFields;
-  /** The first position; none while it is switched off, and for an edit. */
+  /** The first purchase. It is missing when the user has switched it off, and when an existing asset is edited. */
   position?: { entry: OperationInput; view: OperationFormState; isUnanswered: boolean };
 }
 
@@ -51,7 +51,7 @@ function isHeld(ticker: string): boolean {
   return engine.activeAssets().some((asset) => asset.ticker === ticker);
 }
 
-/** What stands under a name, and whether the portfolio has it. */
+/** The second line of a search result, with a note if the portfolio has the asset already. */
 function about(text: string, found: InstrumentMatch): string {
   const picked = createPendingAsset(found);
   const isThere = picked.builtin ? isHeld(picked.builtin) : findExistingAsset(picked)?.archived === false;
@@ -182,7 +182,10 @@ function categoryField({ asset, fields }: AssetFormState): MarkupPart {
   return fields.select('cat', T('Категория'), options(names, asset.cat, asset.cat && T(asset.cat)), asset.cat);
 }
 
-/** What comes from outside needs no price. */
+/**
+ * The hint when a currency's rate is unavailable. A purchase that is paid from outside the portfolio may be saved
+ * without a price.
+ */
 const NO_RATE = {
   paid: 'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.',
   outside:

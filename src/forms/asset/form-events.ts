@@ -1,4 +1,4 @@
-/** What the asset form does when its fields and buttons are used. */
+/** Handles the input, selections and clicks in the asset form. */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import type { AssetEditor } from './editor';
@@ -8,7 +8,7 @@ import { promptForCategoryName } from '../category/ask-name';
 import type { InstrumentMatch, InstrumentMarket } from './instrument-search';
 import { hasFinePointer } from '../../foundation/ui/elements';
 
-/** Fields of the asset itself; all others belong to its first purchase. */
+/** The fields of the asset itself. All others belong to its first purchase. */
 const OWN: ReadonlySet<string> = new Set<keyof Asset>(['ticker', 'name', 'sym', 'tv']);
 
 function write(editor: AssetEditor, field: HTMLInputElement): void {
@@ -30,7 +30,10 @@ function choose(editor: AssetEditor, key: string, value: string): void {
   else editor.asset.cat = value;
 }
 
-/** The next thing to say is how much was bought; a phone's keyboard makes room for it. */
+/**
+ * Selects a search result and goes on to the quantity. On a phone the keyboard is hidden instead, to make room for the
+ * form.
+ */
 function pickFound(editor: AssetEditor, found: InstrumentMatch): void {
   editor.pick(found);
   editor.draw();
@@ -53,7 +56,7 @@ function press(editor: AssetEditor, button: HTMLElement): void {
   else if (action === 'now') entry.chooseNow();
 }
 
-/** From the search field with the keys: Enter takes the first of the list, the arrows walk through it. */
+/** Keyboard control of the search: Enter selects the first result, and the arrow keys move through the list. */
 function walk(editor: AssetEditor, event: KeyboardEvent): void {
   const rows = [...editor.element.querySelectorAll<HTMLElement>('[data-pick]')];
   const at = rows.indexOf(event.target as HTMLElement);

@@ -10,12 +10,15 @@ import type { DiaryForms } from '../types';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 
-/** An exchange's portfolio lets its coins be named and coloured; no asset can be added to it. */
+/**
+ * Whether the form can't be opened. No asset can be added to a portfolio that is filled automatically. An exchange
+ * account's assets can still be renamed, but those of a combined portfolio can't.
+ */
 function isRefused(isNew: boolean): boolean {
   return (isNew || sumpf.isSum()) && refuseManualEntry();
 }
 
-/** The sheet in which an asset is added, with or without its first purchase, or changed. */
+/** Opens the sheet in which an asset is added, with or without its first purchase, or changed. */
 export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrument, noPosition, heldBefore } = {}) => {
   const stored = engine.asset(id);
   const isNew = stored === null;

@@ -1,4 +1,7 @@
-/** Finds the instrument of an asset: a pair of the exchanges, anything that TradingView knows, a country's money. */
+/**
+ * The search for an asset's instrument among the pairs of crypto exchanges, TradingView's instruments and national
+ * currencies.
+ */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
@@ -26,14 +29,16 @@ export function searchPairs(pairs: readonly PairEntry[], query: string): PairEnt
 
 export class InstrumentSearch {
   query = '';
-  /** What the search is doing, or why it has nothing. */
+  /** The progress or the error of the search, as shown to the user. */
   statusMessage: { text: string; failed?: true } | null = null;
   private picked: string | null = null;
   private pairs: PairEntry[] | null = null;
   private listed: TvSearchResult[] | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** `builtins`: the stablecoins that need no quote are offered too. */
+  /**
+   * `includesBuiltins` tells whether the built-in stablecoins, which need no quote, and currencies are offered as well.
+   */
   constructor(
     public market: InstrumentMarket,
     private readonly builtins: boolean,
@@ -50,7 +55,7 @@ export class InstrumentSearch {
     clearTimeout(this.timer);
   }
 
-  /** The field shows what was picked, and the list stays closed until somebody types again. */
+  /** Shows the selected result in the search field. The list of results stays closed until the user types again. */
   pick(text: string): void {
     this.query = text;
     this.picked = text;
@@ -84,7 +89,10 @@ export class InstrumentSearch {
     return [...builtins, ...this.withMoney(found, ({ pair }) => pair.base)];
   }
 
-  /** What bears just this ticker stays first: AMD is a share, and the money of Armenia. Where nothing else fits, any money may. */
+  /**
+   * Adds currencies to the results. Results whose ticker equals the query come first: AMD is a share and also the
+   * currency of Armenia. If nothing else was found, currencies that match in part are added.
+   */
   private withMoney<T extends InstrumentMatch>(found: readonly T[], tickerOf: (one: T) => string): InstrumentMatch[] {
     if (!this.builtins) return [...found];
     const wanted = normalizeForSearch(this.query.trim());
@@ -99,7 +107,7 @@ export class InstrumentSearch {
     return this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null;
   }
 
-  /** Everything that was asked has answered, and nothing fits. */
+  /** Whether the search is finished and has found nothing. */
   get isEmpty(): boolean {
     return this.isOpen && this.isAnswered && !this.statusMessage && this.results().length === 0;
   }
@@ -118,12 +126,12 @@ export class InstrumentSearch {
     this.say(T('Загрузка инструментов…'));
     const pairs = await ex.symbols('aggregate').catch(() => []);
     if (this.market !== 'crypto') return;
-    // No exchange answered: the next letter asks again.
+    // No exchange could be reached. The next typed character tries again.
     this.pairs = pairs.length > 0 ? pairs : null;
     this.say(this.pairs ? null : T('Не удалось загрузить инструменты. Символ можно ввести вручную.'), true);
   }
 
-  /** Once for a pause in the typing. */
+  /** Searches once the user has stopped typing for a moment. */
   private askTradingView(): void {
     clearTimeout(this.timer);
     this.statusMessage = null;

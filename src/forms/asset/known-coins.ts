@@ -2,14 +2,14 @@ import type { Color } from '../../foundation/pictures/colors';
 
 export interface KnownCoin {
   name: string;
-  /** Its symbol on the default exchange. */
+  /** The symbol on the default exchange. */
   sym: string | null;
-  /** Where the monthly workbooks keep it. */
+  /** The category that the coin has in the monthly workbooks. */
   cat: string;
   color: Color;
 }
 
-// As written: the tickers that most portfolios have, with the categories of the monthly workbooks.
+// As written: common coins, with the names of categories that the monthly workbooks use.
 export const KNOWN: ReadonlyMap<string, KnownCoin> = new Map([
   ['BTC', { name: 'Bitcoin', sym: 'BTCUSDT', cat: 'Биткоин долгосрок', color: '#F7931A' }],
   ['ETH', { name: 'Ethereum', sym: 'ETHUSDT', cat: 'Альта', color: '#8C8CFF' }],

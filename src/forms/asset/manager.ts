@@ -16,7 +16,7 @@ function row(asset: Asset): Markup {
       <span class="row-s ell">${[name, T(cat), source].filter(Boolean).join(' · ')}</span></span>${icon('chevR')}</button>`;
 }
 
-/** Every asset of the diary, the archived ones too. */
+/** Opens the list of all assets of the diary, including archived ones. */
 export function assetsManager(): void {
   const assets = engine.get()?.assets ?? [];
   const sheet = openSheet({

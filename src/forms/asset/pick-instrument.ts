@@ -1,4 +1,4 @@
-/** What the pick of an instrument makes of the asset in the form. */
+/** Creates an asset from the instrument that the user has selected, and fetches its price. */
 import { app } from '../../app/app';
 import { ensureRate } from '../../app/rates/fx-rates';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -12,13 +12,13 @@ import { KNOWN } from './known-coins';
 import type { InstrumentMatch } from './instrument-search';
 import { DOLLAR } from './currency-search';
 
-/** An asset as far as it is filled in. */
+/** An asset whose fields may still be missing. */
 export type PendingAsset = Partial<Asset> & {
-  /** The built-in stablecoin that was picked, or the dollar. */
+  /** The id of a built-in stablecoin, or the dollar's code. */
   builtin?: string;
 };
 
-/** An asset that the diary doesn't hold yet, for the questions that are asked of one. */
+/** Fills in the missing fields, so that functions that need an asset can be used before it is saved. */
 export function toUnsavedAsset(pending: PendingAsset): Asset {
   const ticker = pending.ticker?.trim() ?? '';
   return {
@@ -66,9 +66,9 @@ function ofPair(pair: PairEntry): PendingAsset {
   };
 }
 
-/** `cat` is a guess, for an asset that has none yet. */
+/** The category is only a suggestion, for an asset without one. */
 export function createPendingAsset(found: InstrumentMatch): PendingAsset {
-  // The logo belonged to what was picked before.
+  // Removes the logo of the previously selected instrument.
   const anew: PendingAsset = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
   switch (found.kind) {
     case 'builtin': {
@@ -133,7 +133,7 @@ async function listedPrice({
   cur = '',
 }: PendingAsset): Promise<{ price: number | null; cur?: string }> {
   const money = getHeldFiatCode({ source: 'tv', tv: ticker });
-  // The diary may not count in it yet.
+  // The diary may not have used this currency yet.
   await ensureRate(money ?? tv.inWhole(1, cur).cur);
   if (money) return { price: tv.toUsd({ p: 1, cur: money }) };
   const { [ticker]: quote } = await tv.quotes([ticker]);
@@ -142,7 +142,10 @@ async function listedPrice({
   return { price: tv.toUsd(quote), cur: quote.cur || undefined };
 }
 
-/** The dollar price of what was picked; null when nobody answers. The app keeps the quote: a new asset has its price at once. */
+/**
+ * Fetches the dollar price of a selected instrument, or null if no data source answers. The quote is also stored in the
+ * app's state, so that a new asset has a price at once.
+ */
 export async function fetchAssetPrice(asset: PendingAsset): Promise<{ price: number | null; cur?: string }> {
   try {
     return await (asset.source === 'tv' ? listedPrice : pairPrice)(asset);

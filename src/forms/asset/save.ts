@@ -1,3 +1,4 @@
+/** Saves a new or changed asset in the diary. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Asset, NewOperation } from '../../diary/types';
@@ -8,13 +9,15 @@ import type { ValidationProblem } from '../draft/validation';
 import { NO_CAT } from '../category/guess';
 import { findExistingAsset } from './existing-asset';
 
-/** With categories off nobody chooses one: stablecoins belong to the fund, all else lies together. */
+/**
+ * If the user doesn't use categories, a stablecoin gets the cash fund's category and any other asset the default one.
+ */
 export function withDefaultCategory(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;
   return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
 }
 
-/** The pair as its source writes it; the average knows pairs to USDT only. */
+/** The pair in the spelling of its exchange. The average price only exists for pairs with USDT. */
 function symbolOf({ source, sym }: Asset): string | null {
   if (!sym) return null;
   if (source === 'aggregate') return ex.aggregateSymbol(source, sym);
@@ -35,12 +38,15 @@ function written(asset: Asset): Asset {
   return { ...asset, sym: onTv ? null : symbolOf(asset), tv: onTv ? asset.tv?.toUpperCase() : undefined };
 }
 
-/** A new one, or one of the list, which may have got another name while the form was open. */
+/**
+ * Returns the category's current name, because it may have been renamed while the form was open. A new category is
+ * created.
+ */
 function homeOf(cat: string): string {
   return engine.categoryCalled(engine.catAlias(cat)).name;
 }
 
-/** Everything but the id may change: operations name an asset by it. */
+/** Changes everything but the id, by which operations refer to the asset. */
 export function updateAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
@@ -62,7 +68,7 @@ function make(asset: Asset, builtin?: string): Asset {
   const known = builtin ? engine.ensureBuiltin(builtin) : findExistingAsset(asset);
   if (!known) return engine.addAsset({ ...written(asset), cat: homeOf(asset.cat) });
   const { name, color, cat } = asset;
-  // What is held stays in its category; only the purchase goes into the one that was chosen.
+  // An asset that is held keeps its category. Only the purchase goes into the selected one.
   const moves = builtin !== undefined || known.archived;
   return Object.assign(known, {
     name: name || known.name,
@@ -72,7 +78,7 @@ function make(asset: Asset, builtin?: string): Asset {
   });
 }
 
-/** Adds the asset and, when there is one, its first purchase. */
+/** Adds the asset and, if there is one, its first purchase. */
 export function addAssetWithPurchase(
   asset: Asset,
   builtin: string | undefined,

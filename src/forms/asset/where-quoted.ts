@@ -1,4 +1,4 @@
-/** Where an asset lies, and which exchanges quote its pair. */
+/** Shows on which exchanges an asset is held, and which exchanges list its pair. */
 import { vc } from '../../app/vc';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
@@ -11,7 +11,7 @@ import type { DiaryForms } from '../types';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { fmtQty } from '../../foundation/text/numbers';
 
-/** An asset's units by exchange, when they lie on more than one. */
+/** Lists the asset's units on each exchange, if it is held on more than one. */
 export function exSpread(asset: Asset): Markup {
   const rows = engine.exHoldings(asset.id);
   if (rows.length < 2 || !rows.some((row) => row.ex)) return html``;
@@ -23,7 +23,7 @@ export function exSpread(asset: Asset): Markup {
   return html`<dl class="slip places">${places}</dl>`;
 }
 
-/** `info` is null until the exchanges have answered. */
+/** `quote` is null until the exchanges have answered. */
 export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, info) => {
   const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
   if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;

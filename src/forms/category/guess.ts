@@ -3,13 +3,16 @@ import { T } from '../../foundation/i18n';
 
 export type InstrumentKind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
 
-/** The one category of a portfolio that has none of its own besides the fund. */
+/** The category for all assets if the portfolio has no other category than the cash fund. */
 export const NO_CAT = 'Активы';
 
-/** Made where money was picked: it is no place for a coin or a share, even if there is no other. */
+/** The category that is created for national currencies. It is never suggested for a coin or a share. */
 export const CURRENCY_CATEGORY = 'Валюта';
 
-/** What the set-up calls the fitting categories, the best one first. They are kept in the language of that day. */
+/**
+ * The names that the setup gives to suitable categories, the best one first. A diary stores them in the language that
+ * was used during the setup.
+ */
 const OFFERED: Partial<Record<string, readonly string[]>> = {
   btc: ['Биткоин', 'Крипто'],
   crypto: ['Альткоины', 'Крипто'],
@@ -18,25 +21,25 @@ const OFFERED: Partial<Record<string, readonly string[]>> = {
   gold: ['Золото'],
 } satisfies Partial<Record<InstrumentKind, readonly string[]>>;
 
-/** What the names of fitting categories say, the best sign first. */
+/** Patterns for the names of suitable categories, the most specific one first. */
 const HINTS = new Map<string, readonly RegExp[]>(
   Object.entries({
-    // As written: pieces of the names that people give.
+    // As written: parts of names that users give to their categories.
     btc: [/биткоин|bitcoin|btc/i, /крипт|crypto/i],
-    // As written.
+    // As written: parts of category names.
     crypto: [/альт|alt|крипт|crypto|монет|(?<!bit)coin|token|токен(?!.*акци)/i],
-    // As written.
+    // As written: parts of category names.
     stock: [/акци|stock|equit|share|etf|фонд(?!.*валют)|бирж/i],
-    // As written.
+    // As written: parts of category names.
     bond: [/облиг|bond|офз/i],
-    // As written.
+    // As written: parts of category names.
     gold: [/золот|gold|металл|metal/i],
-    // As written.
+    // As written: parts of category names.
     stable: [/валют|резерв|кэш|cash|reserve|стейбл|stable|usd/i],
   } satisfies Record<InstrumentKind, readonly RegExp[]>),
 );
 
-/** The category that fits a new instrument; an empty text when the user has to choose. */
+/** Returns the category that suits a new instrument, or an empty text if the user has to choose one. */
 export function guessCat(kind: string): string {
   const names = engine.get()?.categories.map(({ name }) => name) ?? [];
   const fund = engine.fundName();

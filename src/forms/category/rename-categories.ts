@@ -1,4 +1,7 @@
-/** Several categories get new names at once: two may swap theirs, and one may take the name that another gives up. */
+/**
+ * Renames several categories at once. Two categories can swap their names, and one can take the name that another gives
+ * up.
+ */
 import { renameCategory } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
@@ -6,24 +9,33 @@ import { T } from '../../foundation/i18n';
 
 export type CategoryRename = readonly [from: string, to: string];
 
-/** Begins the name that a category bears between the two passes: nobody can type it. */
+/**
+ * The prefix of a temporary name, which a category has between the two steps of renaming. Users can't type this
+ * character.
+ */
 const PASSING = '\u0001';
 
-/** The diary's own name of a category that is shown by this one: two that look the same would be told apart by nobody. */
+/**
+ * Returns the stored name of the category that is displayed under this name, because two categories must not look the
+ * same.
+ */
 export function toStoredCategoryName(shown: string): string {
   const categories = engine.get()?.categories ?? [];
   return categories.find(({ name }) => name === shown || T(name) === shown)?.name ?? shown;
 }
 
-/** A built-in name that is left as it was shown stays in its own language. */
+/**
+ * Returns the stored name for what the user has typed. A translated built-in name that wasn't changed stays as it is
+ * stored.
+ */
 export function resolveCategoryLabel(label: string, stored?: string | null): string {
   const typed = label.trim();
   return stored && typed === T(stored) ? stored : toStoredCategoryName(typed);
 }
 
 /**
- * Answers the name that two categories would share, and then changes nothing; null when all are renamed.
- * The rebuild is the caller's.
+ * Returns a name that two categories would share, and then changes nothing. Returns null when all are renamed.
+ * The caller computes the diary again.
  */
 export function renameCategories(doc: Diary, renames: readonly CategoryRename[]): string | null {
   const known = new Set(doc.categories.map(({ name }) => name));

@@ -2,7 +2,7 @@ import { engine } from '../../diary/engine';
 import { toast } from '../../foundation/ui/toasts';
 import { errorMessage } from '../../foundation/helpers';
 
-/** Whether anything was renamed; null when the name is taken, which the user is told. */
+/** Returns whether the category was renamed. If the name is taken, shows an error and returns null. */
 export function renameOrToast(from: string, to: string): boolean | null {
   try {
     return engine.renameCategory(from, to);

@@ -5,14 +5,14 @@ import { fiatOf } from './fiat-deposit';
 import { isPaidFromPortfolio } from './payment';
 import { tickerOf } from './tickers';
 
-/** By field: the money that its amount counts in, whose sign may be typed with it. */
+/** Returns the currency of each amount field. The user may type its sign with the amount. */
 export function getAmountCurrencies(
   ground: OperationContext,
   draft: OperationDraft,
 ): Partial<Record<AmountKey, string | null>> {
   const moneyOf = (id: string | undefined): string | null => {
     const asset = findAsset(ground, id);
-    // A share may be called like some money.
+    // A share's ticker may be the same as a currency's code.
     return getHeldFiatCode(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? tickerOf(id)));
   };
   const [units, national] = [moneyOf(draft.asset), fiatOf(draft)];

@@ -1,6 +1,9 @@
 import { engine } from '../../diary/engine';
 
-/** A stablecoin that can be picked before the portfolio holds it; saving makes it a real asset. */
+/**
+ * Built-in stablecoins can be selected before the portfolio has them. In a list they have this prefix; saving the
+ * operation adds the asset.
+ */
 const MARK = '__b:';
 
 export function isBuiltin(value: string | null | undefined): value is string {
@@ -15,7 +18,7 @@ export function getBuiltinTicker(value: string): string {
   return value.slice(MARK.length);
 }
 
-/** The id under which the diary knows what was picked. */
+/** Returns the asset's id in the diary. If a built-in stablecoin was selected, its asset is added first. */
 export function ensureBuiltinAsset(value: string): string {
   return isBuiltin(value) ? (engine.ensureBuiltin(getBuiltinTicker(value))?.id ?? value) : value;
 }

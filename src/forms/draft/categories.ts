@@ -1,16 +1,17 @@
+/** Finds the category for an operation. */
 import { catAlias } from '../../diary/document/categories';
 import { isOutgoingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { isPositiveAmount, findAsset, type OperationDraft, type OperationContext, hasCategory, heldIn } from './draft';
 
-/** The category that an asset belongs to by itself, else the fund. */
+/** Returns the asset's own category, or the cash fund. */
 function homeCat(ground: OperationContext, id: string | null | undefined): string {
   const cat = findAsset(ground, id)?.cat;
   return cat && hasCategory(ground, cat) ? cat : ground.fund;
 }
 
-/** The categories that held an asset before the operation. */
+/** Returns the categories that held the asset before the operation. */
 export function findHoldingCategories({ cats, before }: OperationContext, id: string | null | undefined): string[] {
   return cats.filter((name) => heldIn(before, id, name) > UNIT_EPSILON);
 }
@@ -28,8 +29,8 @@ function isLater(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' | 't'>): 
 }
 
 /**
- * What became of a category that isn't there at the operation's moment: else the units would lie in none. It has got another
- * name since the form was opened, or the operation was dated past its deletion, and happens in that of the heir.
+ * Returns the category to use in place of one that doesn't exist at the time of the operation. It may have been renamed
+ * since the form was opened, or the operation may be dated after its deletion; then its successor is used.
  */
 export function findSuccessorCategory(ground: OperationContext, cat: string): string {
   const { doc, fresh, edited } = ground;
@@ -43,7 +44,7 @@ export function findSuccessorCategory(ground: OperationContext, cat: string): st
   return name;
 }
 
-/** Where the same asset was moved last before the operation. */
+/** The category to which the asset was last moved before the operation. */
 function movedTo({ doc, at, edited }: OperationContext, { asset, d }: OperationDraft): string | undefined {
   let last: Operation | null = null;
   for (const op of doc.ops) {
@@ -58,7 +59,10 @@ function holdsEnough({ before }: OperationContext, id: string | undefined, cat: 
   return there > UNIT_EPSILON && there >= units - 1e-9;
 }
 
-/** Where so many units of an asset are taken from: its own category when that has them, else the one with most. */
+/**
+ * Returns the category from which units are taken: the asset's own one if it has enough, or else the one with most
+ * units.
+ */
 export function findSellingCategory(ground: OperationContext, id: string | undefined, units: number): string {
   const home = homeCat(ground, id);
   if (holdsEnough(ground, id, home, units)) return home;
@@ -68,7 +72,7 @@ export function findSellingCategory(ground: OperationContext, id: string | undef
     : home;
 }
 
-/** The category in which an operation happens when the user names none. */
+/** Returns the category of an operation for which the user has selected none. */
 export function autoCat(ground: OperationContext, draft: OperationDraft): string {
   const { asset, type } = draft;
   if (!isOutgoingType(type)) return homeCat(ground, asset);

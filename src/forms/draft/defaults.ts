@@ -1,4 +1,4 @@
-/** What the user left open, as the form shows it: the asset, its category, the money. */
+/** Fills in the choices that the user has left open, such as the asset, its category and the source of the money. */
 import { engine } from '../../diary/engine';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { isIncomingType } from '../../diary/ledger/operations';
@@ -18,7 +18,7 @@ function suits(type: OperationType, { kind }: Asset): boolean {
   return !isTrade({ type }) || kind !== 'cash';
 }
 
-/** The assets that an operation of a type can be about. */
+/** Returns the assets that can be selected for this type of operation. */
 export function getSelectableAssets(ground: OperationContext, type: OperationType): Asset[] {
   return active(ground).filter((asset) => suits(type, asset));
 }
@@ -27,7 +27,7 @@ export function getSelectableBuiltins({ builtins }: OperationContext, type: Oper
   return isIncomingType(type) && !isTrade({ type }) ? builtins : [];
 }
 
-/** An archived asset can still be the operation's own; one that the type has no use for is none. */
+/** Whether the asset can be used for this type of operation. This includes the archived asset of a stored operation. */
 function fits(ground: OperationContext, type: OperationType, id: string | undefined): boolean {
   if (isBuiltin(id)) return getSelectableBuiltins(ground, type).includes(id);
   const asset = findAsset(ground, id);
@@ -64,7 +64,7 @@ function firstHeld(ground: OperationContext, { cat }: OperationDraft): string | 
   return held?.id ?? stableIds(ground)[0];
 }
 
-/** What stands in the field of the asset before anybody chose one. */
+/** Finds the asset that is selected first, for each type of operation. */
 const FIRST: Record<OperationType, First> = {
   buy: firstCoin,
   sell: firstCoin,
@@ -82,7 +82,7 @@ const FIRST: Record<OperationType, First> = {
 
 function assetFor(ground: OperationContext, draft: OperationDraft): string | undefined {
   const { type, asset } = draft;
-  // What is stored stays, whatever became of the asset since.
+  // A stored operation keeps its asset, even if that was archived since.
   if (ground.edited && asset) return asset;
   return fits(ground, type, asset) ? asset : FIRST[type](ground, draft);
 }
@@ -102,7 +102,7 @@ function trade(ground: OperationContext, draft: OperationDraft): OperationDraft 
   const filled = { ...draft, asset: assetFor(ground, draft) };
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   if (filled.type === 'buy' && isBuiltin(filled.fund)) filled.fund = EXTERNAL_FUNDS;
-  // A stored trade that names no money was paid from outside.
+  // A stored trade without a payment asset was paid from outside the portfolio.
   filled.fund ||= ground.edited ? EXTERNAL_FUNDS : getDefaultPaymentAsset(ground, filled);
   if (ground.catsOn) filled.payCat = payCatOf(ground, filled);
   return filled;
@@ -113,7 +113,7 @@ function realloc(ground: OperationContext, draft: OperationDraft): OperationDraf
   const fromCat = draft.fromCat ?? fund;
   const others = doc.categories.filter(({ name }) => name !== fromCat);
   const toCat = draft.toCat ?? (others.find(({ manual }) => manual) ?? others[0])?.name;
-  // Only a stored one may move the units of an asset; what is written here moves a value.
+  // Only a stored reallocation may move units of one asset. The form itself moves an amount in dollars.
   return edited ? { ...draft, fromCat, toCat } : { ...draft, fromCat, toCat, asset: undefined, qty: undefined };
 }
 
@@ -139,7 +139,7 @@ function adjust(ground: OperationContext, draft: OperationDraft): OperationDraft
 }
 
 function valuation(ground: OperationContext, draft: OperationDraft): OperationDraft {
-  // An old one that doesn't say took the difference from the fund.
+  // A stored valuation that doesn't say where the difference comes from took it from the cash fund.
   const income = draft.income ?? !ground.edited;
   return { ...draft, cat: draft.cat ?? getManualCategoriesAtTime(ground, draft)[0], income };
 }
@@ -180,9 +180,9 @@ function standing(ground: OperationContext, typed: OperationDraft): OperationDra
   return draft;
 }
 
-/** Gives every choice that was left open its usual value. The user's own stay. */
+/** Fills in the choices that were left open. Those of the user stay. */
 export function withDefaults(ground: OperationContext, typed: OperationDraft): OperationDraft {
-  // While categories are off a new operation happens in none.
+  // While categories are switched off, a new operation has none.
   const draft =
     ground.catsOn || ground.edited ? standing(ground, typed) : { ...typed, cat: undefined, payCat: undefined };
   return FILL[draft.type](ground, draft);

@@ -1,8 +1,9 @@
+/** An operation as it is entered in a form, and the data that the form needs about its time. */
 import type { Asset, Day, Diary, LedgerState, EpochMilliseconds, Operation, OperationType } from '../../diary/types';
 import { isPositive } from '../../foundation/type-guards';
 import { isoDate } from '../../foundation/time/days';
 
-/** The fields that hold a number. The sum is typed but never stored. */
+/** The fields with a number. `sum` can be typed but isn't stored. */
 export const AMOUNT_KEYS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
 export type AmountKey = (typeof AMOUNT_KEYS)[number];
 
@@ -10,37 +11,40 @@ export function isAmountKey(key: string): key is AmountKey {
   return (AMOUNT_KEYS as readonly string[]).includes(key);
 }
 
-/** Null is an empty field, NaN one that can't be read. */
+/** A number from a form's field. Null stands for an empty field, and NaN for text that isn't a number. */
 export type Amount = number | null | undefined;
 
-/** An operation as far as it is filled in. */
+/** An operation whose fields may still be missing. */
 export type OperationDraft = Partial<Omit<Operation, AmountKey | 'type' | 'd' | 'time'>> &
   Partial<Record<AmountKey, Amount>> & { type: OperationType; d: Day; time: string };
 
-/** What an operation meets at its moment. */
+/** The diary, its holdings and its prices at the time of an operation. */
 export interface OperationContext {
   doc: Diary;
-  /** The category that pays for purchases. */
+  /** The cash fund: the category that pays for purchases. */
   fund: string;
-  /** The categories of that moment. */
+  /** The categories that existed at the time of the operation. */
   cats: readonly string[];
-  /** Named in the form, and made with the operation. */
+  /** New categories that the user has named in the form. They are created when the operation is saved. */
   fresh: readonly string[];
   catsOn: boolean;
-  /** The built-in stablecoins that aren't held yet, as they stand in the lists. */
+  /** Built-in stablecoins that the portfolio doesn't have yet, as values for lists. */
   builtins: readonly string[];
   now: EpochMilliseconds;
-  /** The operation's own moment. */
+  /** The time of the operation. */
   at: EpochMilliseconds;
-  /** The holdings just before it, without it. Read only. */
+  /** The holdings just before the operation. They must not be changed. */
   before: LedgerState;
-  /** Dollars for a unit at that moment; null when nobody knows. */
+  /** Returns an asset's dollar price at the time of the operation; null if it is unknown. */
   price: (id: string) => number | null;
-  /** The same, but nothing known of another day in place of its own. */
+  /**
+   * Returns the price that the form offers for the day. Unlike `price`, it is null when only the price of another day
+   * is known.
+   */
   offer: (id: string) => number | null;
-  /** A lack of money is only shown. */
+  /** A lack of units or money is shown but doesn't prevent saving. */
   mayOwe?: boolean;
-  /** Of an edit: the operation as it is stored, and as the form showed it first. */
+  /** For an edit: the stored operation, and the draft with which the form was opened. */
   edited?: { stored: Operation; opened: OperationDraft };
 }
 
@@ -64,7 +68,10 @@ export function hasCategory({ cats }: Pick<OperationContext, 'cats'>, name: stri
   return name != null && cats.includes(name);
 }
 
-/** Units before the operation in a category; in the whole portfolio while categories are off. */
+/**
+ * Returns the units that a category held before the operation, or the whole portfolio while categories are switched
+ * off.
+ */
 export function held(
   { before, catsOn }: OperationContext,
   id: string | null | undefined,
@@ -86,12 +93,12 @@ export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boole
   return day === isoDate(new Date(now));
 }
 
-/** Its day is part of an imported report, whose quantities hold. */
+/** Whether the operation's day is part of an imported report, whose quantities it can't change. */
 export function isInImportedReport({ doc }: Pick<OperationContext, 'doc'>, { d }: Pick<OperationDraft, 'd'>): boolean {
   return doc.baseline !== null && d <= doc.baseline.d;
 }
 
-/** What decides whether an edit changes anything that needs units or money. */
+/** Fields that affect how many units or how much money the operation needs. */
 const WEIGHTY = [
   'type',
   'asset',
@@ -109,7 +116,10 @@ const WEIGHTY = [
   'asFlow',
 ] as const satisfies readonly (keyof OperationDraft)[];
 
-/** An edit of a comment never fails for want of units that were there once. */
+/**
+ * Whether an edit leaves all significant fields unchanged. It can then be saved even if units or money are missing
+ * today.
+ */
 export function hasOnlyMinorEdits({ edited }: OperationContext, draft: OperationDraft): boolean {
   return edited !== undefined && WEIGHTY.every((key) => (edited.opened[key] || null) === (draft[key] || null));
 }

@@ -1,4 +1,4 @@
-/** A deposit made in the money of a country: what was paid, at which rate, and what came of it. */
+/** Deposits in a national currency: the amount paid, the exchange rate and the units received. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -14,18 +14,18 @@ import { curSym } from '../../foundation/text/money';
 
 type Deposit = Pick<OperationDraft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'>;
 
-/** The national currency of a deposit; null for one in coins. */
+/** Returns the national currency in which a deposit was paid; null for a deposit of coins and for other operations. */
 export function fiatOf({ type, cur }: Pick<OperationDraft, 'type' | 'cur'>): string | null {
   return type === 'deposit' && cur && engine.isFiat(cur) ? cur : null;
 }
 
-/** What comes is the very money that it was paid in: a unit of it costs one. */
+/** Whether the deposited asset is the currency that was paid. Its rate is 1. */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
   const money = fiatOf(deposit);
   return money !== null && getHeldFiatCode(asset) === money;
 }
 
-/** The currency that a deposit in money is offered in. */
+/** Returns the currency that the form offers for a deposit. */
 export function depCur(): string {
   const shown = app.displayCur();
   return engine.isFiat(shown) ? shown : (engine.curList().find(engine.isFiat) ?? 'RUB');
@@ -39,13 +39,13 @@ function withoutFee({ rub, rubFee }: Deposit): number {
   return Math.max(0, (rub ?? 0) - (isPositiveAmount(rubFee) ? rubFee : 0));
 }
 
-/** The units that the sum and the rate give; null when one is missing. */
+/** Returns the units received, calculated from the amount and the rate; null when one of them is missing. */
 export function calculateDepositUnits(deposit: Deposit): number | null {
   const { rub, rubRate } = deposit;
   return isPositiveAmount(rub) && isPositiveAmount(rubRate) ? withoutFee(deposit) / rubRate : null;
 }
 
-/** The rate that the sum and the received units give; null while a rate is written. */
+/** Returns the rate, calculated from the amount and the received units; null when the user has typed a rate. */
 export function calculateDepositRate(deposit: Deposit): number | null {
   const { rub, rubRate, qty } = deposit;
   return !isPositiveAmount(rubRate) && isPositiveAmount(rub) && isPositiveAmount(qty)
@@ -53,12 +53,12 @@ export function calculateDepositRate(deposit: Deposit): number | null {
     : null;
 }
 
-/** Six decimals, unless a cheap coin's rate needs more. */
+/** Rounds to six decimals, except for rates that are smaller than that. */
 export function roundRate(rate: number): number {
   return round(rate, 6) || rate;
 }
 
-/** Units of the currency for one dollar now. */
+/** Returns the current exchange rate in units of the currency for one dollar. */
 export function fxOf(code: string): number | null {
   return engine.rate(code);
 }
@@ -69,7 +69,7 @@ async function perDollarOn(code: string, day: Day): Promise<number | null> {
   return known && (known.buy || known.rate);
 }
 
-/** What a coin cost in a currency on a day; null when nobody knows. */
+/** Returns what one unit of an asset cost in a currency on a day; null when this is unknown. */
 export async function fetchMarketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
   if (getHeldFiatCode(engine.asset(id)) === code) return 1;
   const [perDollar] = await Promise.all([perDollarOn(code, day), ensurePastClose(id, day)]);

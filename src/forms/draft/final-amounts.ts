@@ -1,4 +1,4 @@
-/** The numbers that an operation will have, made from those that were typed. */
+/** Calculates the amounts that the user has left open. */
 import { engine } from '../../diary/engine';
 import { isOutgoingType } from '../../diary/ledger/operations';
 import {
@@ -12,14 +12,14 @@ import {
 import { fiatOf, calculateDepositRate, roundRate, calculateDepositUnits } from './fiat-deposit';
 import { qtyDec } from '../../foundation/text/numbers';
 
-/** "All" is exactly the balance, also when it was typed as it is shown, rounded up. */
+/** Returns the exact balance if the user typed it as it is displayed, which may be rounded up. */
 export function snapQty(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const asShown = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
   return asShown || Math.abs(qty - balance) < 1e-8 ? balance : qty;
 }
 
-/** What a conversion gives at the prices of its moment; null without a quantity or a price. */
+/** Returns how many units a conversion gives at the prices of its time; null without a quantity or a price. */
 export function calculateConversion(
   { offer }: OperationContext,
   { asset, toAsset, qty }: OperationDraft,
@@ -49,7 +49,7 @@ export function withFinalAmounts(ground: OperationContext, draft: OperationDraft
     settled.qty = snapQty(qty, held(ground, draft.asset, draft.cat) - fee);
   }
   if (type === 'transfer') {
-    // A stored conversion that names no amount gave as many units as it took.
+    // A stored conversion without a received quantity gave as many units as it took.
     const oneForOne = hasOnlyMinorEdits(ground, draft) && ground.edited?.stored.toQty == null;
     settled.toQty = typedOr(draft.toQty, () => (oneForOne ? (qty ?? null) : calculateConversion(ground, settled)));
   }

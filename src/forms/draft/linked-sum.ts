@@ -1,10 +1,10 @@
 import { isPositiveAmount, type Amount, isNonNegativeAmount } from './draft';
 
-/** Quantity × price = sum: the two that were typed last give the third. */
+/** Quantity × price = sum. The two fields that were typed last determine the third. */
 export type LinkedField = 'sum' | 'qty' | 'price';
 export type LinkedAmounts = Partial<Record<LinkedField, Amount>>;
 
-/** The fields typed last, the oldest first: two at most. */
+/** At most two fields, the one that was typed last at the end. */
 export type LastTypedFields = readonly LinkedField[];
 
 const ALL: LastTypedFields = ['sum', 'qty', 'price'];
@@ -13,12 +13,12 @@ export function isLinkedField(key: string): key is LinkedField {
   return (ALL as readonly string[]).includes(key);
 }
 
-/** The field that the others give. */
+/** Returns the field that is calculated from the two others. */
 export function derivedOf(order: LastTypedFields): LinkedField {
   return ALL.find((key) => !order.includes(key)) ?? 'sum';
 }
 
-/** The trio with its derived field; empty when the others don't tell. */
+/** Calculates the derived field. It is null when one of the others is missing. */
 export function withDerivedField(order: LastTypedFields, { qty, price, sum }: LinkedAmounts): LinkedAmounts {
   switch (derivedOf(order)) {
     case 'sum':
@@ -31,8 +31,8 @@ export function withDerivedField(order: LastTypedFields, { qty, price, sum }: Li
 }
 
 /**
- * The order after a field was typed in or filled. One that was emptied no longer counts, and the field that it gave
- * is named: it has to go too.
+ * Returns the new order after a field was typed or filled. An emptied field is removed from the order; `gone` is then
+ * the field that was calculated from it and has to be emptied as well.
  */
 export function updateTypedFields(
   order: LastTypedFields,

@@ -1,4 +1,4 @@
-/** From what a form shows to the operation that the diary stores, or to the first problem. */
+/** Creates the operation that is stored from a form's draft, or returns the first problem. */
 import { engine } from '../../diary/engine';
 import { FORM_FIELDS } from '../../diary/document/operation-fields';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -22,12 +22,15 @@ import { fiatOf } from './fiat-deposit';
 import { fundPx, EXTERNAL_FUNDS, isPaidFromPortfolio } from './payment';
 import { withFinalAmounts } from './final-amounts';
 
-/** Whatever else a stored operation has stays with it. */
+/** The fields that the form writes. All other fields of a stored operation stay unchanged. */
 const WRITTEN: ReadonlySet<string> = new Set(FORM_FIELDS);
 
 type Keys = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
-/** The stored operation, as long as the draft is about the same day: what was found for one says nothing of another. */
+/**
+ * Returns the stored operation if the draft is still on the same day, because stored prices are only valid for that
+ * day.
+ */
 function sameDay({ edited }: OperationContext, { d }: OperationDraft): Operation | undefined {
   return edited?.stored.d === d ? edited.stored : undefined;
 }
@@ -36,15 +39,18 @@ function isCash(ground: OperationContext, id: string | undefined): boolean {
   return isBuiltin(id) || findAsset(ground, id)?.kind === 'cash';
 }
 
-/** The dollar price that an operation keeps. One of an earlier day without a typed price keeps none: the diary knows that day. */
+/**
+ * Returns the dollar price that is stored with the operation. For an earlier day without a typed price it is null,
+ * because the diary knows that day's price.
+ */
 function keptPrice(ground: OperationContext, draft: OperationDraft): number | null {
   const { asset, price, d } = draft;
   const { edited } = ground;
-  // A dollar that was stored at 0.9985 $ goes on so as long as nobody touches its price.
+  // A stored price of 0.9985 $ for a stablecoin stays as long as the user doesn't change it.
   if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
   if (isCash(ground, asset)) return 1;
   if (isPositiveAmount(price)) return price;
-  // Neither does an edit find one that the first saving had not.
+  // An operation that was stored without a price doesn't get one by an edit.
   if (edited && sameDay(ground, draft)?.asset === asset) return null;
   return isToday(ground, d) ? ground.price(asset ?? '') : null;
 }
@@ -56,7 +62,8 @@ function trade(ground: OperationContext, draft: OperationDraft): Keys {
   const before = sameDay(ground, draft);
   const stored = before?.fund === fund ? before : undefined;
   const onMarket = coins && findAsset(ground, fund)?.kind === 'market' && isToday(ground, d);
-  // A purchase that names no category may be paid from several: it goes on so until something changes that counts.
+  // A purchase without a category may be paid from several categories. This stays so until a significant field is
+  // changed.
   const open =
     type === 'buy' &&
     coins &&
@@ -77,7 +84,7 @@ function trade(ground: OperationContext, draft: OperationDraft): Keys {
   };
 }
 
-/** The dollars that a coin counts for when it was paid for in a country's money. */
+/** Returns the dollar price of a coin that was deposited in exchange for a national currency. */
 export function getFiatDepositPrice(ground: OperationContext, draft: OperationDraft): number | null {
   const stored = ground.edited?.stored;
   const isOthers = stored?.price === stored?.found && !sameDay(ground, draft);
@@ -103,15 +110,18 @@ function deposit(ground: OperationContext, draft: OperationDraft): Keys {
 function adjust(ground: OperationContext, draft: OperationDraft): Keys {
   const { asset, value, cat, asFlow, d } = draft;
   const stored = ground.edited?.stored;
-  // Money that came or went counts at the price of its day.
+  // A difference that counts as a deposit or withdrawal has the price of its day.
   const price = stored?.asset === asset && (stored?.d === d || !asFlow) ? stored?.price : null;
-  // Whoever says a quantity of their own has counted.
+  // `times` is the factor of a split. It is removed when the user enters another quantity.
   const times = stored?.asset === asset && ground.edited?.opened.value === value ? stored?.times : null;
   const counted = { asset, value, times, cat, asFlow: asFlow || null };
   return { ...counted, price: asFlow ? keptPrice(ground, { ...draft, price }) : price };
 }
 
-/** The prices of what a category held: those of the first saving as long as it is the same category. */
+/**
+ * Returns the prices of the category's assets at the time of the operation. Stored prices stay as long as the category
+ * and the day are the same.
+ */
 function fixedPrices(ground: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
   const stored = sameDay(ground, draft);
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
@@ -127,7 +137,7 @@ function realloc(ground: OperationContext, draft: OperationDraft): Keys {
   const { fromCat, toCat, value, asset, qty } = draft;
   const opened = ground.edited?.opened.value;
   if (!asset || !isPositiveAmount(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
-  // One coin was moved by its units: another sum moves as many more or fewer of them.
+  // A stored reallocation of an asset's units: when the amount in dollars changes, the units change in proportion.
   const share = isPositiveAmount(opened) && isPositiveAmount(value) ? value / opened : 1;
   return {
     fromCat,
@@ -167,17 +177,17 @@ function isSet(value: unknown): boolean {
   return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
 }
 
-/** The price that an operation keeps though nobody typed it. */
+/** Returns the stored price if the user didn't type it, so that the diary can tell such prices apart. */
 function foundPrice(ground: OperationContext, { asset, price, found }: OperationDraft, { price: kept }: Keys): unknown {
   return isCash(ground, asset) || (isPositiveAmount(price) && price !== found) ? null : kept;
 }
 
-/** The operation that a draft with its final amounts stands for, whether it may be saved or not. */
+/** Creates the record of the operation from a draft with its final amounts, whether it is valid or not. */
 export function createOperationRecord(ground: OperationContext, draft: OperationDraft): NewOperation {
   const { edited, at, now } = ground;
   const { type, d, time, note, ex } = draft;
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
-  // The prices of its moment belong to an operation as long as it is about the same asset and day.
+  // The stored prices are kept as long as the asset and the day are the same.
   const before = sameDay(ground, draft);
   const prices = before?.asset === draft.asset ? before?.prices : null;
   const own = KEYS[type](ground, draft);
@@ -186,7 +196,7 @@ export function createOperationRecord(ground: OperationContext, draft: Operation
     ...own,
     found: foundPrice(ground, draft, own),
     note: note?.trim(),
-    // Whatever moves units may have happened on an exchange.
+    // Only operations that change the number of units can belong to an exchange.
     ex: isIncomingType(type) || isOutgoingType(type) ? ex : null,
   };
   return Object.assign(
@@ -198,8 +208,8 @@ export function createOperationRecord(ground: OperationContext, draft: Operation
 }
 
 /**
- * Money from outside, or taken out, on a day whose rate nobody can tell now: as a deposit or a withdrawal it needs no price, and
- * counts at that rate once it is known.
+ * Replaces a trade of a national currency against outside money by a deposit or withdrawal, if the exchange rate of the
+ * day is unknown. These need no price now, and get the rate once it is known.
  */
 function withOpenRate(ground: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;
@@ -213,8 +223,8 @@ export type OperationOutcome =
   | { op?: undefined; problem: ValidationProblem };
 
 /**
- * The operation to store, or the first thing that is wrong with it. The built-in stablecoins and the new categories
- * that it names are made when it is saved.
+ * Returns the operation to store, or the first problem. Built-in stablecoins and new categories that it refers to are
+ * only created when it is saved.
  */
 export function makeOperation(typed: OperationDraft, ground: OperationContext): OperationOutcome {
   const draft = withFinalAmounts(ground, withOpenRate(ground, withDefaults(ground, typed)));

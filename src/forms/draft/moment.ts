@@ -20,8 +20,8 @@ function isTime(time: string): boolean {
 }
 
 /**
- * When an operation happens, which orders it among those of its day. What the form opened with stays as it was;
- * a typed minute ends after everything done earlier in it.
+ * Returns the time of an operation, which determines its order among those of its day. An unchanged time stays as it
+ * was. A typed time means the end of that minute, so that the operation follows everything done earlier in the minute.
  */
 export function resolveOperationTime(
   { d, time }: DayAndTime,
@@ -40,7 +40,7 @@ export function resolveOperationTime(
   return today ? Math.min(noon, now) : noon;
 }
 
-/** Why an operation can't happen then; null when it can. */
+/** Returns why the operation can't be on this day; null when it can. */
 export function validateDay(day: string, now: EpochMilliseconds): string | null {
   if (!isValidDay(day)) return 'Укажите дату';
   return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;

@@ -9,7 +9,10 @@ import { getSuggestedPrice, getDayPrice } from './market-price';
 import { resolveOperationTime, isValidDay, type DayAndTime } from './moment';
 import { dayNow } from '../../foundation/time/days';
 
-/** One that was deleted may have had the name of a new one; what it held is nothing that the new one could pay with. */
+/**
+ * Leaves out what deleted categories held whose names are used again, because a new category of that name can't pay
+ * with it.
+ */
 function withoutCategories(state: LedgerState, names: readonly string[]): LedgerState {
   if (!names.some((name) => state.alloc[name])) return state;
   const alloc = copyAllocation(state.alloc);
@@ -17,7 +20,10 @@ function withoutCategories(state: LedgerState, names: readonly string[]): Ledger
   return { ...state, alloc };
 }
 
-/** Finds the holdings before an operation, and keeps them while its minute and the diary stay the same. */
+/**
+ * Creates the context of an operation. The holdings before the operation are cached as long as its minute and the diary
+ * stay the same.
+ */
 export class OperationContextCache {
   private key = '';
   private before: LedgerState | null = null;
@@ -27,7 +33,7 @@ export class OperationContextCache {
     private readonly edited?: OperationContext['edited'],
   ) {}
 
-  /** `named`: categories that the form wants to have, there or not. */
+  /** `wantedCategories` are the categories that the form refers to, including new ones. */
   at(draft: OperationDraft, named: readonly string[] = []): OperationContext {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');

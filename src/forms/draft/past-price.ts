@@ -1,6 +1,6 @@
 /**
- * What something cost at the end of an earlier day. Where the diary can't tell, since it wasn't held then or counts in other units
- * since, its market is asked.
+ * Fetches what an asset cost at the end of an earlier day, if the diary doesn't know it: because the asset wasn't held
+ * then, or because a split has changed its units since.
  */
 import { fetchUnadjustedClose } from '../../app/days/share-closes';
 import { fetchPastRates } from '../../app/rates/past-rates';
@@ -16,10 +16,10 @@ import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import { isValidDay } from './moment';
 
-/** By market and day, as the two below. */
+/** By market and day, as the two maps below. */
 const closes = new Map<string, number>();
 const running = new Map<string, Promise<boolean>>();
-/** When nobody answered. */
+/** When a request failed last. */
 const silent = new Map<string, EpochMilliseconds>();
 
 async function lastHour(market: string, day: Day): Promise<number | null> {
@@ -29,7 +29,7 @@ async function lastHour(market: string, day: Day): Promise<number | null> {
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
-/** The rate that an earlier day is counted with, or will be; null when nobody can tell it now. */
+/** Returns the exchange rate with which the diary counts an earlier day; null when it can't be found now. */
 export async function fetchExchangeRateOnDay(code: string, day: Day): Promise<KnownRate | null> {
   const record = engine.get()?.days.find(({ d }) => d === day);
   return (record && getKnownRate(record, code)) ?? (await fetchPastRates(code, [day])).get(day) ?? null;
@@ -56,17 +56,17 @@ function questionOf(asset: Asset | null, day: Day): Question | null {
   const money = getHeldFiatCode(asset);
   if (money) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
-    // Another source tells another rate.
+    // Each source has rates of its own, so the source is part of the key.
     const { src, bank, manual } = engine.fiatCfg(money);
     return { name: [money, src, bank, manual, day].join(' '), ask: () => moneyThen(money, day) };
   }
-  // Before a split a share cost another price than its closes say today.
+  // The market's closes are in today's units. Before a split the share had another price.
   if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => shareThen(asset, day) };
   const market = isExchangePriced(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { name: `${market} ${day}`, ask: () => lastHour(market, day) } : null;
 }
 
-/** An asset of the diary by its id, or one that isn't there yet. */
+/** An asset, or the id of an asset of the diary. */
 type Asked = Asset | string | undefined;
 
 const assetOf = (asked: Asked): Asset | null => (typeof asked === 'object' ? asked : engine.asset(asked));
@@ -75,12 +75,15 @@ export function getCachedClose(asked: Asked, day: Day): number | null {
   return closes.get(questionOf(assetOf(asked), day)?.name ?? '') ?? null;
 }
 
-/** Whether the price of that day is known, not only that of another. */
+/** Whether the price of that very day is known. */
 export function isPriceOfDay(id: string | undefined, day: Day): boolean {
   return Boolean(id && (engine.isPriced(id, day) || getCachedClose(id, day)));
 }
 
-/** Its market may tell what it cost then, and hasn't: whatever else is known is of another day. */
+/**
+ * Whether the price of that day can be fetched from a market but hasn't been yet. Any known price is then of another
+ * day.
+ */
 export function isPastPriceMissing(id: string | undefined, day: Day): boolean {
   return questionOf(engine.asset(id), day) !== null && !isPriceOfDay(id, day);
 }
@@ -96,7 +99,10 @@ function askMarket({ name, ask }: Question): Promise<boolean> {
   return answer;
 }
 
-/** For a form, which asks by itself at every drawing: where nobody has answered, not again for a while. True when it was found. */
+/**
+ * Fetches a past price for a form, which calls this at every update. After a failure there is a pause of a minute.
+ * Returns whether a price was found.
+ */
 export async function fetchPastClose(asked: Asked, day: Day): Promise<boolean> {
   const question = questionOf(assetOf(asked), day);
   if (!question) return false;
@@ -106,8 +112,8 @@ export async function fetchPastClose(asked: Asked, day: Day): Promise<boolean> {
 }
 
 /**
- * For whoever has pressed for it, and can't do with another day's price. What a form has asked before may fail with a line that is back
- * by now: then the market is asked anew.
+ * Fetches a past price that the user has asked for with a button. A running request is awaited, and after a failure
+ * there is a new one at once, since the connection may be back.
  */
 export async function ensurePastClose(id: string | undefined, day: Day): Promise<void> {
   const question = questionOf(engine.asset(id), day);

@@ -1,4 +1,4 @@
-/** Where the money of a purchase comes from, and where that of a sale goes. */
+/** Which asset and category pay for a purchase, or receive the money of a sale. */
 import { isManualCat } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import type { CategoryRoles } from '../../diary/document/category-roles';
@@ -8,14 +8,14 @@ import { isBuiltin } from './built-in';
 import { richestCat } from './categories';
 import { findAsset, type OperationDraft, type OperationContext, hasCategory, held, heldIn, isToday } from './draft';
 
-/** Money from outside the portfolio, or taken out of it. */
+/** Stands for money from outside the portfolio, or money taken out of it. */
 export const EXTERNAL_FUNDS = 'ext';
 
 export function stableIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
   return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
 }
 
-/** A coin of the diary pays, or is received. */
+/** Whether an asset of the portfolio pays, or receives the money. */
 export function isPaidFromPortfolio({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
@@ -24,13 +24,16 @@ export function payCatOf(ground: OperationContext, draft: OperationDraft): strin
   const { cat, fund, type } = draft;
   if (ground.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
-  // A category that is made with this purchase has no money yet.
+  // A new category has no money yet.
   if (cat && !hasCategory(ground, cat)) return ground.fund;
   const lacks = ground.catsOn && fund && fund !== EXTERNAL_FUNDS && heldIn(ground.before, fund, cat) <= UNIT_EPSILON;
   return (lacks && richestCat(ground, fund)) || cat;
 }
 
-/** The stablecoins, those with most in a category first, then those with most at all. None is traded for itself. */
+/**
+ * Returns the stablecoins, sorted by their units in the category and then in the portfolio. The traded asset is left
+ * out.
+ */
 function moneyFor(ground: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
   const inCat = (id: string): number => heldIn(ground.before, id, cat);
   const inAll = (id: string): number => heldIn(ground.before, id);
@@ -39,21 +42,24 @@ function moneyFor(ground: OperationContext, { asset }: OperationDraft, cat?: str
     .toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
 }
 
-/** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
+/**
+ * Returns the asset that pays or receives the money when the user has selected none. If the portfolio has no
+ * stablecoins, a purchase is paid from outside.
+ */
 export function getDefaultPaymentAsset(ground: OperationContext, draft: OperationDraft): string {
   const coins = moneyFor(ground, draft, payCatOf(ground, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? EXTERNAL_FUNDS;
   return coins.find((id) => heldIn(ground.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
 
-/** Dollars for a unit of the coin that pays; null when nobody knows. The price fixed at the first saving stays. */
+/** Returns the dollar price of the asset that pays; null if it is unknown. A stored price stays. */
 export function fundPx(ground: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(ground, fund);
   const { edited } = ground;
   if (!asset || asset.kind === 'cash') return 1;
   const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
   if (stored?.fundPrice) return stored.fundPrice;
-  // Where none is stored, as on earlier days, the diary takes a stablecoin for a dollar.
+  // A stablecoin without a stored price counts as one dollar, as in the rest of the diary.
   return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
 }
 
@@ -61,18 +67,21 @@ function rolesThen({ doc, at }: OperationContext, { d }: OperationDraft): Catego
   return new DiaryIndex(doc).getRolesAt({ d, t: at });
 }
 
-/** The fund that the ledger turns to at an operation's moment: it may have been deleted since. */
+/** Returns the category that was the cash fund at the time of the operation. It may have been deleted since. */
 export function getFundCategoryAtTime(ground: OperationContext, draft: OperationDraft): string {
   return rolesThen(ground, draft).fund;
 }
 
-/** Of the categories that there were: those valued by hand, then or now. */
+/** Returns the categories that existed at the time of the operation and are valued by hand, either then or now. */
 export function getManualCategoriesAtTime(ground: OperationContext, draft: OperationDraft): string[] {
   const then = rolesThen(ground, draft);
   return ground.cats.filter((name) => then.isManual(name) || isManualCat(ground.doc, name));
 }
 
-/** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */
+/**
+ * Returns what the cash fund's stablecoins can add when the purchase's own category has too little money, in units of
+ * the asset that pays.
+ */
 export function calculateFundContribution(ground: OperationContext, draft: OperationDraft, price: number): number {
   const payer = payCatOf(ground, draft);
   const fund = getFundCategoryAtTime(ground, draft);
@@ -86,7 +95,7 @@ export function calculateFundContribution(ground: OperationContext, draft: Opera
 }
 
 export interface PaymentSource {
-  /** None while categories are off. */
+  /** Undefined while categories are switched off. */
   cat?: string;
   coin: string;
   units: number;
@@ -102,7 +111,7 @@ function payers(ground: OperationContext, draft: OperationDraft): Place[] {
       .map((coin) => ({ cat, coin })),
   );
   const [coin] = moneyFor(ground, draft);
-  // Nobody has money yet: it can still be said that one coin paid.
+  // If no category has money, the first stablecoin can still be selected.
   return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
 }
 
@@ -114,7 +123,7 @@ function receivers(ground: OperationContext, draft: OperationDraft): Place[] {
   ];
 }
 
-/** Every place that has money for a purchase, or can take that of a sale. None stands twice. */
+/** Returns each asset and category that has money for a purchase, or can receive that of a sale. */
 export function payChoices(ground: OperationContext, draft: OperationDraft): PaymentSource[] {
   const { catsOn, builtins } = ground;
   const selling = draft.type === 'sell';
@@ -131,7 +140,10 @@ export function payChoices(ground: OperationContext, draft: OperationDraft): Pay
   }));
 }
 
-/** The money for a purchase that lies nearest: in its own category, in the fund, anywhere; else it comes from outside. */
+/**
+ * Returns the source of money for a purchase: the purchase's own category, the cash fund, any other category, or money
+ * from outside.
+ */
 export function findNearestPaymentSource(
   ground: OperationContext,
   draft: OperationDraft,

@@ -1,4 +1,4 @@
-/** Are the units and the money of an operation there at its moment? */
+/** Checks whether the portfolio had enough units and money for an operation at its time. */
 import { engine } from '../../diary/engine';
 import { isOutgoingType } from '../../diary/ledger/operations';
 import { T } from '../../foundation/i18n';
@@ -17,19 +17,19 @@ import { num, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 export interface Shortage {
-  /** What is short: a ticker; "$" for a reallocation. */
+  /** The ticker of the missing asset, or "$" for a reallocation. */
   tk: string;
   have: number;
   need: number;
-  /** Where it was looked for; none while categories are off. */
+  /** The category that lacks the units; undefined while categories are switched off. */
   c?: string;
-  /** The money of a purchase. */
+  /** Whether money for a purchase is missing. */
   money?: boolean;
-  /** The fund's stablecoins are counted in. */
+  /** Whether the cash fund's stablecoins were included. */
   withFund?: boolean;
 }
 
-/** The units that leave with an operation. */
+/** The units that an operation takes from the holdings. */
 function unitsTaken(draft: OperationDraft): number {
   return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
@@ -54,7 +54,7 @@ function moneyShort(ground: OperationContext, draft: OperationDraft): Shortage |
   return { tk: coin.ticker, have, need, c: ground.catsOn ? payer : undefined, money: true, withFund: extra > 0 };
 }
 
-/** The worth of a category before the operation. */
+/** Returns the value of a category before the operation. */
 export function getCategoryValueBefore(ground: OperationContext, cat: string | undefined): number {
   const price = (id: string): number => (id === 'USDT' ? 1 : (ground.price(id) ?? 0));
   return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
@@ -62,7 +62,7 @@ export function getCategoryValueBefore(ground: OperationContext, cat: string | u
 
 function worthShort(ground: OperationContext, { value, fromCat, asset }: OperationDraft): Shortage | null {
   if (!isPositiveAmount(value) || !hasCategory(ground, fromCat)) return null;
-  // One coin that was moved by its units is all that can move.
+  // A stored reallocation of one asset can only move that asset's units.
   const have = asset
     ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0)
     : getCategoryValueBefore(ground, fromCat);
@@ -76,7 +76,7 @@ export function shortage(ground: OperationContext, draft: OperationDraft): Short
   return draft.type === 'realloc' ? worthShort(ground, draft) : null;
 }
 
-/** Two amounts that differ never look the same. */
+/** Formats two amounts with more decimals if they would look the same otherwise. */
 function amounts(a: number, b: number, tk: string): [string, string] {
   const write = (value: number): string => (tk === '$' ? formatMoney(value) : `${fmtQty(value)} ${tk}`);
   if (write(a) !== write(b)) return [write(a), write(b)];

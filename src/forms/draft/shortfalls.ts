@@ -11,8 +11,8 @@ import { type OperationContext, heldIn } from './draft';
 import { tickerOf } from './tickers';
 
 /**
- * What later operations have spent already, and would lack now, be they of the same day. What is owed at the
- * operation's own moment was said before.
+ * Returns the units that later operations would lack because of this one. What is already missing right after the
+ * operation itself is left out, because the form reports it separately.
  */
 export function findLaterShortfalls(
   op: Operation,
@@ -26,7 +26,7 @@ export function findLaterShortfalls(
   return engine.shortfallsWith(op, catsOn).filter((short) => short.units > Math.max(0, -left(short)) + UNIT_TOLERANCE);
 }
 
-/** Where something will be owed, how much, and from when to when. */
+/** Lists the missing units with their categories and periods. */
 export function shortfallText(short: readonly Shortfall[]): string {
   return short
     .map(({ cat, id, units, from, to }) => {
@@ -37,7 +37,10 @@ export function shortfallText(short: readonly Shortfall[]): string {
     .join(', ');
 }
 
-/** Asks whether an operation may be stored that leaves later ones short; null where none lacks anything. */
+/**
+ * If the operation leaves later ones without enough units, asks the user whether to save it. Returns null when nothing
+ * is missing.
+ */
 export function confirmShortfalls(op: NewOperation, ground: OperationContext): Promise<boolean> | null {
   const short = findLaterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, ground);
   if (short.length === 0) return null;

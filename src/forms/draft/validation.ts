@@ -1,4 +1,4 @@
-/** The first thing that keeps an operation from being saved. */
+/** Checks a draft and finds the first problem that prevents saving. */
 import type { OperationType } from '../../diary/types';
 import { isBuiltin } from './built-in';
 import {
@@ -17,9 +17,9 @@ import { fundPx, isPaidFromPortfolio } from './payment';
 import { type Shortage, shortage } from './shortage';
 
 export interface ValidationProblem {
-  /** A Russian phrase; none for a shortage. */
+  /** A Russian phrase; undefined for a shortage. */
   text?: string;
-  /** The field to mend. */
+  /** The name of the field with the problem. */
   field?: string;
   short?: Shortage;
 }
@@ -28,7 +28,7 @@ type Check = (draft: OperationDraft, ground: OperationContext) => ValidationProb
 
 const NO_PRICE = 'Нет котировки для этого актива';
 
-/** A field that may stay empty, but not say something that nobody can read. */
+/** The field may be empty, but its text has to be a number. */
 function readable(field: AmountKey, text: string): Check {
   return (draft) => isUnreadableAmount(draft[field]) && { text, field };
 }
@@ -46,7 +46,8 @@ const sum = readable('sum', 'Укажите сумму');
 const value: Check = (draft) => !isNonNegativeAmount(draft.value) && { text: 'Укажите значение', field: 'value' };
 
 const trade: Check[] = [
-  // One of the three that can't be read leaves another one empty.
+  // Unreadable numbers are checked before missing ones, because they leave the field that is calculated from them
+  // empty.
   known,
   price,
   sum,
@@ -85,7 +86,7 @@ const transfer: Check[] = [
 const realloc: Check[] = [
   ({ fromCat, toCat }) =>
     (!fromCat || !toCat || fromCat === toCat) && { text: 'Выберите две разные категории', field: 'toCat' },
-  // A coin that was moved by its units may have no price.
+  // A stored reallocation may have units of an asset without a price.
   (draft) =>
     !(draft.asset && draft.value == null) &&
     !isPositiveAmount(draft.value) && { text: 'Укажите сумму', field: 'value' },
@@ -124,7 +125,7 @@ const onTime: Check = (draft, { now }) => {
   return text !== null && { text, field: 'time' };
 };
 
-/** Nothing is left of the purchase. */
+/** Whether the fee takes all purchased units. */
 export function isConsumedByFee({ type, feeIn, fee, qty }: OperationDraft): boolean {
   return type === 'buy' && feeIn === 'asset' && isPositiveAmount(fee) && fee >= (qty ?? 0);
 }
@@ -140,7 +141,7 @@ export function validateDraft(draft: OperationDraft, ground: OperationContext): 
   return first([onItsDay, ...CHECKS[draft.type], onFee, covered, onTime], draft, ground);
 }
 
-/** What is wrong with a first purchase whatever its asset will be. */
+/** Checks what doesn't depend on the asset: the date, the time and the fee. */
 export function validateFirstPurchase(draft: OperationDraft, ground: OperationContext): ValidationProblem | null {
   return first([onItsDay, onTime, onFee], draft, ground);
 }

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { sanitizeColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 
-/** For whoever hears the buttons instead of seeing them. */
+/** The names of the colours for screen readers. */
 const NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
   '#2F80FF': 'Синий',
   '#F7931A': 'Оранжевый',
@@ -20,7 +20,7 @@ const NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
 };
 const names = new Map<string, string>(Object.entries(NAMES));
 
-/** The palette, and after it a colour of the record's own. Each button carries `data-color`. */
+/** The colours of the palette, followed by the record's own colour. Each button has the attribute `data-color`. */
 export function renderColorField(chosen: string | undefined, own?: string): Markup {
   const swatches = [...new Set<string>([...engine.PALETTE, ...(own ? [own] : [])])].map(
     (color) =>

@@ -1,4 +1,4 @@
-/** What the operation form and the asset form have in common. */
+/** Events and error messages that the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
 import { curSym } from '../../foundation/text/money';
 import {
@@ -23,11 +23,11 @@ interface Answers {
   press(button: HTMLElement): void;
 }
 
-/** An amount that was written with other money than its field counts in. */
+/** Whether an amount was typed with the sign of another currency than that of its field. */
 const isForeign = (typed: string, money?: string): boolean =>
   hasCurrencySign(typed) && findNumberBesideCurrency(typed, money) === undefined;
 
-/** Whatever is typed, chosen or pressed is taken, then the form is drawn anew. */
+/** Passes each input, selection and click to the form's handlers, and then renders the form again. */
 export function bindFormEvents(editor: FormEditor, { write, choose, press }: Answers): void {
   const { element, fields } = editor;
   const redraw = (): void => {
@@ -36,7 +36,7 @@ export function bindFormEvents(editor: FormEditor, { write, choose, press }: Ans
       isForeign(value, dataset['money']),
     );
     editor.draw();
-    // The asset that is chosen now may be the money that an amount was pasted with.
+    // After another asset was selected, the field may have the currency that was typed with the amount.
     const understood = foreign.filter(
       ({ value, dataset }) => hasCurrencySign(value) && !isForeign(value, dataset['money']),
     );
@@ -47,7 +47,7 @@ export function bindFormEvents(editor: FormEditor, { write, choose, press }: Ans
     if (target instanceof HTMLSelectElement) return;
     write(target as HTMLInputElement);
     redraw();
-    // The total may have appeared over it.
+    // The summary's total may now cover the field.
     if (target === document.activeElement) (target as Element).scrollIntoView({ block: 'nearest' });
   });
   element.addEventListener('change', ({ target }) => {
@@ -64,14 +64,14 @@ export function bindFormEvents(editor: FormEditor, { write, choose, press }: Ans
   });
 }
 
-/** What to say of other money than the field counts in, and of an amount in its own that can be read in two ways. */
+/** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
 export function validateTypedCurrency(typed: string, money = ''): string | null {
   const [a, b] = getAmbiguousAmountReadings(typed, money) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
   return money && isForeign(typed, money) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
 }
 
-/** Says what keeps the form from being saved, and leads to the field. */
+/** Shows the problem that prevents saving, and moves to its field. */
 export function refuse(editor: FormEditor, { text, field }: ValidationProblem): void {
   const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
   toast((input && validateTypedCurrency(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');

@@ -1,4 +1,4 @@
-/** The fields of a form: markup for what they look like, then their values. */
+/** The fields of a form. Their markup is created first, and their values are set once it is in the page. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -14,7 +14,7 @@ export interface SelectOption {
   text: string;
 }
 
-/** The number behind a text that is a rounding of it. */
+/** Exact numbers behind fields that show a rounded text. */
 const exact = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 
 /** Null for an empty field, NaN for a text that is no number. */
@@ -24,13 +24,16 @@ export function readNum(input: HTMLInputElement): number | null {
   return parseTypedNumber(readNumberField(input));
 }
 
-/** What the user types takes the place of the exact number. */
+/** Reads a field in which the user has just typed, so that its previous exact number is no longer valid. */
 export function readTypedNumber(input: HTMLInputElement): number | null {
   exact.delete(input);
   return readNum(input);
 }
 
-/** A text that says the number already stays as it was typed, and so does an amount in money that the field didn't count in. */
+/**
+ * Writes a number into a field. A text that already stands for this number stays as it was typed. So does an amount in
+ * another currency, which the field can't read.
+ */
 export function writeNumber(input: HTMLInputElement, value: Amount, format: NumberFormatter): void {
   if (Object.is(readNum(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value))) return;
   const text = format(value);
@@ -39,7 +42,10 @@ export function writeNumber(input: HTMLInputElement, value: Amount, format: Numb
   else exact.delete(input);
 }
 
-/** The options of a list. A value of the record's own is always among them; without one the list asks for a choice. */
+/**
+ * Renders the options of a list. A value that isn't among the choices is added, and without a value the list asks the
+ * user to choose.
+ */
 export function options(choices: readonly SelectOption[], value: string | null | undefined, own = value): Markup {
   const known = !value || choices.some((choice) => choice.value === value);
   const all = known ? choices : [{ value, text: own ?? value }, ...choices];
@@ -47,7 +53,7 @@ export function options(choices: readonly SelectOption[], value: string | null |
   return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${written}`;
 }
 
-/** A small button in the label of a field. */
+/** A small button beside the label of a field. */
 export function renderLabelButton(action: string, text: string): Markup {
   return html`<button type="button" class="mini" data-do="${action}">${text}</button>`;
 }
@@ -57,18 +63,18 @@ export function renderAutoBadge(on: boolean): MarkupPart {
 }
 
 interface Beside {
-  /** In the line of the label: a mark, a button. */
+  /** Shown beside the label, for example a button. */
   more?: MarkupPart;
-  /** Small print after the label. */
+  /** Small text after the label. */
   hint?: string;
-  /** A line under the field. */
+  /** A text below the field. */
   note?: MarkupPart;
 }
 
 export interface AmountFieldOptions extends Beside {
   format?: NumberFormatter;
   placeholder?: string;
-  /** Made from the other fields. */
+  /** Whether the value is calculated from other fields. */
   auto?: boolean;
 }
 
@@ -76,16 +82,16 @@ type Control = HTMLInputElement & HTMLSelectElement;
 
 let forms = 0;
 
-/** Of one open form: another may be open under it, so the ids are its own. */
+/** The fields of one open form. Their ids are unique, because several forms can be open at once. */
 export class FormFields {
-  /** The field that keeps the form from being saved. */
+  /** The name of the field that prevents saving. */
   bad: string | undefined;
-  /** By field: the money that its amount counts in. */
+  /** The currency of each amount field, by the field's name. */
   money: Readonly<Partial<Record<string, string | null>>> = {};
   private readonly form = ++forms;
   private readonly writes = new Map<string, (field: Control) => void>();
 
-  /** Gives the fields of the last markup their values. */
+  /** Sets the values of all fields that were rendered last. */
   write(root: Element): void {
     for (const [key, write] of this.writes) {
       const field = root.querySelector<Control>(`[data-f="${key}"]`);
@@ -94,16 +100,19 @@ export class FormFields {
     this.writes.clear();
   }
 
-  /** At a computer one types at once; a phone's keyboard would hide the form. */
+  /**
+   * Moves the focus to the first of these fields. A phone's keyboard would cover the form, so this is only done with a
+   * mouse.
+   */
   begin(root: Element, keys: readonly string[]): void {
     if (!hasFinePointer()) return;
     const field = root.querySelector<HTMLInputElement>(keys.map((key) => `[data-f="${key}"]`).join());
     field?.focus({ preventScroll: true });
-    // What stands there already gives way to what is typed.
+    // Selects the existing text, so that typing replaces it.
     field?.select();
   }
 
-  /** Leads the eye, and on a computer the keyboard, to the field that keeps the form from being saved. */
+  /** Scrolls to the field that prevents saving. With a mouse it also gets the focus. */
   showBad(root: Element): void {
     const field = root.querySelector<HTMLElement>('[aria-invalid]');
     field?.scrollIntoView({ block: 'nearest' });
@@ -113,7 +122,7 @@ export class FormFields {
   amount(key: string, label: string, value: Amount, given: AmountFieldOptions = {}): Markup {
     const money = this.money[key] ?? '';
     this.writes.set(key, (field) => {
-      // In the markup it would make another field of it.
+      // Set here and not in the markup, where a changed attribute would replace the field.
       field.dataset['money'] = money;
       writeNumber(field, value, given.format ?? fmtIn);
     });
@@ -160,19 +169,19 @@ export class FormFields {
     return html`<div class="field">${this.label(key, label)}<div class="in area"><textarea ${this.attributes(key)} placeholder="${placeholder}"></textarea></div></div>`;
   }
 
-  /** `badge`: the sign of what is chosen. */
+  /** `badge` is an icon of the selected option. */
   select(key: string, label: string, list: Markup, value: string | undefined, badge?: MarkupPart): Markup {
     this.keep(key, value);
     return this.field(key, label, html`${badge}<select ${this.attributes(key)}>${list}</select>${icon('chevD')}`);
   }
 
-  /** A date that may stay empty. */
+  /** A date field that may be empty. */
   day(key: string, label: string, value: string, hint?: string): Markup {
     this.keep(key, value);
     return this.field(key, label, html`<input type="date" ${this.attributes(key)}>${icon('calendar')}`, { hint });
   }
 
-  /** `beside`: what is said of the date. */
+  /** Renders the date and the time. `decoration` has texts for the date. */
   when(d: string, time: string, beside: Pick<Beside, 'hint' | 'note'> = {}): Markup[] {
     this.keep('d', d);
     this.keep('time', time);

@@ -1,14 +1,12 @@
 /**
- * The number field of every sheet. Its number lives here and not on the page, so a redraw loses nothing and a rounded
- * text never takes the place of the exact number:
+ * A number field for sheets. The number is stored in the `NumberField` and not in the page, so that rendering again
+ * doesn't lose it and rounding doesn't change it.
  *
- *     const numbers = new NumberFields(element, draw);
- *     const plan = numbers.add(33.3333, decimals(1));
- *     function draw() {
- *       numbers.draw(html`${plan.box({ label: T('План'), unit: '%' })} ${util.num(plan.value)}`);
- *     }
+ * `NumberFields` creates the fields of a sheet with `add`. The markup that is passed to its `draw` contains the fields'
+ * `renderInput`.
  *
- * Typing draws in place and leaving a field draws nothing: the tap or Tab that ends the typing finds its target.
+ * The sheet is rendered while the user types and not when the field loses the focus. Otherwise the click that ends the
+ * typing might miss its target.
  */
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -18,10 +16,10 @@ import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface NumberFieldOptions {
-  /** For those who can't see what stands beside it. */
+  /** Read by screen readers, since the text beside the field isn't connected with it. */
   label: string;
   unit?: string;
-  /** What it counts in, when that is money and isn't the unit beside it. */
+  /** The currency of the number, if it differs from the unit that is shown. */
   money?: string;
   placeholder?: string;
 }
@@ -29,9 +27,11 @@ export interface NumberFieldOptions {
 let made = 0;
 
 export class NumberField {
-  /** For the `for` of a label. */
+  /** The id of the input element, for the `for` attribute of a label. */
   readonly id = `number${++made}`;
-  /** As a person wrote it; in another language the same text may be another number. */
+  /**
+   * The text as the user typed it, and the language, because in another language the same text may mean another number.
+   */
   private typed: { text: string; lang: string } | null = null;
 
   constructor(
@@ -48,7 +48,7 @@ export class NumberField {
     return Number.isNaN(this.value);
   }
 
-  /** Whether the person has typed in it since it was last set. */
+  /** Whether the user has typed in the field since its value was last set. */
   get touched(): boolean {
     return this.typed !== null;
   }
@@ -74,7 +74,7 @@ export class NumberField {
       aria-label="${label}" aria-invalid="${String(bad)}" data-money="${money}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
   }
 
-  /** The box under its label. */
+  /** The field with its label. */
   field(look: NumberFieldOptions & { hint?: string }): Markup {
     const hint = look.hint && html`<small>${look.hint}</small>`;
     return html`<div class="field"><div class="field-l"><label for="${this.id}">${look.label}</label>${hint}</div>${this.renderInput(look)}</div>`;
@@ -104,7 +104,7 @@ export class NumberFields {
     return field;
   }
 
-  /** Renews the element in place, and gives its number fields their texts. */
+  /** Renders the element's content and sets the texts of its number fields. */
   draw(markup: Markup): void {
     renew(this.root, markup);
     for (const input of this.root.querySelectorAll('input')) {
@@ -115,7 +115,7 @@ export class NumberFields {
     }
   }
 
-  /** Brings a field into sight and gives it the keyboard. */
+  /** Scrolls to a field and gives it the focus. */
   focus(field: NumberField): void {
     const input = this.root.querySelector<HTMLInputElement>(`#${field.id}`);
     input?.scrollIntoView({ block: 'nearest' });
@@ -123,7 +123,7 @@ export class NumberFields {
     input?.select();
   }
 
-  /** Says what keeps the sheet from being saved, and leads to the field. */
+  /** Shows why the sheet can't be saved, and moves to the field. */
   refuse(field: NumberField, text: string): void {
     toast(text, 'err');
     this.focus(field);

@@ -2,10 +2,10 @@ import { toFixedWithoutExponent, getSmallNumberDecimals } from '../../foundation
 import { parseNum, localizeDecimalMark } from '../../foundation/text/parse-number';
 import type { Amount } from '../draft/draft';
 
-/** Writes a number as a person would type it. */
+/** Formats a number for an input field. */
 export type NumberFormatter = (value: Amount) => string;
 
-/** Without groups of thousands, in the language's own decimal mark. */
+/** Formats a number without thousands separators, with the decimal mark of the user's language. */
 export function fmtIn(value: Amount, decimals = 8): string {
   if (value == null || !Number.isFinite(value)) return '';
   const fixed = toFixedWithoutExponent(value, decimals);

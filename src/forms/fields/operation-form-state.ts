@@ -3,10 +3,10 @@ import type { FormFields } from './fields';
 import type { LastTypedFields } from '../draft/linked-sum';
 import type { PaymentSource } from '../draft/payment';
 
-/** What the fields of an operation are drawn from. */
+/** The data from which an operation's fields are rendered. */
 export interface OperationFormState {
   ground: OperationContext;
-  /** Its choices are filled in, and what one amount makes of the others. */
+  /** The operation with its default choices and calculated amounts filled in. */
   draft: OperationDraft;
   order: LastTypedFields;
   pays: readonly PaymentSource[];

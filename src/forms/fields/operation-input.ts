@@ -21,11 +21,14 @@ import { isValidDay } from '../draft/moment';
 import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { dayNow } from '../../foundation/time/days';
 
-/** What a person has entered of an operation. Whatever was left open is made anew each time it is shown. */
+/**
+ * What the user has entered of an operation. Defaults for everything else are calculated again whenever the form is
+ * shown.
+ */
 export class OperationInput {
-  /** The price is the form's own: it follows the asset, and is none of an earlier day's. */
+  /** Whether the price was filled in by the form. Such a price is replaced when the asset or the day changes. */
   isAutomaticPrice: boolean;
-  /** Of an edit: a price belongs to its asset and its day. */
+  /** For an edit: the stored price, and the asset and day to which it belongs. */
   private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
 
   constructor(
@@ -36,7 +39,7 @@ export class OperationInput {
     this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
   }
 
-  /** What stands there is stored; `ownPrice`: with a price that a form had found. */
+  /** Starts the edit of a stored operation. `hasAutomaticPrice` tells whether its price was filled in by a form. */
   beginEdit(ownPrice: boolean): void {
     const { asset, d, price } = this.typed;
     this.isAutomaticPrice = ownPrice;
@@ -51,12 +54,12 @@ export class OperationInput {
     return this.typedLast;
   }
 
-  /** With the field that quantity, price and sum make of the others. */
+  /** The entered operation with the field that is calculated from quantity, price or sum. */
   get draft(): OperationDraft {
     return this.getDraftAtPrice(null);
   }
 
-  /** The same for somebody who leaves the price open and pays this one. */
+  /** The same, with the market price if the user hasn't entered a price. */
   getDraftAtPrice(market: number | null): OperationDraft {
     const { order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
@@ -65,7 +68,7 @@ export class OperationInput {
       : typed;
   }
 
-  /** Takes what stands in a field. */
+  /** Takes over the value of a field. */
   write(key: string, field: HTMLInputElement): void {
     if (isAmountKey(key)) this.set(key, readTypedNumber(field));
     else if (key === 'd') this.chooseDay(field.value);
@@ -75,7 +78,7 @@ export class OperationInput {
   set(key: AmountKey, value: Amount): void {
     this.typed[key] = value;
     if (!isLinkedField(key)) return;
-    // Without a sum on the page nothing is made from the others.
+    // Only trades have a sum, so nothing is calculated for other operations.
     const trade = isTrade(this.typed);
     const { order, gone } = updateTypedFields(
       trade ? this.order : this.order.filter((one) => one !== 'sum'),
@@ -84,7 +87,7 @@ export class OperationInput {
     );
     this.typedLast = order;
     if (gone && trade) this.typed[gone] = null;
-    // Neither typed prices nor those that quantity and sum give are the form's own.
+    // A price that the user has typed, or that follows from quantity and sum, isn't automatic.
     if (key === 'price' || (trade && [gone, derivedOf(order)].includes('price'))) this.isAutomaticPrice = false;
   }
 
@@ -93,7 +96,10 @@ export class OperationInput {
     this.isAutomaticPrice = true;
   }
 
-  /** For another asset or day. Back at what is stored, its price stands there again. */
+  /**
+   * Sets the market price for another asset or day. When the user returns to the stored asset and day, the stored price
+   * is used again.
+   */
   resetPrice(price: number | null): void {
     const { stored, typed } = this;
     this.setMarketPrice(price);
@@ -102,21 +108,21 @@ export class OperationInput {
     this.isAutomaticPrice = stored.ownPrice;
   }
 
-  /** A price that the form looks for by itself, and hasn't found yet. */
+  /** Whether the form has to find a price. */
   get needsPrice(): boolean {
     return this.isAutomaticPrice && this.typed.price == null;
   }
 
-  /** The price belongs to the type before; the quantity and the money stay. */
+  /** Changes the type. The price is removed, while the quantity and the payment stay. */
   chooseType(type: OperationType): void {
     const { qty } = this.draft;
-    // Dollars of one type are units of another.
+    // The value is in dollars for one type and in units for another.
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
     this.typedLast = qty == null ? this.order.filter((key) => key !== 'price') : ['qty'];
     this.isAutomaticPrice = isLossOperation({ type });
   }
 
-  /** The fee in the other unit, at the price of the trade. */
+  /** Changes the unit of the fee and converts it at the price of the trade. */
   chooseFeeUnit(inAsset: boolean): void {
     const { fee, price, feeIn } = this.draft;
     if (inAsset === (feeIn === 'asset')) return;
@@ -125,7 +131,7 @@ export class OperationInput {
     else delete this.typed.feeIn;
   }
 
-  /** Without a choice the money comes from outside, or goes there. */
+  /** Without an argument the money comes from outside the portfolio, or leaves it. */
   choosePay(choice?: PaymentSource): void {
     if (choice) Object.assign(this.typed, { fund: choice.coin, payCat: choice.cat });
     else this.typed.fund = EXTERNAL_FUNDS;
@@ -133,7 +139,7 @@ export class OperationInput {
 
   chooseDay(day: Day): void {
     this.typed.d = day;
-    // The price of one day says nothing of another.
+    // An automatic price is only valid for its day.
     if (this.isAutomaticPrice && isValidDay(day)) this.resetPrice(null);
   }
 

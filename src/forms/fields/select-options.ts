@@ -1,4 +1,4 @@
-/** What the lists of the operation form offer. */
+/** The options of the lists in the operation form. */
 import type { Asset } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -9,13 +9,13 @@ import { type SelectOption, options } from './fields';
 import { tickerOf } from '../draft/tickers';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
-/** Choices that ask for something new. */
+/** Values of options that create something new. */
 export const NEW_ASSET = '__new';
 export const NEW_CATEGORY = '__newcat';
 
 export const PLUS = '＋ ';
 
-/** Those held first, else in the diary's order. */
+/** Held assets come first. Otherwise the order of the diary is kept. */
 export function sortHeldFirst(ground: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
   const isHeld = ({ id }: Asset): boolean => heldIn(ground.before, id, cat) > UNIT_EPSILON;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];
@@ -40,9 +40,9 @@ export function assetOptions(
 }
 
 export interface CategorySelectOptions {
-  /** Only where this asset lies. */
+  /** Shows only categories that hold this asset. */
   holding?: string;
-  /** The asset whose units stand beside each name. */
+  /** Shows how many units of this asset each category holds. */
   units?: string;
   withNew?: boolean;
 }

@@ -1,4 +1,6 @@
-/** How much was traded at which price, the fee, and the money: an operation and the first purchase of an asset share them. */
+/**
+ * Fields of a trade that the operation form and the asset form have in common: quantity, price, sum, fee and payment.
+ */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { looksBoughtEarlier } from '../draft/bought-earlier';
@@ -12,20 +14,20 @@ import { EXTERNAL_FUNDS, type PaymentSource, isPaidFromPortfolio, payCatOf } fro
 import { tickerOf } from '../draft/tickers';
 import { num } from '../../foundation/text/numbers';
 
-/** Under the date of a purchase. */
+/** A hint below the date, shown when the price differs much from today's. */
 export function renderEarlierPurchaseHint(ground: OperationContext, draft: OperationDraft): MarkupPart {
   return looksBoughtEarlier(ground, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`;
 }
 
 interface EquationOptions {
   labels: Record<LinkedField, string>;
-  /** Buttons in the lines of the labels. */
+  /** Buttons beside the labels. */
   more?: Partial<Record<LinkedField, MarkupPart>>;
-  /** What an empty price stands for. */
+  /** The placeholder of an empty price field. */
   price?: string;
 }
 
-/** Quantity × price = sum, as one equation. */
+/** Renders quantity, price and sum as one equation. */
 export function renderTradeEquation(
   { fields, draft, order }: OperationFormState,
   { labels, more = {}, price }: EquationOptions,
@@ -43,7 +45,7 @@ export function renderTradeEquation(
   return html`<div class="eq">${amount('qty', fmtIn)}<i>×</i>${amount('price', fmtPx, price)}<i>=</i>${amount('sum', decimals(2))}</div>`;
 }
 
-/** Is the fee counted in the money of the trade, or in the asset itself? */
+/** Lets the user choose whether the fee is in the trade's currency or in the asset itself. */
 function unitSwitch(draft: OperationDraft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
   const money = isPaidFromPortfolio(draft) ? tickerOf(draft.fund) : '$';
@@ -78,7 +80,9 @@ function moneyField({ fields, ground, draft, pays }: OperationFormState, from: s
   return fields.select('pay', T(selling ? 'Куда зачислить' : 'Источник средств'), options(choices, value), value);
 }
 
-/** The fee and the money. `from`: how a coin of no category is offered for a purchase. */
+/**
+ * Renders the fee and the payment. `purchaseText` is the text for an asset that pays while categories are switched off.
+ */
 export function renderFeeAndPayment(view: OperationFormState, ticker: string, from = 'Списать {t} ({b})'): Markup {
   const { fields, draft } = view;
   const format = decimals(draft.feeIn === 'asset' ? 8 : 4);

@@ -1,4 +1,7 @@
-/** A change of holdings is worked out first, from the diary and the prices alone, and then written at once. */
+/**
+ * Changes of holdings that aren't entered in the operation form, such as moving or deleting an asset. A change is first
+ * prepared from the diary and the prices, and then written in one step.
+ */
 import type { PriceLookup } from '../../diary/ledger/allocation';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { replayLedger } from '../../diary/ledger/ledger';
@@ -6,19 +9,19 @@ import type { Allocation, Day, Diary, EpochMilliseconds, NewOperation, Stake } f
 import { pushOp } from '../operation/append';
 import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
 
-/** The diary at the moment of a change. */
+/** The diary and the prices at the time of a change. */
 export interface ChangeContext {
   doc: Diary;
   now: EpochMilliseconds;
-  /** 0 for an asset that never had one. */
+  /** Returns 0 for an asset that never had a price. */
   price: PriceLookup;
 }
 
 export interface HoldingsChange {
   ops: NewOperation[];
-  /** They take the place of the stored ones. */
+  /** Changed stakes, which replace the stored ones with the same ids. */
   stakes?: Stake[];
-  /** What happens to the records of assets and categories. */
+  /** Changes the diary's assets and categories. */
   records?(doc: Diary): void;
 }
 
@@ -26,7 +29,10 @@ export function getChangeDay({ now }: ChangeContext): Day {
   return isoDate(new Date(now));
 }
 
-/** Now, yet after all that the holdings are counted from: today's other operations, a report that settles today. */
+/**
+ * Returns the current time, or a later one if the holdings already include operations with a later time or an imported
+ * report of today.
+ */
 export function getChangeTime(standing: ChangeContext): { d: Day; t: EpochMilliseconds } {
   const { doc, now } = standing;
   const today = getChangeDay(standing);
@@ -40,13 +46,15 @@ function withStakes(doc: Diary, changed: readonly Stake[]): Stake[] {
   return doc.stakes.map((stake) => changed.find(({ id }) => id === stake.id) ?? stake);
 }
 
-/** What each category holds; with the last rewards of stakes that are about to end. */
+/**
+ * Returns what each category holds. `endingStakes` are stakes that are about to end, whose last rewards are included.
+ */
 export function calculateAllocation(standing: ChangeContext, ending: readonly Stake[] = []): Allocation {
   const doc = { ...standing.doc, stakes: withStakes(standing.doc, ending) };
   return replayLedger(new DiaryIndex(doc), getChangeDay(standing)).final.alloc;
 }
 
-/** The rebuild is the caller's. */
+/** Writes a change into the diary. The caller computes the diary again. */
 export function applyChange(doc: Diary, { ops, stakes, records }: HoldingsChange): void {
   if (stakes?.length) doc.stakes = withStakes(doc, stakes);
   for (const op of ops) pushOp(doc, op);

@@ -1,4 +1,7 @@
-/** A category gets a new composition: one operation, whose difference in worth somebody has to give. */
+/**
+ * Changes the composition of a category with one operation. The difference in value comes from the cash fund, from
+ * income or from outside.
+ */
 import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
 import { fundName, isBotName } from '../../diary/document/categories';
@@ -9,14 +12,14 @@ import type { Shortage } from '../draft/shortage';
 import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './change';
 import { sum } from '../../foundation/lists';
 
-/** A field shows eight decimals. */
+/** Smaller differences don't count, because a field shows eight decimals. */
 const SAME_UNITS = 1e-8;
 
 export function diffSource({ diffSource: stored, name, manual }: Category): NonNullable<Category['diffSource']> {
   return stored ?? (manual || isBotName(name) ? 'income' : 'fund');
 }
 
-/** The assets whose units differ from those that the editor began with, and their new units. */
+/** Returns the assets whose units the user has changed since the editor was opened, with their new units. */
 export function findChangedUnits(opened: Readonly<Amounts>, typed: Readonly<Amounts>): Map<string, number> {
   const changed = new Map<string, number>();
   for (const id of Object.keys({ ...opened, ...typed })) {
@@ -31,7 +34,10 @@ function freeDollars(doc: Diary, fund: Readonly<Amounts>, price: (id: string) =>
   return sum(stables, ([id, q]) => q * (price(id) || 1));
 }
 
-/** What isn't changed keeps the units that it has now: a reward may have come while the editor was open. */
+/**
+ * Prepares the operation, or returns which money is missing. Assets that the user didn't change keep their current
+ * units, because a reward may have come while the editor was open.
+ */
 export function composition(
   standing: ChangeContext,
   category: Category,

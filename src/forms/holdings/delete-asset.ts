@@ -5,7 +5,7 @@ import { type HoldingsChange, calculateAllocation, type ChangeContext } from './
 import { getHoldingsOfAsset } from './moves';
 import { endStakes, writeOff } from './write-off';
 
-/** Whether anything in the diary needs the asset's record to be read. */
+/** Whether anything in the diary refers to the asset, so that its record has to stay. */
 export function hasHistory(doc: Diary, id: string): boolean {
   const lists = (record: object | undefined): boolean => record != null && Object.hasOwn(record, id);
   return (
@@ -15,12 +15,15 @@ export function hasHistory(doc: Diary, id: string): boolean {
     doc.days.some((day) => lists(day.assets)) ||
     doc.stakes.some((stake) => stake.asset === id) ||
     lists(doc.baseline?.q) ||
-    // The fund settles these in USDT without naming it.
+    // These operations are settled in the cash fund's USDT without naming it.
     (id === 'USDT' && doc.ops.some(({ type }) => type === 'compose' || type === 'valuation' || type === 'realloc'))
   );
 }
 
-/** What is held is written off; an asset with a past goes to the archive. */
+/**
+ * Prepares the deletion of an asset. Its units are withdrawn from the portfolio. An asset with a history is archived
+ * instead of deleted.
+ */
 export function prepareAssetDeletion(standing: ChangeContext, id: string): HoldingsChange {
   const stakes = endStakes(standing, id, 0);
   const ops = writeOff(

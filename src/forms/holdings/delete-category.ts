@@ -5,10 +5,13 @@ import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeCon
 import { findHoldingsToWriteOff, createMoveOperations, getHoldingsInCategory } from './moves';
 import { writeOff } from './write-off';
 
-/** What the category holds goes to the heir, or out of the portfolio. */
+/** Whether the category's holdings move to the category that replaces it, or leave the portfolio. */
 export type DeletionMode = 'move' | 'drop';
 
-/** An account's operations are sorted into the categories with all their past, so the heir has always been in the deleted one's place. */
+/**
+ * Whether the portfolio is filled from an exchange account or wallet. In its whole history the deleted category is then
+ * replaced by the other one.
+ */
 function isAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
@@ -30,19 +33,24 @@ function handOver(doc: Diary, gone: DeletedCategory): void {
   for (const asset of doc.assets) if (asset.cat === gone.name) asset.cat = gone.heir;
   if (heir && gone.fund) {
     heir.fund = true;
-    // False, not absent: some names are taken for hand-valued when a diary says nothing.
+    // It must be false and not undefined, because some names mean a category that is valued by hand unless the diary
+    // says otherwise.
     if (heir.manual) heir.manual = false;
   }
   doc.categories = doc.categories.filter(({ name }) => name !== gone.name);
   if (doc.settings.kpiCat === gone.name) doc.settings.kpiCat = null;
   delete doc.subPlans[gone.name];
-  // Old reports that say its name mean this one, and none that was called so before.
+  // Imports of old reports that use this name now refer to the deleted category, and not to one that had the name
+  // before.
   delete doc.catAlias[gone.name];
   if (isAccount(doc)) reassignCategoryHistory(doc, gone.name, gone.heir);
   else (doc.formerCats ??= []).push(gone);
 }
 
-/** The heir takes the category's assets as its own, and its role as the fund, in either mode. */
+/**
+ * Prepares the deletion of a category. `heir` is the category that replaces it: it gets the category's assets and, if
+ * the category was the cash fund, that role too, whatever `mode` says.
+ */
 export function prepareCategoryDeletion(
   standing: ChangeContext,
   name: string,

@@ -1,4 +1,4 @@
-/** Units go to another category, or out of one. */
+/** Moves units of assets between categories, or out of the portfolio. */
 import { hhmm } from '../../diary/document/moments';
 import type { Allocation, NewOperation, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -22,7 +22,10 @@ function realloc({ cat, id, q }: CategoryHolding, toCat: string) {
   return { type: 'realloc', asset: id, qty: q, fromCat: cat, toCat } as const;
 }
 
-/** A debt is covered by those who hold the asset, the target first; what nobody holds becomes the target's debt. */
+/**
+ * Moves a negative number of units. Categories that hold the asset cover the debt, beginning with the target. Anything
+ * that remains becomes a debt of the target.
+ */
 function moveDebt(alloc: Allocation, { cat, id, q }: CategoryHolding, target: string): Omit<NewOperation, 'd'>[] {
   const parts = getHoldingsOfAsset(alloc, id).toSorted((a, b) => Number(b.cat === target) - Number(a.cat === target));
   const ops: Omit<NewOperation, 'd'>[] = [];
@@ -42,7 +45,7 @@ function moveDebt(alloc: Allocation, { cat, id, q }: CategoryHolding, target: st
   ];
 }
 
-/** The portfolio's total stays as it is. */
+/** Creates operations that move holdings to another category. The portfolio's total doesn't change. */
 export function createMoveOperations(
   standing: ChangeContext,
   parts: readonly CategoryHolding[],
@@ -68,7 +71,10 @@ export function prepareMove(
   return { ops: timed(createMoveOperations(standing, [part], target, note), standing) };
 }
 
-/** What a category has to write off of some assets (of all, when none is named), and the stakes that end for it. */
+/**
+ * Returns which units of a category have to be withdrawn, and which stakes end with them. Without `onlyAsset` all its
+ * assets are included.
+ */
 export function findHoldingsToWriteOff(
   standing: ChangeContext,
   cat: string,

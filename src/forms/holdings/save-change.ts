@@ -1,4 +1,4 @@
-/** Where a worked-out change meets the open diary. */
+/** Applies a prepared change to the open diary. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
@@ -11,7 +11,10 @@ export function currentChangeContext(): ChangeContext {
   return { doc: requireOpenDiary(), now: Date.now(), price: pxOf };
 }
 
-/** One rebuild; the sheet closes, and `done` is told once the diary is stored. */
+/**
+ * Writes the change, computes the diary again and closes the sheet. The toast `successMessage` is shown once the diary
+ * is stored.
+ */
 export function saveHoldingsChange(change: HoldingsChange, sheet: Sheet, done: string): void {
   applyChange(requireOpenDiary(), change);
   if (change.records) QZ.api?.recat();

@@ -1,4 +1,4 @@
-/** Units leave the portfolio as money taken out, so that the return stays as it is. */
+/** Removes units from the portfolio as a withdrawal, which doesn't affect the return. */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { adjustStakeForSplits } from '../../diary/staking/stake-splits';
@@ -6,7 +6,7 @@ import { stakePlan } from '../../diary/staking/plan';
 import type { NewOperation, Stake } from '../../diary/types';
 import { getChangeDay, getChangeTime, type ChangeContext } from './change';
 
-/** Units of one asset in one category; below zero for a debt. */
+/** The units of one asset in one category. They are negative for a debt. */
 export interface CategoryHolding {
   cat: string;
   id: string;
@@ -17,7 +17,10 @@ export function isAboveDust({ q }: CategoryHolding): boolean {
   return Math.abs(q) > UNIT_EPSILON;
 }
 
-/** A debt is corrected to zero. Without a price nothing is named: the ledger takes the last that it knows. */
+/**
+ * Creates the withdrawals. A debt is corrected to zero. Without a known price the operation has none, and the ledger
+ * uses the last price that it knows.
+ */
 export function writeOff(standing: ChangeContext, parts: readonly CategoryHolding[], note: string): NewOperation[] {
   const moment = getChangeTime(standing);
   return parts.map(({ cat, id, q }) => {
@@ -27,7 +30,10 @@ export function writeOff(standing: ChangeContext, parts: readonly CategoryHoldin
   });
 }
 
-/** The running stakes of an asset, ended today, when fewer units stay than they need: else they would earn on nothing. */
+/**
+ * Returns the asset's running stakes, ended today, if fewer units remain than they need. Otherwise they would earn
+ * rewards on units that don't exist.
+ */
 export function endStakes(standing: ChangeContext, id: string, staying: number): Stake[] {
   const today = getChangeDay(standing);
   const { units } = new DiaryIndex(standing.doc);
@@ -37,7 +43,7 @@ export function endStakes(standing: ChangeContext, id: string, staying: number):
     .filter(({ plan }) => plan.status !== 'ended');
   const needed = running.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (staying > UNIT_EPSILON && staying >= needed - 1e-9) return [];
-  // The moment of the operation that takes the units away: whoever takes that back has the stake back.
+  // The time of the withdrawal. If the user deletes that operation, the stake is restored.
   const { t: endedAt } = getChangeTime(standing);
   return running.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
 }

@@ -1,7 +1,7 @@
 import type { Diary, NewOperation } from '../../diary/types';
 import { uid } from '../../foundation/helpers';
 
-/** One of several operations written at once: the caller rebuilds the figures after the last. */
+/** Adds an operation without computing the diary again. The caller does that after the last of several operations. */
 export function pushOp(doc: Diary, op: NewOperation): void {
   doc.ops.push({ ...op, id: uid(), t: op.t ?? Date.now() });
 }

@@ -2,7 +2,7 @@ import { engine } from '../../diary/engine';
 import { isIncomingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
-/** A day and a time of day, as text: nothing stands before every time. */
+/** The day and time as text. An operation without a time is sorted before all others of its day. */
 function when(op: Operation): string {
   return op.d + (engine.opTime(op) ?? '');
 }
@@ -12,7 +12,7 @@ function broughtIn(op: Operation, id: string): boolean {
   return op.asset === id && isIncomingType(op.type);
 }
 
-/** A sale of what was bought before it: there is a result to show. */
+/** Whether the operation is a sale with a known result, or of an asset that was bought before. */
 export function closedTrade(op: Operation): boolean {
   const { type, asset } = op;
   if (type !== 'sell' || !asset) return false;

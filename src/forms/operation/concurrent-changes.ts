@@ -3,8 +3,8 @@ import { applyPatch, createPatch } from '../../foundation/storage/patch';
 import { deepCopy } from '../../foundation/helpers';
 
 /**
- * An edited operation as it is to be stored. What another tab changed in it while the form was open stays,
- * unless the form changed the same.
+ * Combines an edited operation with changes that another tab has stored while the form was open. A field that both have
+ * changed gets the value from the form.
  */
 export function mergeConcurrentChanges(op: NewOperation, opened: Operation, stored: Operation): Operation {
   if (!createPatch(opened, stored)) return op as Operation;

@@ -51,12 +51,15 @@ function whatChanges(after: RemovalPreview | null): Markup {
     ${short && html`<p class="warnbox">${icon('info')}${T('Эти монеты уже использованы в более поздних операциях — без этой операции их не хватит: {l}.', { l: short })}</p>`}`;
 }
 
-/** What the user made in an account's portfolio is his own to take back. */
+/**
+ * Whether the user moved units between categories in a portfolio that is filled from an account. Only such operations
+ * can be deleted there.
+ */
 function isOwnMove(op: Operation | undefined): boolean {
   return op?.type === 'realloc' && !op.api && isLinked();
 }
 
-/** Shows what the holdings and average prices will be, then removes the operation. */
+/** Shows how the holdings and average prices will change, and deletes the operation when the user confirms. */
 export function deleteOp(id: string, done?: () => void): void {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!isOwnMove(op) && refuseManualEntry()) return;

@@ -1,4 +1,4 @@
-/** An operation being written, and the page that shows it. */
+/** The state and behaviour of the operation form. */
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import { isLossOperation } from '../../diary/ledger/operations';
@@ -36,17 +36,17 @@ import { deepCopy } from '../../foundation/helpers';
 export class OperationEditor {
   readonly entry: OperationInput;
   readonly fields = new FormFields();
-  /** Categories named here; they are made when the operation is saved. */
+  /** New categories that the user has named in this form. They are created when the operation is saved. */
   readonly fresh: string[] = [];
-  /** The places of money as the list shows them. */
+  /** The sources of payment in the order of the list. */
   pays: readonly PaymentSource[] = [];
   private readonly grounds: OperationContextCache;
   private readonly watched = new WatchedPrices();
   private readonly unheard: (() => void)[];
-  /** A copy: another tab may change the stored operation meanwhile. */
+  /** A copy of the stored operation as it was when the form opened, because another tab may change it. */
   private readonly opened?: Operation;
   private isStoring = false;
-  /** No market has told yet what the asset costs now: a price that the form has found is of an earlier moment. */
+  /** Whether the current price hasn't arrived yet. The price in the form is then an older one. */
   private isUntold = false;
 
   constructor(
@@ -61,7 +61,7 @@ export class OperationEditor {
     if (edited) {
       this.opened = deepCopy(edited.stored);
       this.entry.beginEdit(this.isPriceOfDay(edited.stored));
-      // A copy: what is typed later is written into the draft itself.
+      // Copied, because the draft itself is changed while the user types.
       edited.opened = { ...this.shown() };
     }
     this.unheard = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
@@ -71,7 +71,7 @@ export class OperationEditor {
     return this.grounds.at(this.entry.typed, this.fresh);
   }
 
-  /** The operation as the form shows it. */
+  /** Returns the entered operation with its default choices filled in. */
   shown(ground = this.ground()): OperationDraft {
     return withDefaults(ground, this.entry.draft);
   }
@@ -81,7 +81,7 @@ export class OperationEditor {
     const { entry, fields } = this;
     const { asset, toAsset, fund, d } = this.shown(ground);
     this.watched.show([asset, toAsset, fund]);
-    // A coin that isn't held gets its price a moment later.
+    // The price of a coin that isn't held arrives a moment later.
     const isQuotedNow = this.noteQuote(asset, isToday(ground, d));
     if (entry.needsPrice || isQuotedNow) entry.typed.price = this.priceThen(ground);
     const draft = this.shown(ground);
@@ -95,7 +95,7 @@ export class OperationEditor {
     fields.write(this.element);
   }
 
-  /** Answers whether a market has just told the price, and it takes the place of an old one that nobody typed. */
+  /** Returns whether the current price has just arrived and replaces an older one that the form had filled in. */
   private noteQuote(asset: string | undefined, isNow: boolean): boolean {
     const wasUntold = this.isUntold;
     this.isUntold = isNow && (isPriceOld(asset) || this.watched.isAwaited(asset));
@@ -108,8 +108,9 @@ export class OperationEditor {
   }
 
   /**
-   * A form had found it, and nobody typed it: earlier versions didn't note that, but money was stored at the very rate of its day.
-   * What a coin was traded at stays: nobody else can tell it.
+   * Whether the stored price was filled in by a form and not typed. Old records of currencies don't say so; then a
+   * price that equals the exchange rate of its day counts as filled in. The price of any other trade is kept as if it
+   * was typed, because no data source knows what was paid.
    */
   private isPriceOfDay(op: Operation): boolean {
     const { asset, price, found } = op;
@@ -122,23 +123,29 @@ export class OperationEditor {
     if ((await fetchPastClose(id, day)) && this.element.isConnected) this.draw();
   }
 
-  /** On a phone the row of types is longer than the screen. */
+  /** The list of types may be wider than a phone's screen. */
   showType(): void {
     scrollToCenter(this.element.querySelector('.chip.active'));
   }
 
-  /** Another asset: a price that the form found itself doesn't belong to it, nor does one that was stored with the other. */
+  /**
+   * Updates the price after another asset was selected. A price that the form had filled in, or that was stored with
+   * the previous asset, isn't valid any more.
+   */
   updatePriceForAsset(): void {
     const { entry } = this;
     const { typed, isAutomaticPrice: ownPrice, hasStoredPrice } = entry;
     const ground = this.ground();
     const price = isToday(ground, typed.d) || hasStoredPrice ? this.priceThen(ground) : null;
-    // A trade has to have one: what it was stored with stays until another is known.
+    // A trade needs a price, so it keeps the stored one until another is known.
     const isAnothers = isTrade(typed) ? price !== null : hasStoredPrice;
     if (ownPrice || isAnothers || isLossOperation(typed)) entry.resetPrice(price);
   }
 
-  /** What a press on "save" would store. Of an edit only what was changed: nothing that the form merely filled in. */
+  /**
+   * Returns the operation that would be stored now. An edit only contains what the user has changed, and no defaults
+   * that the form has filled in.
+   */
   buildOperation(): OperationOutcome {
     const ground = this.ground();
     const draft = this.shown(ground);
@@ -150,29 +157,31 @@ export class OperationEditor {
     return { op: mergeConcurrentChanges(made.op, untouched as Operation, this.opened) };
   }
 
-  /** A price that the form itself offers is the market's: this waits for it, and soon does without. */
+  /** Saves the operation. If the form offers the market price, this first waits some seconds for the current one. */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const quotes = this.quotes();
     if (quotes) await disableWhilePending(button, quotes);
     if (sheet.closed) return;
-    // With the price that has come.
+    // Shows the price that has arrived.
     if (quotes) this.draw();
     this.save(sheet);
   }
 
-  /** Null where the form waits for none. */
+  /** Returns null when the form doesn't have to wait for a price. */
   private quotes(): Promise<unknown> | null {
     const ground = this.ground();
     const draft = this.shown(ground);
     const { type, d } = draft;
     const ids = this.offered(draft);
     if (isToday(ground, d)) return this.watched.waitForPrices(ids);
-    // What was paid on an earlier day the person alone knows; what a conversion gave is reckoned.
+    // Only the user knows what was paid on an earlier day. The result of a conversion is calculated from past prices.
     if (type !== 'transfer' || ids.length === 0) return null;
     return waitBriefly(Promise.all(ids.map((id) => ensurePastClose(id, d))));
   }
 
-  /** The assets whose price the operation would take from the market: nobody typed one, or what came of it. */
+  /**
+   * The assets whose market price the operation would use, because the user has typed neither a price nor the result.
+   */
   private offered(draft: OperationDraft): (string | undefined)[] {
     const { isAutomaticPrice: ownPrice, hasStoredPrice } = this.entry;
     const { type, asset, toAsset, fund, price, toQty } = draft;
@@ -193,7 +202,7 @@ export class OperationEditor {
     else void this.storeNext(op, sheet);
   }
 
-  /** Years may just have been looked through, and are derived anew next: the page has its turn in between. */
+  /** Waits for the browser to update the page first, because computing years of operations again may take a while. */
   private async storeNext(op: NewOperation, sheet: Sheet): Promise<void> {
     if (this.isStoring) return;
     this.isStoring = true;

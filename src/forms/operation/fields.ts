@@ -1,4 +1,4 @@
-/** The fields of every type of operation. */
+/** The fields of the operation form for each type of operation. */
 import { engine } from '../../diary/engine';
 import { isIncomingType, type ManualOperationType, isLossOperation } from '../../diary/ledger/operations';
 import type { OperationType } from '../../diary/types';
@@ -35,7 +35,7 @@ import { chips, seg, switchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../foundation/text/money';
 
-/** The tabs of a new operation. */
+/** The types that the user can choose for a new operation. */
 const TABS = Object.keys({
   buy: true,
   sell: true,
@@ -62,7 +62,7 @@ const now = (v: string): Markup => html`<p class="hint">${T('Сейчас: {v}',
 
 const hint = (text: string): Markup => html`<p class="hint">${text}</p>`;
 
-/** The badge of an asset that is chosen in a list. */
+/** The icon of the asset that is selected in a list. */
 function badge({ ground }: OperationFormState, id: string | undefined): MarkupPart {
   const asset = findAsset(ground, id) ?? (isBuiltin(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
   return asset && coin(asset, 'sm');
@@ -86,13 +86,13 @@ function categoryField({ fields, ground, draft }: OperationFormState, list?: Cat
   );
 }
 
-/** Only where the asset lies, with its units there. */
+/** Offers only the categories that hold the asset, with their units. */
 const fromHolders = ({ draft }: OperationFormState): CategorySelectOptions => ({
   holding: draft.asset,
   units: draft.asset,
 });
 
-/** Two fields side by side; one alone takes the whole line. */
+/** Renders fields side by side. A single field gets the full width. */
 function two(...parts: MarkupPart[]): Markup {
   const there = parts.filter(Boolean);
   return there.length > 1 ? html`<div class="two">${there}</div>` : html`${there}`;
@@ -127,7 +127,7 @@ function inCoins({ fields, ground, draft }: OperationFormState, type: keyof type
     ${hint(T(text.hint))}`;
 }
 
-/** An amount that is made from others until somebody writes it. */
+/** An amount that is calculated from others as long as the user hasn't typed one. */
 function computed(
   fields: FormFields,
   key: AmountKey,

@@ -1,4 +1,4 @@
-/** What the form does when its fields and buttons are used. */
+/** Handles the input, selections and clicks in the operation form. */
 import { engine } from '../../diary/engine';
 import type { OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -18,7 +18,7 @@ function nothingKnown(): void {
   toast(T('Нет котировки для этого актива'), 'err');
 }
 
-/** What an answer of the market is about, and what it would take the place of. */
+/** If one of these fields changes during a request for a price, its result is no longer wanted. */
 const ASKED_FOR = [
   'type',
   'asset',
@@ -29,8 +29,8 @@ const ASKED_FOR = [
 ] as const satisfies readonly (keyof OperationDraft)[];
 
 /**
- * Of a past day the market may have to be asked. An answer counts unless the form is about something else by then, or the person has
- * said it himself.
+ * Fetches a value for the form. The result is ignored if the user has since typed the value, or changed what it depends
+ * on.
  */
 async function fromMarket(
   editor: OperationEditor,
@@ -111,7 +111,10 @@ function makeAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
   );
 }
 
-/** A correction in another category is about something that lies there. */
+/**
+ * A correction is about an asset that the category holds, so the selected asset is cleared if the new category doesn't
+ * have it.
+ */
 function chooseCategory(editor: OperationEditor, cat: string): void {
   const { typed } = editor.entry;
   const { before, edited } = editor.ground();

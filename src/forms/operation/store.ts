@@ -9,13 +9,16 @@ import { tradeCard } from '../trade-card/sheet';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
+/**
+ * Stores an operation, together with new stablecoins and categories that it refers to. `openedOperation` is the
+ * operation as it was when the form opened.
+ */
 export function storeOperation(op: NewOperation, fresh: readonly string[], opened?: Operation): Operation {
   for (const field of ASSET_FIELDS) if (op[field]) op[field] = ensureBuiltinAsset(op[field]);
   for (const name of CATEGORY_FIELDS.map((field) => op[field])) {
     if (name && fresh.includes(name)) engine.categoryCalled(name);
   }
-  // One that another tab has deleted meanwhile is written anew.
+  // If another tab has deleted the operation in the meantime, it is added again.
   const there = engine.get()?.ops.find(({ id }) => id === op.id);
   if (!there) return addOperationWithSplits(op);
   const edited = opened ? mergeConcurrentChanges(op, opened, there) : (op as Operation);
@@ -23,7 +26,9 @@ export function storeOperation(op: NewOperation, fresh: readonly string[], opene
   return edited;
 }
 
-/** A new sale answers with its card, everything else with a short word. */
+/**
+ * Tells the user that the operation is stored: a new sale opens its trade card, and any other operation shows a toast.
+ */
 export async function notifyStored(op: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && op.type === 'sell' && tradeCard(op.id, { fresh: true })) return;

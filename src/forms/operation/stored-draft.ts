@@ -1,3 +1,4 @@
+/** Creates the form's draft from a stored operation. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
@@ -10,28 +11,28 @@ import { isPaidFromPortfolio } from '../draft/payment';
 import type { OpPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
 
-/** The category from which a stored operation took most of an asset, or into which it brought most. */
+/** Returns the category from which the operation took most units of an asset, or to which it added most. */
 function happenedIn(op: Operation, id: string | undefined, taken: boolean): string | undefined {
   const sign = taken ? -1 : 1;
   const changes = engine.opEffects(op).list.filter((change) => change.id === id && change.dq * sign > UNIT_EPSILON);
   return changes.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
 }
 
-/** The amounts as the fields show them. */
+/** Returns the amounts as the form's fields show them. */
 function amountsOf(op: Operation): Partial<OperationDraft> {
   const amounts: Partial<Record<AmountKey, number>> = {};
-  // Old reports wrote some of them as texts.
+  // Some amounts in old reports are stored as text.
   for (const key of AMOUNT_KEYS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;
   const units = fiatOf(op) && calculateDepositUnits({ ...op, ...amounts });
-  // What the sum and the rate give stands there as made from them.
+  // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
   const moved = op.type === 'realloc' && op.asset && amounts.value === undefined ? getDayPrice(op.d, op.asset) : null;
   return moved ? { ...amounts, value: round(qty * moved, 2) } : amounts;
 }
 
-/** What the form shows of a stored operation when it opens. */
+/** Returns what the form shows when a stored operation is opened. */
 export function createDraftFromOperation(op: Operation, preset: OpPreset = {}): OperationDraft {
   const draft: OperationDraft = { ...deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
   const doc = engine.get();

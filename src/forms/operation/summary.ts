@@ -1,4 +1,4 @@
-/** What an operation will do, told while it is being written. */
+/** The summary below the operation form, which shows the effects of the operation while it is being entered. */
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -36,17 +36,17 @@ export interface SummaryLine {
   label: string;
   value: MarkupPart;
   cls?: string;
-  /** The answer that the others lead to. */
+  /** Whether this line is the result, which is highlighted. */
   total?: true;
 }
 
 export interface OperationSummary {
   lines: SummaryLine[];
-  /** Said aloud under them. */
+  /** Read by screen readers when they appear. */
   warnings: string[];
 }
 
-/** `typed`: the same operation before its numbers were settled. */
+/** Creates the lines for a type of operation. `enteredDraft` is the draft before missing amounts were calculated. */
 type Lines = (
   ground: OperationContext,
   draft: OperationDraft,
@@ -61,9 +61,9 @@ function change(value: number, write: (value: number) => string): Pick<SummaryLi
   return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
-/** How far the typed price is from the market's, when it is worth a word. */
+/** How far the price differs from the market's. Very small differences aren't shown. */
 function deviation(share: number): MarkupPart {
-  // On a phone it has a line of its own.
+  // Non-breaking spaces keep the text on one line on a phone.
   const told = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
   return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${told}</span>`;
 }
@@ -78,7 +78,8 @@ function afterwards(ground: OperationContext, draft: OperationDraft, total: numb
   const before = isBuiltin(draft.fund) ? 0 : held(ground, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
   const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
-  // What a sale costs more than it brings is owed where its money goes.
+  // If a sale costs more than it brings, the debt stays in the category that receives the money. Only a purchase can
+  // use the cash fund.
   const lent = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
   return [
     { label, value: num(after), cls: after < -0.005 ? 'neg' : '' },
@@ -94,7 +95,7 @@ const trade: Lines = (ground, draft) => {
   const buying = type === 'buy';
   const qty = draft.qty || 0;
   const { a, q } = engine.feeSplit(draft);
-  // Without a price nobody knows what so many units cost.
+  // Without a price the sum of the trade is unknown.
   const known = !qty || Boolean(price);
   const sum = known ? qty * (price || 0) : null;
   const total = known ? engine.tradeMoney(draft) : null;
@@ -136,7 +137,7 @@ const valuation: Lines = (ground, draft) => {
   ];
 };
 
-/** The average price after a correction; undefined when there is none to tell. */
+/** Returns the average purchase price before and after a correction; undefined when one of them is unknown. */
 function averages(ground: OperationContext, draft: OperationDraft): [before: number, after: number] | undefined {
   const asset = findAsset(ground, draft.asset);
   if (!asset || engine.isStable(asset)) return undefined;
@@ -194,10 +195,10 @@ const transfer: Lines = (ground, draft) => {
   ];
 };
 
-/** Of pounds or euros a hundredth is more than a rate moves in months. */
+/** Exchange rates below ten have four decimals, because a hundredth of a pound or euro is a large difference. */
 const rateIn = (rate: number, cur: string): string => formatMoney(rate, cur, { dec: rate < 10 ? 4 : 2 });
 
-/** What a dollar has cost in the money that was paid, and what it costs now. */
+/** Compares the exchange rate of the dollar at which the user has paid with the current one. */
 function dollarRate(usd: number | null, paid: number, cur: string): ReturnType<Lines> {
   const fx = fxOf(cur);
   const inCur = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
@@ -229,10 +230,10 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
   ];
 };
 
-/** The dollars that units coming in or going out count for. */
+/** Returns the dollar value of units that come in or go out. */
 function worth(ground: OperationContext, draft: OperationDraft): number | null {
   const { type, asset = '', price } = createOperationRecord(ground, draft);
-  // Money without a price is a dollar; a gain or a loss is worth what the market says.
+  // A deposited or withdrawn stablecoin without a price counts as one dollar. Everything else has the market's price.
   const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(findAsset(ground, asset));
   const unit = engine.unitWorth(price, isMoney, () => ground.price(asset) ?? 0);
   return draft.qty && unit ? draft.qty * unit : null;
@@ -293,7 +294,7 @@ function warnings(ground: OperationContext, draft: OperationDraft): string[] {
   return said;
 }
 
-/** The choices of `typed` are filled in. */
+/** Creates the summary. `enteredDraft` has its default choices filled in already. */
 export function summarizeOperation(ground: OperationContext, typed: OperationDraft): OperationSummary {
   const draft = withFinalAmounts(ground, typed);
   const lines = LINES[draft.type](ground, draft, typed).filter((line) => line !== false && line != null);

@@ -5,10 +5,10 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { waitAtMost } from '../../foundation/time/waiting';
 
-/** So long "Add" waits for a price that the form itself offers, from when the form has asked. */
+/** How long saving waits for a current price, counted from its request. */
 const PATIENCE = 5000;
 
-/** Ends with the market's answer, and soon without one. */
+/** Resolves when the request has finished, or after some seconds without an answer. */
 export function waitBriefly(answer: Promise<unknown>): Promise<void> {
   return waitAtMost(PATIENCE, answer);
 }
@@ -18,7 +18,7 @@ interface Asked {
   answered: Promise<void>;
 }
 
-/** By market: an asset's sheet may have asked a moment before its form does. */
+/** Running requests by market. The form may need a price that the asset's sheet has requested a moment before. */
 const running = new Map<string, Asked>();
 
 function ask(key: string, onTv: boolean): Asked {
@@ -28,7 +28,10 @@ function ask(key: string, onTv: boolean): Asked {
   return asked;
 }
 
-/** The markets of the assets that a form shows. What isn't held has no price of now, nor has a coin after a sleep: it is asked for at once. */
+/**
+ * Polls the markets of the assets in an open form. If an asset isn't held, or if its price is older than the device's
+ * sleep, the current price is requested at once.
+ */
 export class WatchedPrices {
   private readonly watched = new Map<string, () => void>();
   private readonly asked = new Map<string, Asked>();
@@ -48,13 +51,13 @@ export class WatchedPrices {
     }
   }
 
-  /** What is known of its price is of before the form has asked. */
+  /** Whether the known price is older than the form's request for a new one. */
   isAwaited(id: string | undefined): boolean {
     const asked = this.asked.get(id ?? '');
     return asked !== undefined && !((app.prices[id ?? '']?.ts ?? 0) >= asked.at);
   }
 
-  /** Null when none of these had to be asked. */
+  /** Returns null when no price of these assets had to be requested. */
   waitForPrices(ids: readonly (string | undefined)[]): Promise<unknown> | null {
     const answers = ids.flatMap((id) => this.asked.get(id ?? '')?.answered ?? []);
     return answers.length > 0 ? Promise.all(answers) : null;

@@ -1,4 +1,4 @@
-/** All categories with their names, colours and shares of the portfolio, saved at once. */
+/** The sheet with the names, colours and planned shares of all categories, which are saved together. */
 import { app } from '../../app/app';
 import { pickCategoryColor } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
@@ -18,7 +18,7 @@ import { askText } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 interface Row {
-  /** The stored name; null for a row added here. */
+  /** The stored name of the category; null for a new one. */
   was: string | null;
   label: string;
   color: string;
@@ -37,7 +37,7 @@ function rowMarkup({ was, label, color, plan }: Row, place: number): Markup {
     ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderDeleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
-/** Answers the name that two categories would share, and then writes nothing. */
+/** Saves all rows. Returns a name that two categories would share, and then saves nothing. */
 function write(rows: readonly Row[]): string | null {
   const doc = requireOpenDiary();
   const names = rows.map(nameOf);

@@ -1,4 +1,4 @@
-/** One category: its name, its colour, what it holds and what it is meant to. */
+/** The sheet in which a category's name, colour, holdings and planned shares are edited. */
 import { createAmounts } from '../../diary/document/computed-diary';
 import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
@@ -83,12 +83,12 @@ class CategoryEditor {
     };
   }
 
-  /** What it owes is no part of its composition, and stays as it is. */
+  /** Negative holdings aren't part of the composition and stay unchanged. */
   private held(): CategoryHolding[] {
     return getHoldingsInCategory(engine.allocNow(), this.name).filter(({ q }) => q > 0);
   }
 
-  /** What it holds, the largest first; then what is only planned. */
+  /** One row for each held asset, the most valuable first, followed by assets that are only planned. */
   private firstRows(): CompositionRow[] {
     const held = this.held().toSorted((a, b) => b.q * pxOf(b.id) - a.q * pxOf(a.id));
     const plan = getCategoryPlan(requireOpenDiary(), this.name, held);
@@ -138,7 +138,7 @@ class CategoryEditor {
     if (!row.asset) list?.focus();
   }
 
-  /** Another tab or device has renamed the category, or deleted it. */
+  /** Closes the sheet, because the category was renamed or deleted elsewhere. A renamed category is opened again. */
   private leave(): void {
     this.sheet.close();
     const renamed = catAlias(requireOpenDiary(), this.name);

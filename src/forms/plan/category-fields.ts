@@ -1,4 +1,4 @@
-/** The markup of a category's editor. */
+/** The markup of the category editor. */
 import { toWholeCents } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import type { Amounts } from '../../diary/types';
@@ -20,9 +20,9 @@ import { sum } from '../../foundation/lists';
 export interface CategoryDraft {
   label: string;
   color: string;
-  /** The colour that it had: it stays on offer. */
+  /** The category's stored colour, which the palette offers as well. */
   readonly ownColor: string;
-  /** The units when the editor opened. */
+  /** The units of each asset when the editor was opened. */
   readonly opened: Readonly<Amounts>;
   readonly rows: CompositionRow[];
 }
@@ -36,7 +36,7 @@ function rowMarkup({ asset, units, share }: CompositionRow, place: number, field
     ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderDeleteButton(place)}</li>`;
 }
 
-/** While a quantity can't be read, nobody knows what it will be worth. */
+/** Shows the category's value before and after the changes. The new value is unknown while a quantity can't be read. */
 function summary({ opened, rows }: CategoryDraft): Markup {
   const before = sum(Object.entries(opened), ([id, units]) => units * pxOf(id));
   const known = !rows.some(({ units }) => units.isUnreadable);

@@ -1,4 +1,4 @@
-/** What the rows of a category's editor say: the units it is to hold, and each asset's share of it. */
+/** Reads the rows of the category editor: the units of each asset, and its planned share of the category. */
 import { createAmounts } from '../../diary/document/computed-diary';
 import type { PriceLookup } from '../../diary/ledger/allocation';
 import type { Amounts } from '../../diary/types';
@@ -10,7 +10,7 @@ import { isEmptyOrNonNegative } from './pieces';
 import { distributeRemainder } from './shares';
 
 export interface CompositionRow {
-  /** Empty until one is chosen. */
+  /** The asset's id; empty until the user has chosen one. */
   asset: string;
   units: NumberField;
   /** In per cent. */
@@ -28,7 +28,9 @@ function refusalOf({ units, share }: CompositionRow): FieldError | null {
   return units.value || share.value ? null : { field: units, text: T('Укажите количество или долю в категории') };
 }
 
-/** Several rows of one asset add up. */
+/**
+ * Returns the changed units and the planned shares, or the first error. Several rows with the same asset are added up.
+ */
 export function readCompositionRows(
   rows: readonly CompositionRow[],
   opened: Readonly<Amounts>,

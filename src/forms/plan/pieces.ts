@@ -1,4 +1,4 @@
-/** What the sheets of the plan have in common. */
+/** Controls that the sheets of the portfolio's plan have in common. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -9,7 +9,7 @@ import { num } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-/** Only an empty field or 0 means none. */
+/** Text that isn't a number is NaN, for which this is false. */
 export function isEmptyOrNonNegative({ value }: NumberField): boolean {
   return value === null || value >= 0;
 }

@@ -1,4 +1,4 @@
-/** The shares of the assets inside one category, against their worth in money. */
+/** The sheet in which the planned shares of the assets in a category are edited. */
 import { app } from '../../app/app';
 import { formatRoundedMoney } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
@@ -18,7 +18,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 interface Row {
   id: string;
-  /** Null for a coin without a price. */
+  /** The current value in dollars; null for an asset without a price. */
   worth: number | null;
   /** In per cent. */
   share: NumberField;

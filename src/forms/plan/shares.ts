@@ -1,4 +1,4 @@
-/** The plan inside a category: which share of it each asset is to have. */
+/** The plan inside a category: the planned share of each asset. */
 import { asset } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
 import { type AllocationRow, type CompositionItem, isValidPlan } from '../../diary/figures/structure';
@@ -8,14 +8,17 @@ import { round } from '../../foundation/helpers';
 
 export interface AssetPlanRow {
   id: string;
-  /** Its worth now. */
+  /** The current value. */
   v: number;
   plan: number;
   target: number;
   share: number;
 }
 
-/** An asset that is gone, or archived and not held in the category, has left the plan. */
+/**
+ * Returns the planned shares of a category's assets. Deleted assets are left out, and so are archived ones that the
+ * category doesn't hold.
+ */
 export function getCategoryPlan(doc: Diary, cat: string, held: readonly { id: string }[]): Amounts {
   const plan = createAmounts();
   for (const [id, share] of Object.entries(doc.subPlans[cat] ?? {})) {
@@ -27,7 +30,10 @@ export function getCategoryPlan(doc: Diary, cat: string, held: readonly { id: st
 
 const largestFirst = (of: Map<string, number>): string[] => [...of].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
 
-/** Targets count from the category's planned worth, so that its assets' buys and cuts add up to its own. */
+/**
+ * Compares the planned and actual value of each asset. The planned values are shares of the category's planned value,
+ * so that the differences of its assets add up to that of the category.
+ */
 export function subRows(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
   plan: Readonly<Amounts>,
@@ -44,7 +50,7 @@ export function subRows(
   return { base, sum: sum(list, (row) => row.plan), list };
 }
 
-/** Shares are kept to three decimals of a per cent. */
+/** Converts a share to per cent with three decimals, as it is stored. */
 export function toPercent(share: number): number {
   return Math.round(share * 100_000) / 1000;
 }
@@ -60,13 +66,16 @@ export function saveCategoryPlan(
   else delete doc.subPlans[cat];
 }
 
-/** In per cent; the first takes what rounding leaves. */
+/** Returns equal percentages. The first one gets the rest that rounding leaves. */
 export function splitEqually(count: number): number[] {
   const each = Math.floor(10_000 / count) / 100;
   return Array.from({ length: count }, (_, place) => (place > 0 ? each : round(100 - each * (count - 1), 2)));
 }
 
-/** Once any share is given, the held assets without one divide the rest by their worth. */
+/**
+ * Assets without a planned share get the remaining percentage in proportion to their value. If no share is given at
+ * all, none is added.
+ */
 export function distributeRemainder(
   given: ReadonlyMap<string, number>,
   worth: ReadonlyMap<string, number>,

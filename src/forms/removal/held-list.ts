@@ -1,4 +1,4 @@
-/** Holdings as the lines of a slip. */
+/** Formats holdings as lines with a label and a figure. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
@@ -18,12 +18,12 @@ export function unitsText(id: string, units: number): string {
   return `${fmtQty(units)} ${tickerOf(id)}`;
 }
 
-/** A dash where nobody knows one. */
+/** Shows a dash when the price is unknown. */
 export function priceText(dollars: number | null): string {
   return dollars === null ? '—' : formatUsd(dollars);
 }
 
-/** A dash for units that nobody has a price of. */
+/** Shows a dash when there is no price. */
 export function valueText(units: number, price: number, cur = app.live ? app.displayCur() : 'USD'): string {
   return vc.money(price > 0 || units === 0 ? units * price : null, app.live, cur);
 }

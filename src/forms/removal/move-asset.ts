@@ -1,4 +1,4 @@
-/** Units of an asset go from one category to another. */
+/** Opens the sheet in which units of an asset are moved to another category. */
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';

@@ -1,4 +1,4 @@
-/** An asset leaves a category: back to its own one, or out of the portfolio. */
+/** The sheet that removes an asset from a category: either to the asset's own category, or out of the portfolio. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

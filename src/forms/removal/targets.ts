@@ -1,4 +1,4 @@
-/** The categories that can take over what another one gives up. */
+/** The categories to which holdings of another category can be moved. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -8,12 +8,12 @@ function otherCategories(than: string): string[] {
   return (engine.get()?.categories ?? []).map(({ name }) => name).filter((name) => name !== than);
 }
 
-/** The asset's own category, when that is another one and exists. */
+/** Returns the asset's own category, if it exists and isn't the given one. */
 export function findOtherHomeCategory(id: string, cat: string): string | undefined {
   return otherCategories(cat).find((name) => name === engine.asset(id)?.cat);
 }
 
-/** The fund, else the first; none when there is no other category. */
+/** Returns the cash fund or else the first other category; undefined when there is no other one. */
 export function getDefaultTargetCategory(cat: string): string | undefined {
   const others = otherCategories(cat);
   return others.find((name) => name === engine.fundName()) ?? others[0];

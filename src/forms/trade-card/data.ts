@@ -1,20 +1,26 @@
-/** What the picture of a purchase or a sale is drawn from. Nothing of it is stored but the two ticks. */
+/**
+ * The data of a trade card: the picture of a purchase or sale that users can share. Only the user's choice of visible
+ * amounts is stored.
+ */
 import { engine } from '../../diary/engine';
 import type { TradeResult } from '../../diary/figures/cost-basis';
 import type { Day, Operation } from '../../diary/types';
 import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { livePrice } from '../draft/market-price';
 
-/** What the person lets a card tell. With both off it names no quantity and no sum. */
+/** Which amounts the card shows. With both options off it shows neither a quantity nor a sum. */
 export interface TradeCardVisibility {
-  /** What the trade was worth, and its quantity. */
+  /** The value and the quantity of the trade. */
   cost: boolean;
-  /** The result in dollars, beside the percent. */
+  /** The result in dollars, in addition to the percentage. */
   pnl: boolean;
 }
 
 export interface SaleResult extends TradeResult {
-  /** Made from today's average price, which later purchases have changed. */
+  /**
+   * Whether the result is approximate, because it was calculated from today's average price and not from that of the
+   * sale.
+   */
   approx?: true;
 }
 
@@ -22,7 +28,7 @@ export interface TradeCardData {
   op: Operation;
   sell: boolean;
   ticker: string;
-  /** Empty when it is the ticker. */
+  /** Empty if the name is the same as the ticker. */
   name: string;
   color: Color;
   d: Day;
@@ -30,10 +36,10 @@ export interface TradeCardData {
   qty: number;
   price: number;
   sum: number;
-  /** The units that a purchase brought, and those that a sale took. */
+  /** The units received by a purchase, and the units given by a sale. */
   got: number | null;
   gave: number | null;
-  /** The money paid or received. */
+  /** The money that was paid or received, including the fee. */
   total: number;
   res: SaleResult | null;
   show: TradeCardVisibility;
@@ -43,7 +49,7 @@ export interface DisplayedTradeResult {
   pnl: number;
   pct: number | null;
   approx?: boolean;
-  /** Of a purchase: the price at which it was worked out. */
+  /** The current price, for a purchase. */
   now?: number;
 }
 
@@ -55,7 +61,7 @@ export function cardShow(): TradeCardVisibility {
   return { cost: stored?.cost === true, pnl: stored?.pnl === true };
 }
 
-/** The engine keeps no result for a sale inside imported history. */
+/** The diary has no result for a sale in an imported report; it is then calculated from the average price. */
 function saleResult(op: Operation): SaleResult | null {
   const kept = engine.tradeResult(op.id);
   if (kept) return kept;
@@ -63,7 +69,7 @@ function saleResult(op: Operation): SaleResult | null {
   return avg === null ? null : { ...engine.saleResult(op, engine.tradeUnits(op), avg), approx: true };
 }
 
-/** Null for whatever is no purchase and no sale. */
+/** Returns null for an operation that is neither a purchase nor a sale. */
 export function tradeCardData(id: string): TradeCardData | null {
   const op = engine.get()?.ops.find((each) => each.id === id);
   if (op?.type !== 'buy' && op?.type !== 'sell') return null;
@@ -90,7 +96,7 @@ export function tradeCardData(id: string): TradeCardData | null {
   };
 }
 
-/** A sale's result is settled; a purchase's follows the price of this moment. */
+/** The result of a sale is final. That of a purchase depends on the current price. */
 export function tradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };

@@ -1,9 +1,12 @@
-/** The card in its sheet. The surface shows at once and gives way to its encoded picture, which can be held and dragged. */
+/**
+ * Shows a trade card in its sheet. The canvas is visible at once and is then replaced by an image, which users can save
+ * or drag.
+ */
 import { base64ToBytes } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { loadImg } from './pictures';
 
-/** Without a wait: a browser opens its share window only within the tap. */
+/** Encodes the canvas synchronously, because a browser only opens its share dialog directly after a click. */
 export function pngBytes(surface: HTMLCanvasElement): Bytes {
   return base64ToBytes(surface.toDataURL('image/png').split(',')[1] ?? '');
 }
@@ -14,13 +17,13 @@ async function cardBlob(surface: HTMLCanvasElement): Promise<Blob | null> {
 }
 
 export class TradeCardImage {
-  /** Whatever comes for an older showing is dropped. */
+  /** Increases with each new card, so that the image of an older one is ignored. */
   private showing = 0;
   private address = '';
 
   constructor(private readonly box: Element) {}
 
-  /** A card that isn't ready keeps its place but can't be seen. */
+  /** Until the card is ready it takes up its space but is invisible. */
   show(surface: HTMLCanvasElement, ready: boolean): void {
     this.showing++;
     this.put(surface, ready);

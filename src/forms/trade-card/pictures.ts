@@ -1,4 +1,4 @@
-/** The pictures of the cards stay decoded while the app runs, so every card but the first is whole at once. */
+/** The images on trade cards. They stay decoded while the app runs, so that later cards are complete at once. */
 import { skin } from '../../app/look/skins';
 import { engine } from '../../diary/engine';
 import { logos } from '../../foundation/logos';
@@ -8,10 +8,10 @@ import type { TradeCardData } from './data';
 import { remoteData, toSvgDataUrl } from './remote-data';
 
 export interface CardPictures {
-  /** The app's logo in the colours of the skin. */
+  /** The app's logo in the colours of the theme. */
   logo?: DrawableImage | null;
   scene?: DrawableImage | null;
-  /** The asset's own logo. */
+  /** The asset's logo. */
   coin?: DrawableImage | null;
 }
 
@@ -25,13 +25,13 @@ export function loadImg(source: string, image = new Image()): Promise<HTMLImageE
   );
 }
 
-/** A scene is large: decoded in the drawing, it would hold up the sheet that is just opening. */
+/** A large background is decoded in another thread. Otherwise drawing it would delay the opening of the sheet. */
 async function loadScene(source: string): Promise<DrawableImage | null> {
   const image = await loadImg(source);
   return image && ((await decodeImageOffThread(image)) ?? image);
 }
 
-/** A failure isn't kept: the next card tries again. */
+/** Loads an image once. After a failure the next card tries again. */
 function cachedPic(key: string, loader: () => Promise<DrawableImage | null>): Promise<DrawableImage | null> {
   const known = picCache.get(key);
   if (known) return known.load;
@@ -65,7 +65,7 @@ function coinUrls({ op }: TradeCardData): string[] {
 const sceneKey = (source: string | null): string => `scene:${source}`;
 const coinKey = (urls: readonly string[]): string => `coin:${urls.join('|')}`;
 
-/** What is decoded already. */
+/** Returns the images that are decoded already. */
 export function tradeCardCached(data: TradeCardData): Required<CardPictures> & { needScene: boolean } {
   const source = sceneSrc(data);
   const [logo = null, scene = null, coin = null] = [logoKey(), sceneKey(source), coinKey(coinUrls(data))].map(
@@ -74,7 +74,7 @@ export function tradeCardCached(data: TradeCardData): Required<CardPictures> & {
   return { logo, scene, coin, needScene: source !== null };
 }
 
-/** The app's own pictures, with the fonts beside them: a surface doesn't wait for a font. Never fails. */
+/** Loads the app's own images and the card's fonts, which have to be there before the canvas is drawn. Never fails. */
 export async function tradeCardLocal(data: TradeCardData): Promise<CardPictures> {
   try {
     const source = sceneSrc(data);
@@ -90,8 +90,8 @@ export async function tradeCardLocal(data: TradeCardData): Promise<CardPictures>
 }
 
 /**
- * Some sources answer with an empty picture for a coin that they don't know. One that can't be read back would keep the
- * whole card from being saved.
+ * Whether the image can be used on the card. Some sources return an empty image for unknown coins. Others don't allow
+ * the canvas to be read afterwards, so that the card couldn't be saved.
  */
 function isUsable(picture: HTMLImageElement): boolean {
   const side = 16;
@@ -105,7 +105,7 @@ function isUsable(picture: HTMLImageElement): boolean {
   }
 }
 
-/** The first of the asset's logos that comes. */
+/** Returns the first of the asset's logos that can be loaded. */
 export async function tradeCardCoin(data: TradeCardData): Promise<DrawableImage | null> {
   const urls = coinUrls(data);
   return cachedPic(coinKey(urls), async () => {

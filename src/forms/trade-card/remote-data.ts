@@ -1,13 +1,15 @@
-/** An outside picture as a data address: a surface that has drawn one straight from the net can't be encoded any more. */
+/**
+ * Loads an image from another website as a data URL. A canvas on which the image was drawn directly couldn't be saved.
+ */
 import { bytesToBase64 } from '../../foundation/bytes';
 import { net } from '../../foundation/net';
 import { waitAtMost } from '../../foundation/time/waiting';
 
 const LIMIT_MS = 6000;
-/** "No such picture"; a store of files says 403 for it too. */
+/** These statuses mean that the image doesn't exist. File storage services also use 403 for that. */
 const ABSENT = new Set([403, 404, 410]);
 
-/** Null for a picture that isn't there. One that didn't come has no entry, and is asked for again. */
+/** Null for an image that doesn't exist. After a network error there is no entry, so that it is requested again. */
 const imgCache = new Map<string, string | null>();
 
 export function toSvgDataUrl(source: string): string {
@@ -22,7 +24,7 @@ function absent(status: number): null {
 async function readVector(url: string): Promise<string | null> {
   const { status, text } = await net.get(url, LIMIT_MS);
   if (status !== 200) return absent(status);
-  // A hotel's sign-in page answers 200 as well.
+  // The sign-in page of a public network also has the status 200.
   if (!text || !/<svg[\s>]/i.test(text)) throw new Error('not a picture');
   return toSvgDataUrl(text);
 }
@@ -42,7 +44,7 @@ export async function remoteData(url: string): Promise<string | null> {
   if (!imgCache.has(url)) {
     const read = /\.svg(?:\?|$)/i.test(url) ? readVector : readPixels;
     const reading = read(url).then((data) => imgCache.set(url, data));
-    // The network layer may try two ways, each with the whole limit.
+    // The network layer may try two routes, and each may take the full time.
     await waitAtMost(LIMIT_MS, reading);
   }
   return imgCache.get(url) ?? null;

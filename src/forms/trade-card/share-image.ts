@@ -1,4 +1,4 @@
-/** The three ways in which a card leaves the app. */
+/** Shares, saves and copies a trade card. */
 import { bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
@@ -24,7 +24,7 @@ function shareable(name: string, bytes: Bytes): File[] | null {
   }
 }
 
-/** Where nothing can share a file, it is saved. */
+/** Shares an image, or saves it where files can't be shared. */
 export async function shareImage(name: string, bytes: Bytes, text = ''): Promise<ShareAnswer> {
   if (native.has('shareFile')) {
     const { status } = await native.call('shareFile', name, PNG, bytesToBase64(bytes), text);
@@ -42,7 +42,7 @@ export async function shareCard(name: string, bytes: Bytes, text: string): Promi
     const { ok, via } = await shareImage(name, bytes, text);
     if (ok && via === 'file') toast(T('Карточка сохранена'), 'ok');
   } catch (error) {
-    // The person has closed the share window.
+    // The user has closed the share dialog.
     if (!/abort/i.test(String(error))) throw error;
   }
 }

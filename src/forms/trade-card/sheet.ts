@@ -1,4 +1,4 @@
-/** The sheet in which a trade's card is looked at, ticked and sent on. */
+/** The sheet that shows a trade card, with options for its content and buttons to share it. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { errorMessage } from '../../foundation/helpers';
@@ -17,7 +17,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface TradeCardOptions {
-  /** The operation was added a moment ago. */
+  /** Whether the operation was added a moment ago. */
   fresh?: boolean;
 }
 
@@ -30,7 +30,10 @@ function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
   return html`${added}<div class="trade-card-box" id="trade-card-box"></div><div class="tc-opts">${cost}${pnl}</div>`;
 }
 
-/** A press while the last one's window is open does nothing: a browser would refuse a second share with an error. */
+/**
+ * Ignores clicks while a previous one is being handled, because a browser refuses to open a second share dialog. Errors
+ * are shown as a toast.
+ */
 function telling(work: () => Promise<void>): () => Promise<void> {
   let working = false;
   return async () => {
@@ -61,7 +64,10 @@ function buttons(card: TradeCardView): SheetButton[] {
   ];
 }
 
-/** What leaves the app always matches the ticks: one whose card can't be drawn goes back. */
+/**
+ * Applies a changed checkbox to the card. If the card can't be drawn, the checkbox is reset, so that the shared card
+ * always matches the options.
+ */
 function ticked(card: TradeCardView, box: HTMLInputElement): void {
   const show = { ...card.data.show, [String(box.dataset['tcshow'])]: box.checked };
   try {
@@ -83,7 +89,7 @@ function drawn(data: TradeCardData): TradeCardView | null {
   }
 }
 
-/** Null when the operation has no card. */
+/** Opens the card. Returns null if the operation has none. */
 export function tradeCard(id: string, options: TradeCardOptions = {}): Sheet | null {
   const data = tradeCardData(id);
   const card = data && drawn(data);

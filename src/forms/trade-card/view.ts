@@ -1,11 +1,11 @@
-/** The card of one open sheet: drawn at once with what is at hand, and again as its pictures come or a tick changes. */
+/** Draws the card of an open sheet at once, and again when its images arrive or an option changes. */
 import { QZ } from '../../foundation/qz';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { TradeCardImage, pngBytes } from './image';
 import type { TradeCardVisibility, TradeCardData } from './data';
 import { type CardPictures, tradeCardCached, tradeCardCoin, tradeCardLocal } from './pictures';
 
-/** How long the first card stays unseen while its scene is on the way. */
+/** How long the first card stays invisible while its background is loading. */
 const FIRST_WAIT_MS = 700;
 
 export function tradeCardCanvas(data: TradeCardData, pictures: CardPictures = {}): HTMLCanvasElement {
@@ -35,7 +35,7 @@ export class TradeCardView {
     if (!coin) void this.awaitCoin();
   }
 
-  /** Throws when the card can't be drawn so, and then nothing has changed. */
+  /** Throws an error if the card can't be drawn with these options. The card is then unchanged. */
   choose(show: TradeCardVisibility): void {
     this.surface = tradeCardCanvas({ ...this.data, show }, this.pictures);
     this.data.show = show;

@@ -1,4 +1,4 @@
-/** All that a card says. The painter, its scenes and the shared text take their figures from here and format none. */
+/** All texts and formatted figures on a trade card. The themes' cards and the shared text use them. */
 import { T } from '../../foundation/i18n';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { fmtQty, MINUS, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
@@ -9,21 +9,21 @@ export type CardRow = readonly [label: string, value: string];
 
 export interface TradeCardTexts {
   res: DisplayedTradeResult | null;
-  /** No loss: a gain, zero or no result at all. */
+  /** False for a loss, true for a gain, for zero and without a result. */
   good: boolean;
-  /** On the badge. */
+  /** The text of the badge. */
   kind: string;
-  /** In the ring, while the asset has no logo. */
+  /** Shown in place of the asset's logo while that is missing. */
   letters: string;
-  /** The line under the ticker. */
+  /** The line below the ticker. */
   under: string;
-  /** The result in large figures, and the pill under it. Either may be empty. */
+  /** The large figure with the result, and the small one below. Either may be empty. */
   figure: string;
   pill: string;
-  /** The percent in few signs, for a scene's own screen. */
+  /** The percentage with one decimal, for a screen that is part of the card's background. */
   score: string;
   rows: CardRow[];
-  /** What goes with the picture when it is shared. */
+  /** The text that is shared with the image. */
   text: string;
 }
 
@@ -35,7 +35,7 @@ function percentOf(res: DisplayedTradeResult | null, decimals: number): string {
   return res?.pct == null ? '' : marked(pct(res.pct, decimals), res.approx);
 }
 
-/** Units that were a gift cost "0,00", not eight zeros. */
+/** A price of zero is written as "0,00" and not with eight decimals. */
 function priceOf(price: number): string {
   return price ? formatUsd(price) : formatMoney(0);
 }
@@ -76,7 +76,7 @@ export function createTradeCardTexts(
   const when: CardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
   return {
     res,
-    // As the figures are written: selling at the purchase price may leave a millionth of a cent.
+    // Based on the rounded figures, since a sale at the purchase price may leave a tiny fraction of a cent.
     good: getFormattedNumberSign(amount) >= 0 && getFormattedNumberSign(percent) >= 0,
     kind: sell ? T('ПРОДАЖА') : T('ПОКУПКА'),
     letters: [...ticker.replace(/(?<=.)on$/, '')].slice(0, 4).join(''),
