@@ -1,4 +1,4 @@
-/** The library: articles that the project's admins write and anybody reads, also without a connection. */
+/** The library: articles written by the project's admins, which every user can read, also offline. */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
 import { articlePage, view } from './library/article-page';
@@ -13,9 +13,12 @@ import { renderMarkdown } from './markdown/render-markdown';
 import { inline } from './markdown/inline';
 import { MARKS } from './markdown/snippets';
 
-/** With `cur` and `edit`: what its pages show. */
+/**
+ * The library's functions for other modules. `cur` is the id of the article that is being read, and `edit` the article
+ * that is being written.
+ */
 export const lib = Object.assign(chosen, {
-  // the server
+  // requests to the server
   list,
   get,
   save,
@@ -23,13 +26,13 @@ export const lib = Object.assign(chosen, {
   task,
   picture,
   video,
-  // the pages
+  // the library's pages
   closed,
   open,
   editor,
   taskSheet,
   view,
-  // an article's text
+  // the Markdown text of an article
   md: renderMarkdown,
   inline,
   host,

@@ -1,4 +1,4 @@
-/** The people of the community: how they are drawn, their cards, and one's own profile. */
+/** Users of the community: how they are shown, their profiles, and the editor of the user's own profile. */
 import { QZ } from '../foundation/qz';
 import { avatar, dropBrokenPhoto } from './people/avatar';
 import { fxHtml, negFxHtml } from './people/effects';
@@ -22,7 +22,7 @@ import { level, LEVELS, NEG_LEVELS, ratingOf } from './rules/ranks';
 import { FAV_MAX, parseTickers } from './rules/tickers';
 
 export const profile = {
-  // looks and ranks
+  // stickers, highlights and ranks
   BADGES,
   GLOWS,
   LEVELS,
@@ -34,7 +34,7 @@ export const profile = {
   rankNeed,
   level,
   ratingOf,
-  // how a person is drawn
+  // the markup of users and stickers
   avatar,
   nameHtml,
   glowVars,
@@ -43,11 +43,11 @@ export const profile = {
   badgeHtml,
   fxHtml,
   negFxHtml,
-  // pictures
+  // photos
   fitJpeg,
   squareJpeg,
   pickPhoto,
-  // the name, the coins, the deposit
+  // the name, the favourite coins and the published value of the portfolio
   NAME_RE,
   nameProblem,
   ensureName,

@@ -1,4 +1,4 @@
-/** The reactions as small drawings that look solid and move. */
+/** Animated drawings of the reactions. */
 import { QZ } from '../foundation/qz';
 import { burst } from './reactions/burst';
 import { KINDS, play, svg } from './reactions/drawing';

@@ -1,4 +1,4 @@
-/** The community's page, its panel beside a chart, and the way into a thread from elsewhere. */
+/** The community page, the panel beside a chart, and a function that opens a thread. */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
 import { refreshAccountBar, destroy, render, sub } from './feed/page';
@@ -11,7 +11,7 @@ export const voice = {
   render,
   update(): void {},
   destroy,
-  // It shows no coin's logo: none needs a redraw.
+  // The page shows no logos of coins, so it needn't be drawn again when one has loaded.
   findsLogos: true,
   panel: mountPanel,
   about: aboutCoin,

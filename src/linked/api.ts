@@ -1,4 +1,7 @@
-/** Portfolios that an exchange account or a wallet address fills. Their sheets are in `apiui`. */
+/**
+ * Linked portfolios: their operations come from an exchange account or a wallet address. The sheets and cards are in
+ * `apiui`.
+ */
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';
 import type { AccountLink, Asset, Diary } from '../diary/types';
@@ -27,7 +30,7 @@ import { checkKey } from './vault/check-key';
 import { detect, OKX_HOSTS, otherSite } from './vault/detect-exchange';
 import { connected, keyErrText, keyFor, keys, removeKey, saveKey, supported, vaultInfo } from './vault/keys';
 
-/** Why nothing can be added to the open portfolio by hand. */
+/** Explains why nothing can be added to the open portfolio by hand. */
 function handsOffText(): string {
   if (sumpf.isSum()) return sumpf.handsOffText();
   const of = link();

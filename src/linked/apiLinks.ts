@@ -1,4 +1,7 @@
-/** The server knows which exchange keys a device has, never the keys, so that its support can turn one off. */
+/**
+ * Reports to the app server which exchange keys this device has, but never the keys themselves. The support can then
+ * revoke a key, for example after a phone was lost.
+ */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { type LinkReport, createLinkReport } from './report/link-report';
@@ -12,6 +15,7 @@ const SOON_MS = 1500;
 let started = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
+/** Sends a report soon after a key has changed. */
 function soon(): void {
   clearTimeout(timer);
   timer = setTimeout(() => report(true), SOON_MS);

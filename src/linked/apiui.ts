@@ -1,4 +1,4 @@
-/** The sheets and the card of a portfolio that an exchange account or a wallet address fills. */
+/** The sheets and the card of linked portfolios. */
 import { QZ } from '../foundation/qz';
 import { cardHtml, refresh } from './sheets/card/link-card';
 import { catSheet } from './sheets/categories/category-sheet';
@@ -17,13 +17,13 @@ import { OKX_HOSTS } from './vault/detect-exchange';
 import './sheets/sheets.css';
 
 export const apiui = {
-  // connecting
+  // connecting an account or a wallet
   OKX_HOSTS,
   connect,
   wallet: walletSheet,
   looksSecret,
   forgetUnused,
-  // the connection's card
+  // the card with the state of the connection
   cardHtml,
   refresh,
   menu,

@@ -1,4 +1,4 @@
-/** Small accounts for tests: snapshots written out, and exchanges that answer from a table. */
+/** Test data for linked portfolios: snapshots of accounts, and fake exchanges with prepared responses. */
 import { newDb } from '../diary/document/document';
 import { computeDiaryOn } from '../diary/fixture';
 import type { AccountLink, Diary } from '../diary/types';
@@ -6,7 +6,7 @@ import { DAY } from '../foundation/time/durations';
 import { hold } from './link/coins';
 import type { AccountMove, ExchangeResponse, SignedFetch, Holding, LinkedAccountSnapshot, Trade } from './link/types';
 
-/** Noon of the account's nth day. */
+/** Noon of the nth day, in milliseconds. */
 export const day = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
 
 export type LinkedDiary = Diary & { api: AccountLink };
@@ -60,7 +60,10 @@ export class HttpReply {
   ) {}
 }
 
-/** Replies by the end of the path; a `Status` is answered as it is, an error is thrown. */
+/**
+ * Creates a fake exchange whose responses are chosen by the end of the request's path. An `HttpReply` is returned with
+ * its status, and an error is thrown.
+ */
 export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: unknown) => unknown = (body) => body) {
   const asked: string[] = [];
   const ask: SignedFetch = async ({ path: full, query = '' }): Promise<ExchangeResponse> => {

@@ -1,4 +1,6 @@
-/** Public wallet addresses: their networks and forms, and the reading of one. */
+/**
+ * Functions for public wallet addresses: their networks, their formats, and reading their balances and transactions.
+ */
 import { QZ } from '../foundation/qz';
 import { chain, getChainCategory, chainName, CHAINS, detect, hasHistory, norm, short, valid } from './link/chains';
 import { txMove } from './wallet/esplora';

@@ -1,4 +1,4 @@
-/** The head of a card or a reply: who wrote it, and when. */
+/** The header of a post or a reply: who wrote it, and when. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -18,13 +18,14 @@ export function authorHtml(who: RecordAuthor, size = 32): Markup {
   return html`${line}${STAFF.has(who.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
 }
 
+/** The header of a post that comes from X. */
 export function xHead({ author, handle }: FeedItem): Markup {
   const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
     <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;
 }
 
-/** Null without a moment that can be read. */
+/** The time in milliseconds, or null if the text holds no valid date. */
 export function momentOf(at: string | number | undefined): number | null {
   return (at && new Date(at).getTime()) || null;
 }
@@ -34,7 +35,7 @@ export function timeHtml(at: string | number | undefined): MarkupPart {
   return moment && html`<span class="v-time">${relTime(moment)}</span>`;
 }
 
-/** Of a card that stands already. */
+/** Updates the age of a post whose card is already on the page. */
 export function updateAgeText(card: Element | null, at: string | number | undefined): void {
   const moment = card && momentOf(at);
   if (moment) setText($('.v-head > .v-time', card), relTime(moment));

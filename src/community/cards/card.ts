@@ -1,4 +1,7 @@
-/** A feed's item as a card. Its buttons only carry data attributes: see click-handlers.ts. */
+/**
+ * Renders a post of a feed as a card. The card's buttons only carry data attributes; click-handlers.ts handles the
+ * clicks.
+ */
 import { server } from '../../account/server';
 import { clamp } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -14,7 +17,7 @@ const MOST_TICKERS = 6;
 const MOST_SOURCES = 6;
 const LAZY = html`alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer"`;
 
-/** Those that lie on the app's own server, at their full addresses. */
+/** The pictures that are stored on the app server, with their full addresses. */
 export function getPostPictures({ images }: FeedItem): UploadedPicture[] {
   return (images ?? []).flatMap((picture) => {
     const url = server.mediaUrl(picture?.url);
@@ -58,7 +61,7 @@ export function renderImportantBadge(): Markup {
 }
 
 function head(item: FeedItem, news: boolean): Markup {
-  // An outlet's news is not the staff's word, whoever entered it.
+  // News of a publication isn't written by the team, so the author gets no team badge.
   const who = item.kind === 'x' ? xHead(item) : authorHtml(item.sources ? { ...item, authorRole: '' } : item);
   return html`<div class="v-head">${who}${timeHtml(item.at)}${news && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
 }
@@ -71,13 +74,13 @@ function bar(item: FeedItem, inThread: boolean): Markup {
   return html`<div class="v-bar">${reactionsHtml(id, item, acts, true)}</div>`;
 }
 
-/** In a thread the text stands whole, and nothing leads to the reader or to the replies. */
+/** In a thread the whole text is shown, without buttons that open the article or the replies. */
 export function postHtml(item: FeedItem, inThread = false): Markup {
   const { id, title } = item;
   const news = item.feed === 'news' || Boolean(item.sources);
   const reads = news && !inThread && html`data-vread="${id}"`;
   const cut = item.kind !== 'x' && reads;
-  // The four lines of a beginning are too few to spend one on a blank.
+  // Only four lines are shown, so none of them should be blank.
   const text = cut ? item.text?.replace(/\n\s*\n/g, '\n') : item.text;
   const cover = news && server.imageUrl(item.image);
   const tickers = item.symbols?.slice(0, MOST_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);
@@ -98,7 +101,7 @@ export function postHtml(item: FeedItem, inThread = false): Markup {
   return html`<article class="v-post" data-vpost="${id}">${parts}</article>`;
 }
 
-/** Stands where cards or a text are still to come. */
+/** A placeholder while posts or a text are loading. */
 export function renderSkeleton(lines: number): Markup {
   return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lines }, () => html`<i class="skeleton"></i>`)}</div>`;
 }

@@ -1,4 +1,4 @@
-/** What the buttons of a card do, wherever it stands. */
+/** Click handlers for the buttons of a post's card, on every page where cards are shown. */
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { openArticle } from '../kit/open-url';
@@ -23,7 +23,7 @@ function onPost(act: (post: Post) => unknown): (id: string) => void {
   };
 }
 
-/** `answer` leads to the post's replies. */
+/** `openReplies` opens the thread of a post. */
 export function createCardClickHandlers(answer: (post: Post) => void): ClickHandlers {
   return {
     vuser: (id) => QZ.profile?.viewSheet(id),

@@ -1,4 +1,4 @@
-/** The menu of a post or a reply: answering, deleting, reporting. */
+/** The menus of posts and replies: reply, delete, report. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
@@ -30,7 +30,7 @@ function entry(text: string, icon: string, act: () => unknown, cls = ''): SheetB
 
 function openMenu(title: string, text: string | undefined, entries: (SheetButton | false | undefined)[]): void {
   const body = html`<p class="v-text sub" dir="auto">${text?.slice(0, PREVIEW)}</p>`;
-  // A stack is filled from the bottom.
+  // A sheet with stacked buttons shows the last button at the top.
   openSheet({ title, body, stack: true, buttons: entries.filter((one) => !!one).toReversed() });
 }
 
@@ -44,7 +44,7 @@ async function deleted(
   try {
     await withLoadingOverlay(send);
   } catch (error) {
-    // What isn't there any more is deleted: the answer to an earlier try may have been lost.
+    // The post is already deleted: the response to an earlier request may have been lost.
     if (getRequestErrorCode(error) !== 'not_found') {
       showRequestError(error);
       return false;
@@ -80,7 +80,7 @@ export function openPostMenu(post: Post, answer: () => void): void {
   ]);
 }
 
-/** `gone`: the reply was deleted or hidden. */
+/** `onRemoved` is called after the reply was deleted, or hidden because of reports. */
 export function openReplyMenu(post: Post, reply: FeedReply, answer: () => void, gone: () => void): void {
   const { id, mine, author: a = '' } = reply;
   function leave(): void {

@@ -1,15 +1,18 @@
-/** A post is one record, however many lists and sheets show it: what changes in one is there in all. */
+/**
+ * Finds loaded posts. A post is one object, shared by all lists and sheets that show it, so that a change is visible in
+ * all of them.
+ */
 import { updateReactionChips } from '../reactions/row';
 import type { FeedKind, FeedItem } from '../rules/records';
 import { renderReplyCount } from './card';
 import { setHtml, $$ } from '../../foundation/ui/elements';
 
-/** An item that knows its feed: every request about it names that. */
+/** A post with the feed that it belongs to, which every request about the post has to name. */
 export type Post = FeedItem & { feed: FeedKind };
 
 export interface PostHolder {
   find(id: string): Post | undefined;
-  /** The post is deleted or hidden. */
+  /** Called when the post was deleted or hidden. */
   drop(id: string): void;
 }
 
@@ -19,6 +22,7 @@ export function findPost(id: string): Post | undefined {
   return [...postHolders].map((holder) => holder.find(id)).find(Boolean);
 }
 
+/** Removes a deleted or hidden post from all lists that show it. */
 export function removePostEverywhere(id: string): void {
   for (const holder of postHolders) holder.drop(id);
 }
@@ -30,7 +34,7 @@ export function changeReplyCount(id: string, by: number): void {
   for (const button of $$(`[data-vthread="${CSS.escape(id)}"]`)) setHtml(button, renderReplyCount(post));
 }
 
-/** For what the server has just answered: a record that is held already takes its figures. */
+/** If a post received from the server is already loaded, the loaded object is updated and returned. */
 export function hold(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const held = findPost(item.id);

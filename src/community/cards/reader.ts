@@ -1,4 +1,4 @@
-/** A news item, whole. When the server doesn't give the article, the item's own text stands for it. */
+/** The sheet with a whole news article. If the server doesn't return the article, the text of the post is shown. */
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';

@@ -1,4 +1,3 @@
-/** The sheet that asks what is wrong with a record. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -11,7 +10,7 @@ import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { chips } from '../../foundation/ui/choices';
 
-/** The sheet closes when `send` has succeeded, and stays with the chosen reason when it fails. */
+/** Asks for the reason of a report. The sheet closes after `send` has succeeded; after a failure it stays open. */
 export function openReportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {
   let reason: string = REPORT_REASONS[0][0];
   const reasons = REPORT_REASONS.map(([id, label]) => [id, T(label)] as const);

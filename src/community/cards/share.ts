@@ -1,4 +1,4 @@
-/** A post or an idea as a link that opens without the app. */
+/** Shares a link to a post, which opens in any browser without the app. */
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';

@@ -1,4 +1,4 @@
-/** The sheet in which posts, ideas, news and articles about a coin are written. */
+/** The sheet in which users write posts, ideas, news and articles about a coin. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import type { Picture } from '../../account/outbox/outbox';
@@ -31,7 +31,10 @@ import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface ComposeOptions {
   published(item: FeedItem): void;
-  /** An article about a chart's coin begins with its ticker and a picture of the chart. */
+  /**
+   * Set for an article about the coin of a chart: `sym` is the coin's ticker, and `shot` takes a screenshot of the
+   * chart.
+   */
   article?: { sym: string; shot: (() => Promise<Picture>) | undefined };
 }
 
@@ -46,9 +49,9 @@ function field({ body }: Sheet, name: keyof ComposerInput): HTMLInputElement | n
 }
 
 interface Strip {
-  /** In the order in which they were added. */
+  /** In the order in which the user added them. */
   pictures: Picture[];
-  /** Those from before are there. */
+  /** Resolves when the pictures of the stored draft have been loaded. */
   ready: Promise<void>;
 }
 
@@ -95,6 +98,10 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
   return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
 }
 
+/**
+ * Opens the composer. If the result of the last post isn't known, asks the server first whether that post was
+ * published.
+ */
 export function compose(feed: FeedKind, options: ComposeOptions): void {
   const writer = server.user()?.id;
   const place = [writer, feed, options.article?.sym].join(' ');
@@ -123,7 +130,7 @@ function openComposer(feed: FeedKind, place: string, { published, article }: Com
   const draft = before?.draft ?? uid();
   const sending = before?.sending ?? createSubmission(draft);
   const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
-  /** There may be pictures from before. */
+  /** While this is true, the stored draft may have pictures that aren't loaded yet. */
   let awaited = before !== null;
   void ready.then(() => (awaited = false));
   const read = (name: keyof ComposerInput): string => field(sheet, name)?.value ?? '';
@@ -136,7 +143,7 @@ function openComposer(feed: FeedKind, place: string, { published, article }: Com
     sourceName: read('sourceName'),
   });
 
-  /** An article begins with a picture of its chart: that alone is nothing written. */
+  /** Null if there is nothing to store. The screenshot that an article begins with doesn't count as input. */
   function written(): UnsentPost | null {
     const typed = allTyped();
     const isPictured = awaited || pictures.length > (article?.shot ? 1 : 0);
@@ -152,7 +159,7 @@ function openComposer(feed: FeedKind, place: string, { published, article }: Com
       if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
       return toast(checked.problem, 'err', checked.field && 3200);
     }
-    // The session may have ended meanwhile: the sign-in opens over what was written.
+    // The session may have ended in the meantime. The sign-in sheet then opens over the composer, which keeps its text.
     if (needAccount(accountReason())) return;
     const post = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
     if (checked.body.images) loading(true);
@@ -160,7 +167,7 @@ function openComposer(feed: FeedKind, place: string, { published, article }: Com
       const { row, isFormer } = await disableWhilePending(button, submitOnce(sending, typed, post)).finally(() =>
         loading(false),
       );
-      // What was written while it was on its way is the next one.
+      // If the user changed the text while it was being sent, the composer stays open with the new text.
       if (isFormer || !isSameJson(allTyped(), typed)) {
         if (sheet.closed) keep();
         showPublishedToast(row);
@@ -190,7 +197,7 @@ function openComposer(feed: FeedKind, place: string, { published, article }: Com
   count();
 }
 
-/** Writing takes an account and a name: `write` runs when there are both, at once or after the name is saved. */
+/** Calls `write` if the user is signed in and has a name; otherwise asks for them first. */
 export function runWithAuthorName(write: () => void): void {
   if (needAccount(accountReason())) return;
   if (server.user()?.nick) write();

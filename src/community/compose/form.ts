@@ -1,4 +1,4 @@
-/** What the composer asks for each feed, and the post that is made of it. */
+/** The limits of the composer for each feed, and the check of what the user has typed. */
 import type { ServerFeatures } from '../../account/client/server-features';
 import type { Picture } from '../../account/outbox/outbox';
 import { T } from '../../foundation/i18n';
@@ -26,7 +26,7 @@ export type ComposerCheckResult =
       };
     };
 
-/** An older server takes pictures only with an idea, and a post no longer than one. */
+/** An older server accepts pictures only with ideas, and has a lower length limit for posts. */
 export function getComposerLimits(feed: FeedKind, offered: Pick<ServerFeatures, 'voicePics'> | null): ComposerLimits {
   const older = feed === 'community' && !offered?.voicePics;
   return { feed, pictures: feed !== 'news' && !older, longest: MAX_LENGTH.text[older ? 'ideas' : feed] };

@@ -1,4 +1,4 @@
-/** A post that was begun and is still here: never sent, or sent without an answer. */
+/** Posts that were begun but not published, or whose publication the server hasn't confirmed. */
 import { saveDraftPictures } from '../../account/outbox/draft-pictures';
 import { T, withReason } from '../../foundation/i18n';
 import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
@@ -19,7 +19,7 @@ import type { ComposerInput } from './form';
 
 export interface UnsentPost {
   typed: ComposerInput;
-  /** Its pictures are kept under it. */
+  /** The id of the draft, under which its pictures are stored. */
   draft: string;
   sending: Submission<ComposerInput>;
 }
@@ -38,17 +38,20 @@ export const unsentPosts = new Drafts<UnsentPost>('post', (stored) => {
 });
 
 const BEGINNING = 60;
-/** On a line that doesn't answer the field opens all the same: whoever sends from it hears then. */
+/** How long the composer waits for the server's answer about the last post before it opens anyway, in milliseconds. */
 const PATIENCE = 4 * SECOND;
 
-/** Its writer has gone on from there, so he hears which text it is. */
+/** Shows the beginning of the text, because the user may already be writing the next post. */
 export function showPublishedToast({ title, text = '' }: FeedItem): void {
   const signs = [...(title || text)];
   const beginning = signs.slice(0, BEGINNING).join('').trimEnd() + (signs.length > BEGINNING ? '…' : '');
   toast(withReason(T('Опубликовано'), beginning), 'ok', 3600);
 }
 
-/** The last text from here may have arrived without an answer. Then the field is free. */
+/**
+ * Asks the server whether the last post, which it never confirmed, was published. If so, the stored draft is deleted,
+ * or kept as a new post if the user has changed its text.
+ */
 export async function recoverPublishedPost(
   place: string,
   draft: string,
@@ -58,7 +61,7 @@ export async function recoverPublishedPost(
     withTimeout(fetchSubmittedRecord<FeedItem>(draft), PATIENCE).catch(() => null),
   );
   const before = unsentPosts.get(place);
-  // Its answer may have come meanwhile.
+  // The response may have arrived in the meantime.
   if (!item || before?.sending.unheard?.draft !== draft) return;
   const isChanged = !isSameJson(before.typed, before.sending.unheard.typed);
   unsentPosts.save(place, isChanged ? { ...before, sending: createSubmission() } : null);

@@ -1,9 +1,9 @@
-/** A page of what a feed says about one coin, whether the server can pick that or not. */
+/** Fetches a page of posts about one coin. If the server can't filter by coin, the posts are filtered here. */
 import { server } from '../../account/server';
 import { createCoinMatcher, type CoinSearchTerms } from '../rules/about-coin';
 import type { FeedKind, FeedItem, PageOfRecords } from '../rules/records';
 
-/** One press looks until it has found so many records, or asked so many pages. */
+/** Without the server's filter, pages are fetched until this many posts are found, or this many pages were read. */
 const ENOUGH = 8;
 const MOST_PAGES = 8;
 

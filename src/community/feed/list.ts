@@ -1,4 +1,4 @@
-/** One feed's cards, page by page. The community's page and the panel beside a chart each have their own. */
+/** The posts of one feed, loaded page by page. Used on the community page and in the panel beside a chart. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
@@ -20,13 +20,13 @@ import { el } from '../../foundation/ui/elements';
 export interface FeedListOptions {
   ask(cursor: string | null): Promise<PageResponse<FeedItem>>;
   empty: Markup;
-  /** The first page has failed. */
+  /** Called when the first page couldn't be loaded. */
   failed(error: unknown): void;
 }
 
-/** Pages without a single post that are passed over in one go. */
+/** How many pages without posts are skipped in a row. */
 const MOST_EMPTY = 10;
-/** Pages that may have been written while the reader was elsewhere. */
+/** How many pages are read to find the posts that were published while the list was off the screen. */
 const MOST_MISSED = 5;
 
 const lists = new Set<FeedList>();
@@ -40,7 +40,7 @@ export function failureHtml(error: unknown, retry: string): Markup {
     <button type="button" class="btn sm" data-${retry}>${icon('refresh')}${T('Повторить')}</button></div>`;
 }
 
-/** The person's own posts go by the name and the look that he has now. True when that was another. */
+/** Updates the name and look in the user's own posts. Returns whether they have changed. */
 function sign(post: Post): boolean {
   const user = server.user();
   if (!user?.nick || post.authorId !== user.id) return false;
@@ -64,7 +64,7 @@ export class FeedList implements PostHolder {
   );
   private away = false;
   private readonly reading = new VisibleRefreshTimer(this.element, () => this.moveOn());
-  /** Nothing but the reason can be shown. */
+  /** Whether the first page couldn't be loaded, so that only an error is shown. */
   failed = false;
 
   constructor(
@@ -77,7 +77,7 @@ export class FeedList implements PostHolder {
     void this.start();
   }
 
-  /** On the page, in what scrolls it. */
+  /** Called when the list is placed on the page; `scroller` is the element that scrolls the list. */
   draw(scroller: HTMLElement): void {
     for (const post of this.pager.items as Post[]) if (sign(post)) this.reel.redraw(post);
     this.reel.attachTo(scroller);
@@ -92,7 +92,7 @@ export class FeedList implements PostHolder {
     this.rest();
   }
 
-  /** An answer still to come draws nothing. */
+  /** A response that arrives afterwards is ignored. */
   ended(): void {
     this.rest();
     this.pager.clear();
@@ -126,7 +126,7 @@ export class FeedList implements PostHolder {
     const reached = document.activeElement === this.button;
     if (outcome.ok) this.reel.add(outcome.added as Post[], 'last');
     else showRequestError(outcome.error);
-    // Whoever reads by keys or by ear goes on with the first new post, not after the last one.
+    // For users of a keyboard or a screen reader, the focus moves from the button to the first new post.
     if (outcome.ok && reached && outcome.added[0]) this.reel.focus(outcome.added[0].id);
     this.settle();
   }
@@ -144,7 +144,7 @@ export class FeedList implements PostHolder {
     this.settle();
   }
 
-  /** A search for a coin may come back with nothing, and yet not be at its end. */
+  /** A page of a search for a coin may be empty although there are more pages. */
   private async passEmpty(asked: ReturnType<typeof this.pager.more>): ReturnType<typeof this.pager.more> {
     let outcome = await asked;
     for (let passed = 0; passed < MOST_EMPTY; passed++) {
@@ -154,7 +154,10 @@ export class FeedList implements PostHolder {
     return outcome;
   }
 
-  /** What was written while the reader was elsewhere comes first, and what was taken away goes. He stays where he is. */
+  /**
+   * Adds the posts that were published while the list was off the screen, and removes deleted ones. The scroll position
+   * stays at the same post.
+   */
   private async catchUp(): Promise<void> {
     if (this.pager.loading) return;
     if (this.pager.size === 0) return this.start();

@@ -1,4 +1,4 @@
-/** What stands around the cards on the community's page. */
+/** The markup around the posts on the community page. */
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -33,7 +33,7 @@ export function meBar(): Markup {
   return html`${avatar(user?.avatar, user?.nick || user?.mail, 40, user?.glow)}<span class="stretch"><b>${name}</b><small class="hint">${line}</small></span>${icon('chevR')}`;
 }
 
-/** Who reads, and the way to write. */
+/** The user's account, or a sign-in button for guests, and the button that opens the composer. */
 export function top(feed: FeedKind): Markup {
   const member = server.signedIn();
   const [sign, words] = WRITE[feed];
@@ -49,7 +49,7 @@ export function renderFeedFilter(filter: string): Markup {
   return chips(choices, filter, 'vnf', 'v-filter');
 }
 
-/** The admins write the news, so nobody can say when the next one comes. */
+/** Null for the whole news feed: its posts are written by admins, so there is nothing to suggest. */
 function whyEmpty(feed: FeedKind, filter: string | null): string | null {
   if (feed !== 'news') return T('Станьте первым — напишите пост.');
   if (filter !== 'important') return null;
@@ -73,7 +73,7 @@ function ideaOffer(): Markup {
     ${waiting > 0 && html`<p class="hint">${T('Ждут отправки: {n}', { n: waiting })}</p>`}</div>`;
 }
 
-/** What the section holds when there is a server. */
+/** Describes the section while no app server is configured. */
 export function soon(feed: FeedKind): Markup {
   const { icon: sign, title, text, points } = SUBS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');

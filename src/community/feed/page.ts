@@ -1,4 +1,4 @@
-/** The community's page: three sections, each a feed. */
+/** The community page with its three sections, each of which is a feed. */
 import { server } from '../../account/server';
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
@@ -20,13 +20,13 @@ import { skLive } from '../../foundation/ui/motion/shimmer';
 
 interface Shown {
   feed: FeedKind;
-  /** Of the news alone. */
+  /** "all" or "important" for the news, and null for the other feeds. */
   filter: string | null;
 }
 
 const visits = new VisitCache(1);
 let root: HTMLElement | null = null;
-/** This tab's own: another one may show another section, and they share their settings. */
+/** The section shown in this browser tab. Other tabs can show another section, although all tabs share the settings. */
 let chosen: Shown | null = null;
 let list: FeedList | null = null;
 
@@ -57,7 +57,7 @@ function begin({ feed, filter }: Shown): PageVisit<HTMLElement> {
     empty: renderFilteredEmptyFeed(feed, filter),
     failed: (error) => root && list === shown && write(root, feed, main(failureHtml(error, 'vretry'))),
   });
-  // The composer's form depends on them.
+  // The composer's limits depend on the server's features.
   void server.features();
   return {
     draw(host) {
@@ -72,7 +72,7 @@ function begin({ feed, filter }: Shown): PageVisit<HTMLElement> {
   };
 }
 
-/** `anew`: paging starts over. */
+/** With `isReload`, the feed is loaded again from its first page. */
 function draw(anew = false): void {
   if (!root) return;
   const now = (chosen ??= stored());
@@ -120,7 +120,7 @@ export function destroy(): void {
   visits.leave();
 }
 
-/** A new name or photo shows without loading the list again. */
+/** Shows a new name or photo without loading the feed again. */
 export function refreshAccountBar(): void {
   if (root && server.signedIn()) setHtml($('[data-vprofile]', root), meBar());
 }

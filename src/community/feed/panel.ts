@@ -1,4 +1,4 @@
-/** The feeds beside a chart, at first only what is said about its coin. */
+/** The feeds beside a chart. By default they show only posts about the chart's coin. */
 import type { Picture } from '../../account/outbox/outbox';
 import { server } from '../../account/server';
 import { i18n, T } from '../../foundation/i18n';
@@ -21,23 +21,23 @@ import { haptic, el } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
 export interface PanelOptions {
-  /** Of the active chart. */
+  /** The coin of the active chart. */
   coin?(): { sym: string; name: string } | null;
   shot?: () => Promise<Picture>;
 }
 
 interface Choice {
   tab: FeedKind;
-  /** Every record shows, whatever coin it speaks of. */
+  /** Whether all posts are shown, and not only those about the chart's coin. */
   all: boolean;
 }
 
 const FILE = 'qz-vpanel';
 
-/** Of so many coins. */
+/** For how many coins the loaded feed is cached. */
 const MOST_KEPT = 4;
 
-/** The panel goes with its tab of charts; the one that comes next goes on where the reader was. */
+/** The panel is destroyed with its tab of charts. The next panel continues with the same feed at the same position. */
 const visits = new VisitCache(MOST_KEPT);
 let list: FeedList | null = null;
 
@@ -126,7 +126,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   });
   host.classList.add('v-panel');
   host.addEventListener('click', onClick, { signal: mounted.signal });
-  // Which posts and reactions are one's own depends on who asks.
+  // The posts depend on the account: they say which posts and reactions are the user's own.
   const unlisten = QZ.on('server:account', () => {
     if (reader === server.user()?.id) return;
     reader = server.user()?.id;

@@ -1,4 +1,4 @@
-/** The three sections, and what each says of itself while there is no server. */
+/** The three sections of the community page, and their descriptions for when no app server is configured. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -40,7 +40,7 @@ export const SUBS = {
   },
 } as const satisfies Record<FeedKind, unknown>;
 
-/** Whatever names no section is the news. */
+/** Returns the news for an unknown name. */
 export function parseFeed(stored: unknown): FeedKind {
   return typeof stored === 'string' && Object.hasOwn(SUBS, stored) ? (stored as FeedKind) : 'news';
 }

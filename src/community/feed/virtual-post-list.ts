@@ -1,6 +1,7 @@
 /**
- * The cards of a list, however long it has grown, each page of them in a box. Only boxes near the window are drawn; the
- * others keep their height. Whatever changes around the post that is being read, that post stays where it is.
+ * A virtual list of posts. Each loaded page is a batch in an element of its own. Only batches near the window are
+ * rendered; the others keep their height. When something above the post that the user reads changes, the scroll
+ * position is corrected so that this post stays in place.
  */
 import { setInnerHtml, html } from '../../foundation/text/markup';
 import { runInTimeSlices, type SliceableWork } from '../../foundation/time/time-slicing';
@@ -17,11 +18,11 @@ interface Box {
   height: number;
 }
 
-/** So far beyond the window cards are drawn, px. */
+/** How far outside the window batches are rendered, in pixels. */
 const AHEAD = 6000;
-/** A person reads about there, as a part of the window's height. */
+/** Where in the window the user is assumed to read, as a fraction of its height from the top. */
 const EYE = 0.3;
-/** Less than this is no scrolling, px. */
+/** Up to this scroll position the list counts as being at its top, in pixels. */
 const AT_TOP = 4;
 
 function cardIn({ element }: Box, id: string): HTMLElement | null {
@@ -33,7 +34,9 @@ function focusCard(card: HTMLElement): void {
   card.focus({ preventScroll: true });
 }
 
-/** Shown for two frames, each card leaves the browser its height for the time when it is out of sight. */
+/**
+ * Renders all cards for two frames, so that the browser remembers their heights for when they are outside the window.
+ */
 function showWhole({ element }: Box): void {
   element.classList.add('v-new');
   requestAnimationFrame(() => requestAnimationFrame(() => element.classList.remove('v-new')));
@@ -44,9 +47,11 @@ export class VirtualPostList {
   private boxes: Box[] = [];
   private scroller: HTMLElement | null = null;
   private stand = new AbortController();
-  /** The post that is being read, and how much of it has been passed. Null at the top. */
+  /**
+   * The post at the reading position, and which part of its height is above that position. Null at the top of the list.
+   */
   private place: { id: string; part: number } | null = null;
-  /** The width and the letters in which the boxes were measured. */
+  /** The width and font with which the heights of the batches were measured. */
   private measure = '';
 
   get isScrolled(): boolean {
@@ -65,7 +70,7 @@ export class VirtualPostList {
     this.boxes = place === 'first' ? [box, ...this.boxes] : [...this.boxes, box];
     if (place === 'first') this.element.prepend(box.element);
     else this.element.append(box.element);
-    // Also when nobody has come near: its height counts.
+    // Rendered even outside the window, because the height of the batch is needed.
     this.draw(box);
     if (place === 'first') this.settle();
     else this.look();
@@ -83,7 +88,7 @@ export class VirtualPostList {
     this.settle();
   }
 
-  /** Chips and replies follow by themselves; this is for what else has changed of a post. */
+  /** Draws a post again. Not needed for reactions and the number of replies, which are updated in place. */
   redraw(post: Post): void {
     for (const box of this.boxes) cardIn(box, post.id)?.replaceWith(el(postHtml(post)));
   }
@@ -93,7 +98,7 @@ export class VirtualPostList {
     if (card) focusCard(card);
   }
 
-  /** The list stands on the page, in what scrolls it. */
+  /** Called when the list is placed on the page; `scroller` is the element that scrolls the list. */
   attachTo(scroller: HTMLElement): void {
     this.stand.abort();
     this.stand = new AbortController();
@@ -103,7 +108,7 @@ export class VirtualPostList {
     sizes.observe(scroller);
     this.stand.signal.addEventListener('abort', () => sizes.disconnect());
     scroller.addEventListener('scroll', () => this.look(), { passive: true, signal: this.stand.signal });
-    // Whoever draws the page puts it at a height of its own first.
+    // Waits until the page has set its own scroll position.
     queueMicrotask(() => this.settle());
   }
 
@@ -111,7 +116,7 @@ export class VirtualPostList {
     for (const box of this.boxes) for (const post of box.posts) updateAgeText(cardIn(box, post.id), post.at);
   }
 
-  /** Off the page only the posts and their heights are kept. */
+  /** Called when the list is taken off the page. Only the posts and their heights are kept. */
   rest(): void {
     this.stand.abort();
     this.scroller = null;
@@ -132,10 +137,10 @@ export class VirtualPostList {
     box.element.replaceChildren();
   }
 
-  /** Back to the post that was being read, after something else has changed its place. */
+  /** Scrolls back to the post that the user was reading, after the list has changed. */
   private settle(): void {
     this.findPlace();
-    // What is drawn there now may have another height than it had.
+    // Batches rendered just now may have another height than before.
     if (this.fill()) this.findPlace();
     this.look();
     const now = this.measureNow();
@@ -150,7 +155,7 @@ export class VirtualPostList {
     return [this.element.clientWidth, fontSize, fontFamily].join(' ');
   }
 
-  /** Else the scroll bar would go by the heights that the posts had before. */
+  /** Measures all batches again after a change of the width or font, so that the scroll bar is right. */
   private *measureAnew(measure: string): SliceableWork<void> {
     for (const box of this.boxes) {
       if (!this.scroller || this.measure !== measure) return;
@@ -173,11 +178,11 @@ export class VirtualPostList {
     const card = cardIn(box, place.id)?.getBoundingClientRect();
     const window = scroller.getBoundingClientRect();
     const moved = card ? card.top + card.height * place.part - window.top - window.height * EYE : 0;
-    // Not for a fraction of a pixel: it would end a fling.
+    // A correction by less than a pixel would only stop the user's scrolling.
     if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
   }
 
-  /** Draws what has come near the window and empties what is far from it. True when it has drawn something. */
+  /** Renders the batches near the window and empties the others. Returns whether a batch was rendered. */
   private fill(): boolean {
     const { top, bottom, height } = this.scroller?.getBoundingClientRect() ?? new DOMRect();
     if (height === 0) return false;

@@ -1,4 +1,4 @@
-/** Pictures on the whole screen, over the page and its sheets. */
+/** Shows pictures on the whole screen, above the page and its sheets. */
 import { state } from '../../app/state';
 import { clamp } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -35,7 +35,10 @@ function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
   });
 }
 
-/** The caller vouches for the addresses. With `anyTap` a tap on the picture closes it too. */
+/**
+ * The addresses must be safe to load: they aren't checked here. With `anyTap`, a click on the picture closes the viewer
+ * too.
+ */
 export function openImageViewer(addresses: readonly string[], first = 0, { anyTap = false } = {}): void {
   const count = addresses.length;
   if (count === 0) return;
@@ -64,7 +67,7 @@ export function openImageViewer(addresses: readonly string[], first = 0, { anyTa
     if (by) step(Number(by));
     else if (anyTap || !(event.target instanceof HTMLImageElement)) close();
   });
-  // The keys end here: a sheet under the picture must not take Escape or Enter for its own.
+  // Keys aren't passed on, because a sheet below the viewer would react to Escape and Enter as well.
   layer.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.key === 'Escape') close();

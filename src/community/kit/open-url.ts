@@ -1,9 +1,12 @@
-/** Addresses that strangers and outlets wrote. Only a web page is ever opened: "file:" or "javascript:" would reach the host. */
+/**
+ * Opens addresses from posts and news. Only web pages are opened, because "file:" or "javascript:" addresses could harm
+ * the native host.
+ */
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';
 import { stringOrEmpty } from '../../foundation/type-guards';
 
-/** The address as it parses; null unless that is http or https. */
+/** The normalized address, or null if it isn't an http or https address. */
 export function parseWebUrl(address: unknown): string | null {
   try {
     const { protocol, href } = new URL(stringOrEmpty(address));
@@ -13,13 +16,13 @@ export function parseWebUrl(address: unknown): string | null {
   }
 }
 
-/** In the system's browser, or in a new tab. */
+/** Opens a web page in the system's browser or in a new tab. */
 export function openUrl(address: unknown): void {
   const page = parseWebUrl(address);
   if (page) openLink(page);
 }
 
-/** In the host's own reader, where it has one. */
+/** Opens a web page in the native host's reader, or in the browser if the host has none. */
 export function openArticle(address: unknown, title = ''): void {
   const page = parseWebUrl(address);
   if (page && native.has('openReader')) native.sync('openReader', page, title);

@@ -1,4 +1,4 @@
-/** A list that the server gives page by page: a feed, a thread's replies, a person's records, the library. */
+/** Loads a list from the server page by page, for example a feed, the replies of a thread or the library. */
 import { parseRecords } from './parse-records';
 
 export interface PageResponse<Item> {
@@ -6,17 +6,22 @@ export interface PageResponse<Item> {
   next?: string | null;
 }
 
-/** How a request ended. Null: there is nothing to draw, for none was made or the list has started over since. */
+/**
+ * The result of loading a page. Null if no request was made, or if the list was reloaded or cleared in the meantime.
+ */
 export type PageLoadResult<Item, Page> = { ok: true; added: Item[]; page: Page } | { ok: false; error: unknown } | null;
 
 export class Pager<Item extends { id: string }, Page extends PageResponse<Item> = PageResponse<Item>> {
   next: string | null = null;
   private held = new Map<string, Item>();
   private ask: ((cursor: string | null) => Promise<Page>) | null = null;
-  /** The request under way, with what the person did to the list meanwhile: its answer may not know of that. */
+  /**
+   * The current request. `since` holds the changes made to the list while it runs; they are repeated on the result,
+   * which may not include them.
+   */
   private asked: { since: (() => void)[] } | null = null;
 
-  /** `take` makes the record to hold of each new row of an answer that counts. */
+  /** `toItem` converts a received row into the item that is stored in the list. */
   constructor(private readonly take = (row: Item): Item => row) {}
 
   get items(): Item[] {
@@ -35,24 +40,27 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
     return this.held.get(id);
   }
 
-  /** Asks for the first page. What is held stays until that arrives, and when it fails. */
+  /** Loads the first page. The current items stay until it arrives, and also if the request fails. */
   start(ask: (cursor: string | null) => Promise<Page>): Promise<PageLoadResult<Item, Page>> {
     this.ask = ask;
     return this.load(null);
   }
 
-  /** One further page at a time. A failure keeps the rows and the cursor. */
+  /**
+   * Loads the next page, unless a request is running or there is none. After a failure, the same page can be loaded
+   * again.
+   */
   async more(): Promise<PageLoadResult<Item, Page>> {
     return this.loading || this.next === null ? null : this.load(this.next);
   }
 
-  /** Empties the list; an answer still to come is dropped. */
+  /** Empties the list and ignores the response to a running request. */
   clear(): void {
     this.held = new Map();
     this.next = this.asked = null;
   }
 
-  /** False for an id that is held already. */
+  /** Returns false if the list already has an item with this id. */
   add(item: Item, place: 'first' | 'last'): boolean {
     this.asked?.since.push(() => this.add(item, place));
     if (this.held.has(item.id)) return false;

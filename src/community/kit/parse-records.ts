@@ -1,4 +1,4 @@
-/** The rows of a server's answer. A server newer or older than this app may send what no screen here can draw. */
+/** Checks the records in a server's response, because a newer or older server may send fields of other types. */
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 
 const TEXTS = new Set(['title', 'text', 'summary', 'body']);
@@ -10,7 +10,7 @@ function field(name: string, value: unknown): unknown {
   return value;
 }
 
-/** A field of the wrong kind counts as missing, and a row without an id isn't one. */
+/** Drops fields of a wrong type, and records without an id. */
 export function parseRecords<Row extends { id: string }>(items: unknown): Row[] {
   const rows = arrayOrEmpty(items).filter(isRecord);
   return rows

@@ -1,18 +1,19 @@
 /**
- * A stay at a place on the screen. The shell destroys a page and draws it again in one go when the window changes its
- * layout or a logo arrives; to the person that is no leaving, so what was loaded, typed or begun goes on.
+ * Keeps the state of a page, such as loaded data and typed text, while the page is destroyed and drawn again. That
+ * happens when the window's layout changes or a logo has loaded, without the user leaving the page.
  */
 import type { View } from '../../app/views';
 
+/** What a page holds while it is shown, such as loaded posts. */
 export interface PageVisit<Place> {
   draw(place: Place): void;
-  /** The person is really elsewhere, and may come back to a visit that lasts. */
+  /** Called when the user has left the page. The instance may be shown again if it is cached. */
   left?(): void;
-  /** Another visit has taken its place. */
+  /** Called when the instance is removed from the cache. */
   ended?(): void;
 }
 
-/** `here` says whether the visit is on the screen. */
+/** `isOnScreen` tells whether the instance is shown at the moment. */
 type Begin<Place> = (here: () => boolean) => PageVisit<Place>;
 
 interface Stay<Place> {
@@ -22,13 +23,13 @@ interface Stay<Place> {
 
 export class VisitCache<Place = HTMLElement> {
   private shown: Stay<Place> | null = null;
-  /** The one that was on the screen last comes last. */
+  /** The instance that was shown last is at the end. */
   private stays: Stay<Place>[] = [];
 
-  /** So many go on after a look at something else. */
+  /** `maxCached`: how many instances are kept after the user has left the page. */
   constructor(private readonly lasting = 0) {}
 
-  /** Another subject is another visit, and so is the same one `anew`. */
+  /** Shows the instance for a subject. Creates a new one if there is none or `isReload` is set. */
   enter(place: Place, subject: unknown, begin: Begin<Place>, anew = false): void {
     const last = this.stays.at(-1);
     const known = this.stays.find((stay) => stay.subject === subject);
@@ -59,9 +60,9 @@ export class VisitCache<Place = HTMLElement> {
 }
 
 export interface PersistentPage {
-  /** Answers true when it has dealt with the host itself, and there is no visit. */
+  /** Returns true if the page isn't available to the user, and has drawn an explanation or gone to another page. */
   renderIfBarred(host: HTMLElement): boolean;
-  /** What the page shows. */
+  /** What the page shows. Each subject has an instance of its own. */
   subject(): unknown;
   begin(here: () => boolean): (host: HTMLElement) => void;
 }
@@ -73,7 +74,7 @@ export function createPersistentView(page: PersistentPage): View {
       if (!page.renderIfBarred(host)) visits.enter(host, page.subject(), (here) => ({ draw: page.begin(here) }));
     },
     update() {},
-    // It shows nothing of the diary.
+    // The page shows nothing of the diary, so it needs no redraw when the diary changes.
     follow: () => true,
     destroy: () => visits.leave(),
   };

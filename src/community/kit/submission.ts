@@ -1,6 +1,6 @@
 /**
- * A text on its way to the community. When no answer comes, others may read it already: then the server is asked, so that nobody publishes
- * it twice, or writes the next one believing that the first was lost.
+ * Sends a text to the community exactly once. If no response arrives, the text may have been published anyway. The
+ * server is then asked, so that the user neither publishes the text twice nor believes that it was lost.
  */
 import { isServerUnreachable } from '../../account/client/requests';
 import { getRequestErrorCode, type ServerError } from '../../account/server-error';
@@ -10,28 +10,31 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { createDraftId } from '../rules/draft-ids';
 import { parseRecords } from './parse-records';
 
-/** What leaves one field. */
+/** The state of sending the text of one input field. It is stored with the draft. */
 export interface Submission<Typed> {
-  /** Until a text from here has arrived, the next one is that text in other words. */
+  /**
+   * The id of the input field. Until one of its texts is published, every changed text counts as a new version of the
+   * same post.
+   */
   field: string;
-  /** Sent, and not heard of. */
+  /** The text that was sent without a response. */
   unheard: { draft: string; typed: Typed } | null;
 }
 
 export interface SubmissionResult<Row> {
   row: Row;
-  /** It is what was sent before. What its writer has made of it since wasn't sent. */
+  /** Whether the published text is an earlier version. The user's later changes weren't sent. */
   isFormer: boolean;
 }
 
-/** By the name of the draft. */
+/** The running requests by draft id. */
 const underWay = new Map<string, Promise<unknown>>();
 
 export function createSubmission<Typed>(field = uid()): Submission<Typed> {
   return { field, unheard: null };
 }
 
-/** `stored` is the device's own, by this version or an older one, which kept the field's name alone. */
+/** `stored` comes from the device's storage. Older versions of the app stored only the field's id. */
 export function restoreSubmission<Typed>(stored: unknown, read: (typed: unknown) => Typed): Submission<Typed> {
   if (typeof stored === 'string') return createSubmission(stored);
   const { field, unheard } = recordOrEmpty(stored);
@@ -44,7 +47,7 @@ export function isSameJson<Typed>(one: Typed, other: Typed): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
 }
 
-/** What has become of a draft; null while nothing has, or nobody can tell. */
+/** The published record of a draft, or null if it isn't published or the server can't be reached. */
 export async function fetchSubmittedRecord<Row extends { id: string }>(draft: string): Promise<Row | null> {
   await underWay.get(draft);
   return server.sent(draft).then(
@@ -67,7 +70,7 @@ async function send<Row extends { id: string }>(draft: string, post: (draft: str
   });
 }
 
-/** `post` sends what was typed, under the name that it is given. */
+/** `post` sends the text with the given draft id. */
 export async function submitOnce<Typed, Row extends { id: string }>(
   sending: Submission<Typed>,
   typed: Typed,
@@ -86,7 +89,7 @@ export async function submitOnce<Typed, Row extends { id: string }>(
     if (getRequestErrorCode(error) !== 'conflict') throw error;
     Object.assign(sending, createSubmission());
     const [first] = parseRecords<Row>([recordOrEmpty(body)['first']]);
-    // Whoever has sent the first one from another tab knows of it.
+    // If this tab hasn't sent a text before, the earlier one came from another tab, where the user knows of it.
     return before && first ? { row: first, isFormer: true } : submitOnce(sending, typed, post);
   }
 }

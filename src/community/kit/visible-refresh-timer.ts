@@ -1,4 +1,4 @@
-/** What stands before a reader's eyes moves on by itself: now and then, and as soon as he is back at the window. */
+/** Refreshes an element regularly while it is visible, and as soon as the user returns to the window. */
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 
@@ -14,7 +14,7 @@ export class VisibleRefreshTimer {
     private readonly moveOn: () => void,
   ) {}
 
-  /** Whoever is drawn anew reads on. */
+  /** Does nothing if the timer is already running. */
   begin(): void {
     if (this.reading) return;
     this.moved = Date.now();
@@ -29,7 +29,7 @@ export class VisibleRefreshTimer {
     this.reading = null;
   }
 
-  /** A machine that slept has missed turns, so what counts is how long ago the last one was. */
+  /** Compares times instead of counting intervals, because a device that sleeps skips them. */
   private look(): void {
     if (document.hidden || !isOlderThan(this.moved, REST) || !this.element.checkVisibility()) return;
     this.moved = Date.now();

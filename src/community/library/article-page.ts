@@ -1,4 +1,4 @@
-/** One article: the copy on the device at once, the server's when it comes. */
+/** The page of one article. Shows the cached copy at once, and the server's version when it arrives. */
 import { enabled } from '../../account/client/server-addresses';
 import { isAdmin } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
@@ -35,6 +35,7 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
+/** Shows a picture of an article on the whole screen. */
 export function view(address: string): void {
   openImageViewer([address], 0, { anyTap: true });
 }
@@ -63,7 +64,7 @@ function absent(failure: ServerError | null): Markup {
     : note(T('Нет связи с сервером. Статья откроется, когда связь будет.'), 'cloud');
 }
 
-/** Links and pictures lead out of the page; the page itself never follows one. */
+/** Opens links in the browser and pictures in the image viewer. */
 function onReaderPress(event: Event): void {
   const target = event.target as Element;
   const link = target.closest<HTMLElement>('[data-liburl]');
@@ -77,7 +78,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   const id = chosen.cur ?? '';
   let article = getCachedArticle(id);
   let failure: ServerError | null = null;
-  /** It outlasts every drawing, and so does a video that plays in it. */
+  /** Created once and reused whenever the page is drawn again, so that a video keeps playing. */
   const page = el(html`<div class="lib-page"></div>`);
 
   function draw(): void {

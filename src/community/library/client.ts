@@ -1,4 +1,4 @@
-/** The library's paths on the server. Anybody reads; the server lets only admins write. */
+/** The requests for the library's articles. Every user may read; only admins may write. */
 import { authed, request, withQuery } from '../../account/client/requests';
 import { getRequestErrorCode, createInvalidResponseError } from '../../account/server-error';
 import { isRecord, arrayOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
@@ -21,6 +21,7 @@ export function getArticlePath(id: string): string {
   return `/library/${encodeURIComponent(id)}`;
 }
 
+/** Fetches one page of the list of articles. */
 export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Promise<LibraryPage> {
   const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
   const answer = await request<LibraryPage>('GET', path, null, READING);
@@ -34,14 +35,14 @@ export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Pr
   return page;
 }
 
-/** Nothing may be built on an answer that lacks its record. */
+/** Returns the record in a response, or throws if the response contains none. */
 export function requireAnsweredRecord<Row extends { id: string }>(answer: unknown): Row {
   const [record] = parseRecords<Row>([answer]);
   if (!record) throw createInvalidResponseError();
   return record;
 }
 
-/** What was deleted or taken back can't be read without a connection either. */
+/** Fetches an article and caches it. An article that is deleted or no longer published is removed from the cache. */
 export async function get(id: string): Promise<LibraryArticle> {
   const answer = await request('GET', getArticlePath(id), null, READING).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'not_found') removeCachedArticle(id);
@@ -53,7 +54,10 @@ export async function get(id: string): Promise<LibraryArticle> {
   return article;
 }
 
-/** Without an id it makes a new article; else only the given fields change, and only upon `baseRev`. */
+/**
+ * Changes the given fields of an article, or creates an article if there is no id. `baseRev` is the revision on which
+ * the changes are based.
+ */
 export async function save(
   id: string | null | undefined,
   fields: Partial<ArticleFields> & { baseRev?: string | undefined },
@@ -61,19 +65,24 @@ export async function save(
   return requireAnsweredRecord(await authed('POST', id ? getArticlePath(id) : '/library', fields, { timeout: 30_000 }));
 }
 
+/** Deletes an article. */
 export async function remove(id: string): Promise<void> {
   await authed('POST', `${getArticlePath(id)}/delete`, {}).catch((error: unknown) => {
-    // The answer to an earlier try may have been lost.
+    // The article is already deleted: the response to an earlier request may have been lost.
     if (getRequestErrorCode(error) !== 'not_found') throw error;
   });
   removeCachedArticle(id);
 }
 
-/** `again`: the note went into a task that was open already. */
+/**
+ * Asks the team to update or delete an article. In the result, `again` means that the note was added to an existing
+ * task.
+ */
 export function task(id: string, action: TaskAction, note?: string): Promise<{ again?: boolean }> {
   return authed('POST', `${getArticlePath(id)}/task`, { action, note: note ?? '' });
 }
 
+/** Uploads a picture for an article. */
 export async function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
   return requireAnsweredRecord(await authed('POST', `${getArticlePath(id)}/media`, { image }, { timeout: 90_000 }));
 }

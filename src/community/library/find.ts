@@ -1,4 +1,4 @@
-/** The list's search: in titles, summaries and tags. */
+/** Searches the titles, summaries and tags of articles. */
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import type { LibraryCard } from '../rules/articles';
 

@@ -1,4 +1,4 @@
-/** The list of articles, with its search and tags. */
+/** The list of articles with a search field and tags. */
 import { enabled } from '../../account/client/server-addresses';
 import { isAdmin } from '../../account/client/account-record';
 import { T } from '../../foundation/i18n';
@@ -23,7 +23,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 const CARD_TAGS = 3;
 
-/** The page comes back as it was left. */
+/** Kept while the app runs, so that the user finds the same filter when returning to the page. */
 const filter = { tag: '', drafts: false, q: '' };
 
 function card(item: LibraryCard): Markup {
@@ -65,7 +65,7 @@ function frame(): Markup {
 function begin(here: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
   let kept = getCachedList();
-  /** The first page of the choice now; its tags and count hold for the further ones. */
+  /** The first page of the current filter. Its tags and the number of drafts also hold for the following pages. */
   let first: LibraryPage | null = null;
   let failed = false;
   let page: HTMLElement | null = null;

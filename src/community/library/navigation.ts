@@ -1,4 +1,4 @@
-/** The ways into the library's pages, and who may pass. */
+/** Opens the library's pages and checks whether the user may see them. */
 import { isAdmin } from '../../account/client/account-record';
 import { featureOk } from '../../app/pages/feature-access';
 import { go } from '../../app/pages/navigation';
@@ -11,9 +11,10 @@ import type { LibraryArticle } from '../rules/articles';
 /** A new article has no id until it is saved. */
 export type ArticleDraft = Omit<LibraryArticle, 'id'> & { id?: string };
 
-/** The id of the article that is read, and the article that is written. */
+/** The id of the article that is being read, and the article that is being written. */
 export const chosen: { cur: string | null; edit: ArticleDraft | null } = { cur: null, edit: null };
 
+/** Opens the page of an article. */
 export function open(id: string): void {
   chosen.cur = id;
   go('lib-read', { dir: 1 });
@@ -23,17 +24,21 @@ export function createEmptyArticle(): ArticleDraft {
   return { title: '', summary: '', body: '', tags: [], cover: null, status: 'draft', pinned: false };
 }
 
+/** Opens the editor with an article, or with a new one. */
 export function editor(article?: LibraryArticle | null): void {
   chosen.edit = { ...createEmptyArticle(), ...structuredClone(article) };
   go('lib-edit', { dir: 1 });
 }
 
-/** For a page that finds nothing to show. The shell first ends its way to that page, or the address would name it. */
+/**
+ * For a page that has nothing to show. Delayed until the current navigation has ended, because the address would
+ * otherwise name the wrong page.
+ */
 export function returnToLibrary(): void {
   queueMicrotask(() => go('library'));
 }
 
-/** True when the library isn't open to this person; then the page has been told so. */
+/** Returns true if the user may not see the library, and draws an explanation into `host`. */
 export function closed(host: HTMLElement): boolean {
   if (isAdmin() || featureOk('library')) return false;
   const why = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>

@@ -1,4 +1,4 @@
-/** What the device keeps of the library, so that it opens without a connection. */
+/** Caches articles on the device, so that they can be read offline. */
 import { loadAux, saveAux } from '../../foundation/storage/aux-records';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseRecords } from '../kit/parse-records';
@@ -10,20 +10,20 @@ const MOST_ARTICLES = 30;
 export interface CachedArticleList {
   items: LibraryCard[];
   tags: string[];
-  /** When it was kept. */
+  /** When the list was cached, in milliseconds. */
   at: number;
 }
 
 interface Copy {
   list: CachedArticleList | null;
-  /** The one kept earliest comes first. */
+  /** The article that was cached first comes first. */
   articles: Map<string, LibraryArticle>;
 }
 
 interface Stored {
   list?: CachedArticleList | null;
   items?: Record<string, LibraryArticle>;
-  /** The ids of `items`: a record puts keys that look like numbers in an order of its own. */
+  /** The ids of `items` in their order, because an object sorts keys that look like numbers. */
   order?: string[];
 }
 

@@ -1,4 +1,4 @@
-/** The pictures of the articles that the device keeps. They stand in when an address gives nothing. */
+/** Caches the pictures of cached articles. They are shown when a picture can't be loaded. */
 import { bytesToBase64 } from '../../foundation/bytes';
 import { bigNames, clearBig, loadBig, saveBig } from '../../foundation/storage/big-records';
 import { pic } from '../markdown/addresses';
@@ -7,7 +7,10 @@ import { getCachedArticles } from './offline-cache';
 
 const START = 'qz-lib-pic-';
 
-/** Null for an address that isn't the server's own: other sites don't give their pictures away. */
+/**
+ * The name of the cache record, or null if the picture isn't on the app server. Pictures of other sites can't be read
+ * because of CORS.
+ */
 function nameOf(address: string): string | null {
   const id = /\/v1\/media\/([\w-]+)$/.exec(address)?.[1];
   return id ? START + id : null;
@@ -25,7 +28,7 @@ async function keep(name: string, address: string): Promise<void> {
   await saveBig(name, `data:${type};base64,${bytesToBase64(new Uint8Array(await answer.arrayBuffer()))}`);
 }
 
-/** After an article was read or deleted: what is kept are the pictures of the kept articles. */
+/** Makes the cached pictures match the cached articles. Called after an article was read or deleted. */
 export async function syncCachedPictures(): Promise<void> {
   const wanted = new Map(
     getCachedArticles()
@@ -34,7 +37,7 @@ export async function syncCachedPictures(): Promise<void> {
   );
   const held = new Set(await bigNames(START));
   for (const name of held) if (!wanted.has(name)) await clearBig(name);
-  // One that can't be had now is asked for with the next article.
+  // A picture that fails to load is tried again the next time.
   for (const [name, address] of wanted) if (name && !held.has(name)) await keep(name, address).catch(() => {});
 }
 
@@ -52,7 +55,7 @@ function mend({ target }: Event): void {
   if (target instanceof HTMLImageElement) void standIn(target);
 }
 
-/** No broken sign and no empty frame stays on a page of the library. */
+/** Replaces pictures that fail to load with cached copies, or removes them with their frames. */
 export function handleBrokenPictures(page: HTMLElement): void {
   page.addEventListener('error', mend, true);
 }

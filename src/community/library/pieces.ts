@@ -1,4 +1,4 @@
-/** What the library's pages have in common. */
+/** Markup that several pages of the library share. */
 import { fitHeader } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -14,7 +14,7 @@ import { $, setText } from '../../foundation/ui/elements';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-/** The picture whole, over a blurred copy of itself that fills the frame. */
+/** The whole picture over a blurred copy of it that fills the frame. */
 export function cover(address: string | null): Markup | null {
   const source = pic(address);
   if (!source) return null;
@@ -41,7 +41,6 @@ export function renderArticleBadges(
   return marks.length > 0 ? html`<span class="lib-top">${marks}</span>` : null;
 }
 
-/** Stands where articles would. */
 function inPane(state: Markup): Markup {
   return html`<div class="win"><section class="card" role="status">${state}</section></div>`;
 }
@@ -57,7 +56,10 @@ export function waiting(): Markup {
 const AGAIN_MS = 5 * SECOND;
 let again: ReturnType<typeof setTimeout> | undefined;
 
-/** After a failure: a lost connection comes back by itself, and so does what the page has promised. One page is on screen. */
+/**
+ * Loads the page's data again some seconds after a failure. There is only one timer, because one page is shown at a
+ * time.
+ */
 export function scheduleRetry(here: () => boolean, load: () => unknown): void {
   clearTimeout(again);
   again = setTimeout(() => here() && load(), withJitter(AGAIN_MS));

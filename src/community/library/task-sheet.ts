@@ -1,4 +1,4 @@
-/** An admin tells the team that an article wants updating or deleting. */
+/** The sheet in which an admin asks the team to update or delete an article. */
 import { user } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
 import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
@@ -21,6 +21,7 @@ const HINTS = { update: 'обязательно — что обновить', de
 
 const unsent = new Drafts('task', readTextDraft);
 
+/** Opens the sheet for an article. */
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   const place = `${user()?.id} ${id}`;
   let action: TaskAction = 'update';

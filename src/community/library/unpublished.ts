@@ -1,4 +1,4 @@
-/** An article that was taken back can't be read without a connection either. */
+/** Removes articles from the offline cache that are no longer published. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import type { Pager } from '../kit/pager';
@@ -7,15 +7,16 @@ import { get, list } from './client';
 import { getCachedArticles } from './offline-cache';
 import { syncCachedPictures } from './pictures';
 
-/** The plain list from its beginning. */
+/** The articles loaded so far from the unfiltered list, and the cursor of the next page. */
 type Read = Pick<Pager<LibraryCard>, 'items' | 'next'>;
 
-/** When the list was last read as far as the kept articles go. */
+/** When the list was last read as far as the cached articles reach, in milliseconds. */
 let readOnAt: number | null = null;
 
 /**
- * The kept articles that the list hasn't named: it should have named those that it has passed. The pinned ones come first,
- * then the newest. A kept one may have been pinned or let go since, so only where the pinned ones have ended is anything known.
+ * The cached articles that the loaded part of the list doesn't contain. `passed` should have been in it, because the
+ * list is sorted by date; `ahead` may follow on later pages. Pinned articles come first in the list. Until all of them
+ * are loaded, every article may still follow, because it may have been pinned or unpinned since it was cached.
  */
 function unnamed({ items, next }: Read): { passed: string[]; ahead: string[] } {
   const named = new Set(items.map(({ id }) => id));
@@ -26,7 +27,7 @@ function unnamed({ items, next }: Read): { passed: string[]; ahead: string[] } {
   return { passed: ids(true), ahead: ids(false) };
 }
 
-/** Once a day the list is read on for those that nobody scrolls to. */
+/** Loads the rest of the list once a day, because few users scroll that far. */
 async function readOn(read: Read): Promise<Read> {
   if (!isOlderThan(readOnAt, DAY)) return read;
   let { items, next } = read;
@@ -40,7 +41,10 @@ async function readOn(read: Read): Promise<Read> {
   return { items, next };
 }
 
-/** It may have moved from one page to another while the list was read, so each is asked for once more. */
+/**
+ * Fetches each missing article to be sure, because it may have moved to another page while the list was being read.
+ * Fetching an unpublished article removes it from the cache.
+ */
 export async function purgeUnpublishedArticles(read: Read): Promise<void> {
   const { passed } = unnamed(await readOn(read));
   for (const id of passed) await get(id).catch(() => {});

@@ -1,4 +1,4 @@
-/** A video goes to the server in parts, one after another; the server says where the next one begins. */
+/** Uploads a video in parts. After each part, the server returns the offset of the next one. */
 import { authed } from '../../account/client/requests';
 import type { ServerError } from '../../account/server-error';
 import { bytesToBase64 } from '../../foundation/bytes';
@@ -11,14 +11,17 @@ import { getArticlePath, requireAnsweredRecord } from './client';
 
 const PART_BYTES = 3 * 1024 * 1024;
 const TRIES = 3;
-/** A server that is being restarted is back by then. */
+/** The waiting time after the first failure in milliseconds; enough for a restart of the server. */
 const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 8000;
-/** A server that takes nothing this many times in a row, or goes back this often, will never have the whole. */
+/**
+ * The upload fails if the server accepts nothing this many times in a row, or asks for an earlier offset this many
+ * times.
+ */
 const LAST_STANDSTILL = 3;
 const LAST_STEP_BACK = 4;
 
-/** MP4, MOV or WebM, by the first bytes. */
+/** Recognizes MP4, MOV and WebM by their first bytes. */
 export function isVideo(bytes: Uint8Array): boolean {
   const says = (at: number, signs: string): boolean => String.fromCharCode(...bytes.subarray(at, at + 4)) === signs;
   return (bytes.length > 12 && says(4, 'ftyp')) || (bytes.length > 4 && says(0, '\x1a\x45\xdf\xa3'));
@@ -28,12 +31,13 @@ function refusedOffset({ code, body }: ServerError): { got: unknown } | null {
   return code === 'bad_offset' && isRecord(body) && body['got'] != null ? { got: body['got'] } : null;
 }
 
-/** Tells the server which file comes: the parts that it has of that one needn't go again. */
+/** The file's hash. With it, the server recognizes an interrupted upload and continues it. */
 async function printOf(bytes: Uint8Array): Promise<string | null> {
   if (!hasWebCrypto()) return null;
   return bytesToBase64(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)));
 }
 
+/** Uploads a video for an article. */
 export async function video(
   id: string,
   bytes: Uint8Array,
@@ -54,7 +58,7 @@ export async function video(
   let standstills = 0;
   let stepsBack = 0;
 
-  /** Null after a passing fault: the part is worth another try. */
+  /** Sends one part. Returns null after a temporary failure, so that the part is sent again. */
   async function send(): Promise<{ got?: unknown } | null> {
     const data = bytesToBase64(bytes.subarray(at, at + part));
     try {

@@ -1,20 +1,22 @@
-/** Which addresses of an article are shown, and how. */
+/** Which addresses in an article are loaded or shown, and in which form. */
 import { communityRequests } from '../../account/client/community-requests';
 
 const LONGEST_PATH = 24;
 const CUT_PATH = 22;
 
-/** Where to load a picture from: an https address or a file of the server. Null for any other. */
+/**
+ * The address from which a picture is loaded: an https address or a file of the app server. Null for any other address.
+ */
 export function pic(address: string | null | undefined): string | null {
   return communityRequests.imageUrl(address) ?? communityRequests.mediaUrl(address);
 }
 
-/** A video comes only from the app's own server. */
+/** Videos are only loaded from the app server. */
 export function resolveVideoUrl(address: string): string | null {
   return communityRequests.mediaUrl(address);
 }
 
-/** The site and the beginning of the path. */
+/** A short form of an address for display: the host name and the beginning of the path. */
 export function host(address: string): string {
   const [, site, path = ''] = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*)/.exec(address) ?? [];
   if (!site) return address;

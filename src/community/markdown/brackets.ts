@@ -1,13 +1,19 @@
-/** Finds "[text](address)" in one pass. A regular expression would begin anew at every "[" of a line full of them. */
+/**
+ * Finds links of the form "[text](address)" in linear time. A regular expression would take quadratic time for a line
+ * with many opening brackets.
+ */
 
-/** Places in the line: of the opener, of "]", and after ")". */
+/** Positions in the line: of the opening bracket, of "]", and after ")". */
 export interface BracketMatch {
   from: number;
   middle: number;
   to: number;
 }
 
-/** The next place of a sign, or the end of the text. Asked for rising places, it reads no character twice. */
+/**
+ * Returns a function that finds the next match from a position on, or the end of the text. If the positions only grow,
+ * every character is read once.
+ */
 function seeker(text: string, sign: RegExp): (from: number) => number {
   let found = -1;
   return (from) => {

@@ -1,4 +1,7 @@
-/** The marks inside a line. All are found in the source and kept as places in it; only then is anything written. */
+/**
+ * Renders the Markdown inside a line: code, bold, italic, links and pictures. First all of them are found as ranges in
+ * the source, then the line is rendered.
+ */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { host, pic } from './addresses';
 import { findBrackets } from './brackets';
@@ -6,7 +9,7 @@ import { findBrackets } from './brackets';
 interface Span {
   from: number;
   to: number;
-  /** The stretch that is written as its content; other spans may lie in it. */
+  /** The range of the source that is rendered as the content. It may contain other spans. */
   inner?: readonly [from: number, to: number];
   write(content: MarkupPart): MarkupPart;
 }
@@ -19,7 +22,7 @@ const code = (content: MarkupPart): Markup => html`<code>${content}</code>`;
 const bold = (content: MarkupPart): Markup => html`<b>${content}</b>`;
 const italic = (content: MarkupPart): Markup => html`<i>${content}</i>`;
 
-/** In the order in which they are looked for. */
+/** In the order in which the line is searched for them. */
 const PAIRS = [
   { sign: '`', pattern: /`[^`]+`/g, write: code },
   { sign: '**', pattern: /\*\*[^*]+\*\*/g, write: bold },
@@ -37,8 +40,8 @@ function link(address: string, content: MarkupPart): Markup {
 }
 
 /**
- * The line with a "<" over every character of what is taken, so that no later search sees into it. That sign is no word,
- * no blank and no mark, and it ends a bare address. This copy is only searched, never written.
+ * Replaces ranges that are already recognized with "<", so that later searches skip them. "<" is neither a letter, a
+ * space nor a Markdown character, and it ends a bare address. The result is only searched, never rendered.
  */
 function covered(line: string, taken: readonly { from: number; to: number }[]): string {
   let rest = '';
@@ -97,6 +100,7 @@ function spansOf(line: string): Span[] {
   return spans.toSorted((a, b) => a.from - b.from);
 }
 
+/** Renders one line of Markdown. */
 export function inline(line: string): Markup {
   if (!ANY_MARK.test(line)) return html`${line}`;
   const spans = spansOf(line);
@@ -107,7 +111,7 @@ export function inline(line: string): Markup {
     let at = from;
     for (let span = spans[next]; span && span.from < to; span = spans[next]) {
       next++;
-      // Of two that overlap, the later one stays text.
+      // If two spans overlap, the later one is rendered as plain text.
       if (span.from < at || span.to > to) continue;
       parts.push(line.slice(at, span.from), span.write(span.inner && stretch(...span.inner)));
       at = span.to;

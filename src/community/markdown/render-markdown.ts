@@ -1,4 +1,4 @@
-/** The library's small Markdown: a text is read line by line into blocks. Whatever is no mark is text. */
+/** Renders the library's subset of Markdown. The text is read line by line and grouped into blocks. */
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { host, pic, resolveVideoUrl } from './addresses';
@@ -14,10 +14,10 @@ const BREAK = html`<br>`;
 
 const broken = (lines: Markup[]): MarkupPart => lines.map((line, i) => (i > 0 ? [BREAK, line] : line));
 const items = (lines: Markup[]): MarkupPart => lines.map((line) => html`<li>${line}</li>`);
-/** A picture or a blank line between two steps ends their list, and the next one counts on. */
+/** A numbered list that is interrupted by a picture or a blank line continues with its next number. */
 const from = (first: number): MarkupPart => first !== 1 && html` start="${first}"`;
 
-/** The blocks that gather the lines which follow each other. `first`: the number of the first one. */
+/** Blocks that consist of one or more consecutive lines. `first` is the number of the first list item. */
 const RUNS = {
   paragraph: (lines: Markup[]) => html`<p>${broken(lines)}</p>`,
   quote: (lines: Markup[]) => html`<blockquote>${broken(lines)}</blockquote>`,
@@ -45,7 +45,7 @@ function linkCard([, address = '']: RegExpExecArray): Markup {
   return html`<a class="lib-link" href="#" data-liburl="${address}">${icon('globe')}${words}${icon('arrowR')}</a>`;
 }
 
-/** The lines that are a block by themselves. */
+/** Blocks that consist of a single line. */
 const ALONE: readonly (readonly [RegExp, (found: RegExpExecArray) => MarkupPart])[] = [
   [/^\s*$/, () => null],
   [HEADING, heading],

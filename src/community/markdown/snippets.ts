@@ -1,15 +1,16 @@
-/** How an editor writes what the renderer reads. */
+/** The Markdown that the buttons of the article editor insert. */
 import { T } from '../../foundation/i18n';
 
 interface Mark {
   key: string;
   sign: string;
-  /** A phrase. */
+  /** The Russian phrase for `T`. */
   label: string;
-  /** What stands in place of the selected text, which may be empty. */
+  /** Returns the Markdown that replaces the selected text, which may be empty. */
   write(selected: string): string;
 }
 
+/** The buttons that format the selected text. */
 export const MARKS: readonly Mark[] = [
   { key: 'h', sign: 'H', label: 'Заголовок', write: (text) => `\n## ${text || T('Заголовок')}\n` },
   { key: 'b', sign: 'B', label: 'Жирный', write: (text) => `**${text || T('жирный')}**` },
@@ -21,7 +22,7 @@ export const MARKS: readonly Mark[] = [
 
 export interface MarkdownSnippet {
   text: string;
-  /** It needs lines of its own. */
+  /** Whether the snippet needs lines of its own. */
   block: boolean;
 }
 
@@ -29,11 +30,11 @@ export function createAttachmentSnippet({ url, kind }: { url: string; kind?: str
   return { text: `${kind === 'video' ? '@' : '!'}[](${url})`, block: true };
 }
 
-/** A link of the words, or without words a link card. Null for what is no web address. */
+/** A link with the given text, or a link card if the text is empty. Null if the address isn't a web address. */
 export function createLinkSnippet(typedAddress: string, typedWords: string): MarkdownSnippet | null {
   const [, scheme = 'https://', rest = ''] = /^(https?:\/\/)?(.*)$/is.exec(typedAddress.trim()) ?? [];
   if (!/^[^\s/$.?#].\S*$/.test(rest)) return null;
-  // These would end the address for the renderer.
+  // These characters would end the address in Markdown.
   const safe = rest
     .replaceAll('(', '%28')
     .replaceAll(')', '%29')
@@ -43,7 +44,7 @@ export function createLinkSnippet(typedAddress: string, typedWords: string): Mar
   return { text: words ? `[${words}](${address})` : address, block: !words };
 }
 
-/** The text with a piece in place of the stretch, and the caret after that piece. */
+/** Replaces the range with the snippet. Returns the new text and the position after the snippet. */
 export function insertSnippet(
   source: string,
   from: number,

@@ -1,4 +1,7 @@
-/** A person's round photo, over the first letters of the name on a colour of the name's own. */
+/**
+ * A user's round photo. While there is none, it shows the first letters of the name on a colour that depends on the
+ * name.
+ */
 import { server } from '../../account/server';
 import { html, type Markup } from '../../foundation/text/markup';
 import { glowOf } from '../rules/look';
@@ -13,6 +16,7 @@ export function getNameHue(name: string): number {
   return hue;
 }
 
+/** Renders a user's photo with the ring of their highlight. */
 export function avatar(path: Text, name: Text, size = 36, glow?: Text): Markup {
   const shown = String(name || '?');
   const letters =
@@ -28,7 +32,7 @@ export function avatar(path: Text, name: Text, size = 36, glow?: Text): Markup {
   return html`<span class="av-ring${isShimmering(glow) && ' av-anim'}" style="--av:${size}px;${glowVars(glow)}">${circle}</span>`;
 }
 
-/** A photo that fails to load leaves the letters. */
+/** Removes a photo that fails to load, so that the letters below it are visible. */
 export function dropBrokenPhoto({ target }: Event): void {
   if (target instanceof Element && target.matches('.av-img')) target.remove();
 }

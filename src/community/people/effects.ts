@@ -1,4 +1,4 @@
-/** What moves over a profile: the layer of a rank's sticker, or that of a rank below zero. */
+/** The animated background of a profile. It belongs to a sticker of a rank, or to a rank below zero. */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { RatingLevel } from '../rules/ranks';
 import { levelSticker, sticker } from './sticker';
@@ -12,10 +12,10 @@ const times = <Made>(count: number, make: (i: number) => Made): Made[] =>
 
 const part = (cls: string): Markup => html`<i class="fx-${cls}"></i>`;
 
-/** "leaf l" gives `fx-leaf l1`, `fx-leaf l2` … */
+/** "leaf l" gives elements with the classes `fx-leaf l1`, `fx-leaf l2` and so on. */
 const numbered = (cls: string, count: number): Markup[] => times(count, (i) => part(`${cls}${i + 1}`));
 
-/** From 0 to 1, and always the same: nothing jumps when a profile is drawn again. */
+/** Returns the same number from 0 to 1 for the same `n`, so that nothing moves when a profile is drawn again. */
 function seeded(n: number): number {
   const value = Math.sin(9301 * n + 49297) * 233280;
   return value - Math.floor(value);
@@ -35,7 +35,7 @@ function candles(): MarkupPart {
 
 let katakana: boolean | undefined;
 
-/** A device without a Japanese font draws one and the same box for every sign. */
+/** Without a Japanese font, a device draws the same placeholder for every character. */
 function drawsKatakana(): boolean {
   const [first, second] = ['ｱ', 'ﾎ'].map((sign) => {
     const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
@@ -77,14 +77,14 @@ const FX = new Map<unknown, () => MarkupPart>([
   ['matrix', matrix],
 ]);
 
-/** Empty for a sticker that is no rank's. */
+/** The effect of a rank's sticker. Empty for any other sticker. */
 export function fxHtml(key: string | null | undefined): Markup {
   const parts = FX.get(key);
   if (!parts) return html``;
   return html`<div class="pv-fx fx-${key}" aria-hidden="true">${key !== 'matrix' && part('stars')}${parts()}${sticker(key, 'fx-big')}</div>`;
 }
 
-/** The deeper, the worse. Empty from zero up. */
+/** The effect of a rank below zero, which is stronger for lower ranks. Empty for other ranks. */
 export function negFxHtml(rank: RatingLevel | null | undefined): Markup {
   if (!rank?.neg) return html``;
   const depth = -rank.i;

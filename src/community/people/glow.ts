@@ -1,13 +1,13 @@
 import { html, type Markup } from '../../foundation/text/markup';
 import { glowOf } from '../rules/look';
 
-/** A highlight's two colours, for a `style`. */
+/** The two colours of a profile's highlight as CSS variables for a `style` attribute. */
 export function glowVars(key: string | null | undefined): Markup {
   const glow = glowOf(key);
   return glow ? html`--g1:${glow[1]};--g2:${glow[2]};` : html``;
 }
 
-/** A special highlight shimmers where the others only glow. */
+/** Whether the highlight is one of the special ones, which are animated. */
 export function isShimmering(key: string | null | undefined): boolean {
   return Boolean(glowOf(key)?.[4]);
 }

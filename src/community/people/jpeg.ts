@@ -1,13 +1,16 @@
-/** Any picture as a JPEG that is small enough to send. It is drawn anew: nothing of the file but its pixels goes along. */
+/**
+ * Converts pictures to JPEG files that are small enough to upload. Metadata of the original, such as the location, is
+ * removed.
+ */
 
 export interface FittedPicture {
-  /** Base64. */
+  /** The JPEG file as base64. */
   data: string;
   w: number;
   h: number;
 }
 
-/** The quality goes down first, then the size. */
+/** Lower qualities are tried first, then smaller sizes. */
 const QUALITIES = [0.86, 0.74, 0.62, 0.5];
 const SHRINKS = [1, 0.8, 0.64, 0.512];
 const PHOTO_KB = 280;
@@ -23,7 +26,10 @@ async function withPicture<Made>(bytes: Uint8Array, make: (picture: ImageBitmap)
   }
 }
 
-/** The middle `w` × `h` of the picture, on white: a JPEG has no transparency. */
+/**
+ * Draws the centre of the picture with the given width and height. The background is white because JPEG has no
+ * transparency.
+ */
 function drawn(picture: ImageBitmap, scale: number, w = picture.width, h = picture.height): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(w * scale));
@@ -49,7 +55,10 @@ function bestUnder(limitKb: number, canvas: HTMLCanvasElement): string | null {
   return null;
 }
 
-/** Never enlarges. Fails with "image" for what is no picture, or can't be made that small. */
+/**
+ * Reduces a picture to the given size if it is larger. Throws an error with the message "image" if the file isn't a
+ * picture or can't be made small enough.
+ */
 export function fitJpeg(bytes: Uint8Array, side = 1600, limitKb = 850): Promise<FittedPicture> {
   return withPicture(bytes, (picture) => {
     const fitting = Math.min(1, side / Math.max(picture.width, picture.height));
@@ -62,7 +71,10 @@ export function fitJpeg(bytes: Uint8Array, side = 1600, limitKb = 850): Promise<
   });
 }
 
-/** The middle square, as base64. One that stays too large is the server's to judge. */
+/**
+ * Cuts out the centre square and returns it as base64. The result may exceed the size limit; the server then refuses
+ * it.
+ */
 export function squareJpeg(bytes: Uint8Array, side = 512): Promise<string> {
   return withPicture(bytes, (picture) => {
     const edge = Math.min(picture.width, picture.height);

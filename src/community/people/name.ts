@@ -4,7 +4,7 @@ import { glowVars, isShimmering } from './glow';
 import { badgeHtml } from './sticker';
 import './name.css';
 
-/** A person's name in the colours of their highlight, then their sticker. */
+/** A user's name in the colours of their highlight, followed by their sticker. */
 export function nameHtml(name: string | null | undefined, look?: ProfileLook | null, cls = 'vo-author'): Markup {
   const { badge, glow } = look ?? {};
   const shine = glowOf(glow) && (isShimmering(glow) ? ' nm-glow nm-anim' : ' nm-glow');

@@ -1,4 +1,4 @@
-/** The stickers and the ranks' pictures, each cut from its sheet. */
+/** Renders stickers and the pictures of ranks, which are cut out of sprite sheets. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, trustAsHtml } from '../../foundation/text/markup';
 import { badgeOf, special } from '../rules/look';
@@ -9,7 +9,7 @@ type Key = string | null | undefined;
 
 const percentAlong = (place: number, places: number): number => (places > 1 ? (place / (places - 1)) * 100 : 0);
 
-/** Null for a key that has no cell. Without a size the text around it gives one. */
+/** Null if the sheet has no such sticker. Without a size, the sticker is as large as the text around it. */
 function cutOut({ src, cols, rows, index }: StickerSheet, key: string, cls: string, size?: number): Markup | null {
   const cell = index[key];
   if (cell === undefined) return null;
@@ -25,21 +25,24 @@ function asEmoji(emoji: string, cls: string, size?: number): Markup {
   return html`<span class="stk stk-emo ${cls}" style="${sized(size)}">${emoji}</span>`;
 }
 
+/** Renders a sticker, or its emoji if the sprite sheet has no picture of it. */
 export function sticker(key: Key, cls = '', size?: number): Markup {
   const row = badgeOf(key);
   if (!row) return html``;
   return cutOut(STK.badges, row[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? asEmoji(row[1], cls, size);
 }
 
+/** Renders the picture of a rank. `key` is "lv0" to "lv11", or "ng1" to "ng7" below zero. */
 export function levelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
   return cutOut(STK.levels, key, `lv-stk ${cls}`, size) ?? asEmoji(emoji, `lv-stk ${cls}`, size);
 }
 
-/** A picture that stands beside a name, and says what it is. */
+/** A picture beside a user's name, with its meaning as a tooltip. */
 export function renderNameBadge(picture: Markup, name: string, cls = ''): Markup {
   return html`<span class="pf-bdg ${cls}" role="img" title="${T(name)}" aria-label="${T(name)}">${picture}</span>`;
 }
 
+/** Renders the sticker that stands beside a user's name. */
 export function badgeHtml(key: Key, cls = ''): Markup {
   const row = badgeOf(key);
   return row ? renderNameBadge(sticker(key), row[2], cls) : html``;

@@ -1,4 +1,4 @@
-/** A banned account's one appeal against its ban, and the staff's answer to it. */
+/** The sheet in which a banned user appeals against the ban and reads the team's answer. Each ban allows one appeal. */
 import type { ServerError } from '../../account/server-error';
 import { server } from '../../account/server';
 import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
@@ -56,6 +56,7 @@ function formHtml(length: number, error: string, busy: boolean): Markup {
 
 const unsent = new Drafts('appeal', readTextDraft);
 
+/** Opens the sheet for an appeal, or the sign-in sheet for a guest. */
 export function appealSheet(): Sheet | undefined {
   if (redirectGuestToSignIn()) return undefined;
   const writer = server.user()?.id ?? '';

@@ -1,4 +1,4 @@
-/** Open sheets that tell of a ban. It may be lifted while they stand there. */
+/** Updates the open sheets that show a ban, because it may be lifted in the meantime. */
 import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 
@@ -7,17 +7,17 @@ const EVERY = MINUTE / 2;
 const sheets = new Map<Sheet, () => Promise<unknown>>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** What one sheet has heard, the others hear at once. */
+/** Updates all these sheets at once, so that they show the same. */
 export function refreshBanStatus(): void {
   for (const [sheet, look] of sheets) {
     if (sheet.closed) sheets.delete(sheet);
-    // Without a connection the next look tells.
+    // A failed request is repeated at the next interval.
     else if (!document.hidden) look().catch(() => {});
   }
   if (sheets.size === 0) clearInterval(timer);
 }
 
-/** `look` asks only while the sheet shows a ban. */
+/** `refresh` should send a request only if the sheet shows a ban. */
 export function watchBanStatus(sheet: Sheet, look: () => Promise<unknown>): void {
   clearInterval(timer);
   timer = setInterval(refreshBanStatus, EVERY);

@@ -1,4 +1,4 @@
-/** The value of the open portfolio on the profile, for an owner who has turned that on. */
+/** Publishes the value of the open portfolio in the user's profile, if the user has allowed it. */
 import { server } from '../../account/server';
 import { state } from '../../app/state';
 import { store } from '../../foundation/store';
@@ -11,13 +11,13 @@ const FRESH_MS = 30 * 60_000;
 const RETRY_MS = 2 * 60_000;
 const CLOSE_SHARE = 0.02;
 
-/** What the server holds for the account `uid`. */
+/** What the server has published for the account `uid`, as stored on this device. */
 interface Shown {
   uid?: string | undefined;
   show?: boolean;
   usd?: number | null;
   at?: number;
-  /** When a send began that hasn't settled the matter. */
+  /** When the last request began that failed or changed nothing, in milliseconds. */
   tried?: number;
 }
 
@@ -28,7 +28,7 @@ function kept(): Shown {
   return recordOrEmpty(stored);
 }
 
-/** Null from a server that shows no deposits. */
+/** Null if the server doesn't support publishing the value. */
 function shownBy(profile: ProfileRecord | null | undefined): Shown | null {
   if (profile?.depositShow === undefined) return null;
   const { depositShow: show, deposit } = profile;
@@ -42,13 +42,13 @@ function due({ usd, at = 0 }: Shown, value: number): boolean {
   return !(close && Date.now() - at < FRESH_MS);
 }
 
-/** In whole dollars; null while the portfolio has no value. */
+/** The portfolio's current value in whole dollars, or null while it isn't known. */
 export function depositNow(): number | null {
   const usd = state.live?.usd ?? NaN;
   return Number.isFinite(usd) ? Math.max(0, Math.round(usd)) : null;
 }
 
-/** Takes the server's word from one's own profile. */
+/** Stores what the user's profile says about the published value. */
 export function depositSeen(profile: ProfileRecord | null | undefined): void {
   const shown = shownBy(profile);
   if (shown) store.saveAux(FILE, shown);
@@ -60,13 +60,14 @@ async function send(before: Shown, value: number): Promise<void> {
   sending = true;
   const shown = shownBy(await server.saveProfile<ProfileRecord>({ deposit: value }).catch(() => null));
   sending = false;
-  // Once the owner has turned it off, an older answer doesn't turn it on again.
+  // If the user has turned publishing off in the meantime, the response must not turn it on again.
   if (!shown || !kept().show) return;
-  // With clocks that differ, or a server that kept nothing, every tick would send again.
+  // Stored with the time of the request if the server's value is still outdated. Otherwise a wrong clock or a server
+  // that ignores the value would cause a request every few seconds.
   store.saveAux(FILE, due(shown, value) ? { ...shown, tried } : shown);
 }
 
-/** Asked on every tick. */
+/** Sends the portfolio's value if the published one is outdated. Called every few seconds. */
 export function syncDeposit(): void {
   if (sending || !server.signedIn() || !store.leads()) return;
   const shown = kept();

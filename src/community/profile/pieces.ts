@@ -1,4 +1,4 @@
-/** What several of the profile's sheets show. */
+/** Markup that several sheets of the profile share. */
 import { warningBox } from '../../account/sheets/form-parts';
 import { T, withReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -8,7 +8,7 @@ import { renderNameBadge, levelSticker } from '../people/sticker';
 import type { RatingLevel } from '../rules/ranks';
 import './pieces.css';
 
-/** The day with which a moment's text begins, in words. */
+/** Formats the day of an ISO date. Empty if the text doesn't begin with a date. */
 export function formatDay(moment: string | null | undefined): string {
   const day = String(moment).slice(0, 10);
   return isCalendarDay(day) ? fmtDate(day) : '';
@@ -18,12 +18,12 @@ export function renderBanWarning(reason?: string, way?: Markup): Markup {
   return warningBox([withReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), way], 'lock');
 }
 
-/** Stands beside the name in place of the chosen sticker while the rating is below zero. */
+/** Shown beside the name instead of the user's sticker while the rating is below zero. */
 export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
   return renderNameBadge(levelSticker(key, icon), name);
 }
 
-/** What is typed never enters the markup: only its `length` does. */
+/** A text area with a counter. Its text isn't part of the markup, so only the length is passed. */
 export function renderTextField(label: string, length: number, longest: number, attributes: Markup): Markup {
   return html`<label class="field"><span class="field-l">${label}<span class="hint num">${length} / ${longest}</span></span>
     <span class="in area"><textarea maxlength="${longest}" aria-label="${label}" ${attributes}></textarea></span></label>`;

@@ -1,4 +1,7 @@
-/** A chosen reaction grows over its chip, throws sparks and small copies of itself, and settles into the chip again. */
+/**
+ * The animation after a user has chosen a reaction: a large copy of its drawing appears over the chip, with sparks and
+ * small copies, and shrinks back into the chip.
+ */
 import { html, type Markup } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { ReactionKind } from '../rules/records';
@@ -41,7 +44,7 @@ function smallCopy(kind: ReactionKind, j: number): Markup {
   return html`<i class="rx-small" style="--x:${x};--y:${y};animation-delay:${220 + 60 * j}ms">${svg(kind)}</i>`;
 }
 
-/** `find` gives the chip anew when it was redrawn meanwhile. */
+/** `findTarget` finds the chip if it was drawn again during the animation. */
 export function burst(target: Element | null | undefined, kind: string, find?: () => Element | null): void {
   if (!target || !isKind(kind) || prefersReducedMotion()) return play(target);
   const { left, top, width, height } = target.getBoundingClientRect();

@@ -1,8 +1,8 @@
-/** One reaction for each person and record. */
+/** The numbers of reactions to a post or reply. Each user can choose one reaction. */
 import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS } from './drawing';
 
-/** Most first; equal counts keep the order of the kinds. */
+/** Sorted by count. Reactions with the same count keep the order of `KINDS`. */
 export function sortReactionsByCount({ reactions }: Reactions): [ReactionKind, number][] {
   return KINDS.map((kind): [ReactionKind, number] => [kind, Number(reactions?.[kind])])
     .filter(([, count]) => count > 0)
@@ -11,7 +11,7 @@ export function sortReactionsByCount({ reactions }: Reactions): [ReactionKind, n
 
 export const hasMyReaction = ({ my }: Reactions, kind: string): boolean => my?.includes(kind) === true;
 
-/** What the server will answer, unless others react meanwhile. */
+/** The expected numbers after the user has added or removed a reaction. They are shown until the server responds. */
 export function predictReactions(now: Reactions, kind: ReactionKind, on: boolean): Required<Reactions> {
   const counts = new Map<string, number>(sortReactionsByCount(now));
   const others = (now.my ?? []).filter((own) => own !== kind);

@@ -1,4 +1,4 @@
-/** A reaction as markup, and the start of its motion. */
+/** Renders the drawings of reactions and starts their animations. */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ReactionKind } from '../rules/records';
 import { inject } from './light';
@@ -8,23 +8,24 @@ import './motions.css';
 const PLAY_MS = 1400;
 const playing = new WeakMap<Element, ReturnType<typeof setTimeout>>();
 
+/** The names of all reactions in the order in which they are offered. */
 export const KINDS = Object.keys(SHAPES) as ReactionKind[];
 
 export const isKind = (kind: string): kind is ReactionKind => Object.hasOwn(SHAPES, kind);
 
-/** It takes the size of its place. */
+/** Renders the drawing of a reaction. It fills the element that contains it. */
 export function svg(kind: string, { cls = '' } = {}): Markup | null {
   if (!isKind(kind)) return null;
   inject();
   return html`<svg class="rx3d rx-${kind} ${cls}" viewBox="0 0 64 64" aria-hidden="true" focusable="false">${SHAPES[kind]}</svg>`;
 }
 
-/** The drawing that is the element, or the first inside it. */
+/** Plays the animation of the given drawing, or of the first drawing inside the element. */
 export function play(element: Element | null | undefined): void {
   const drawing = element?.matches('.rx3d') ? element : element?.querySelector('.rx3d');
   if (!drawing) return;
   drawing.classList.remove('play');
-  // Measuring ends a motion that still runs, so that it begins afresh.
+  // Reading the layout ends an animation that is still running, so that it starts again.
   drawing.getBoundingClientRect();
   drawing.classList.add('play');
   clearTimeout(playing.get(drawing));

@@ -1,9 +1,12 @@
-/** The gradients that give the reactions their volume. They stand in the page once, and every drawing refers to them. */
+/**
+ * The gradients that make the drawings of reactions look three-dimensional. They are added to the page once, and all
+ * drawings refer to them.
+ */
 import { html, type Markup } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 
 const FORMS = {
-  /** Lit from the upper left. */
+  /** light from the upper left */
   lit: html`cx=".4" cy=".32" r=".72" fx=".36" fy=".26"`,
   centred: html`cx=".5" cy=".5" r=".5"`,
   down: html`x1="0" y1="0" x2="0" y2="1"`,
@@ -12,7 +15,7 @@ const FORMS = {
   slanted: html`x1="0" y1="0" x2="1" y2="1"`,
 };
 
-/** A stop is a colour, an offset and perhaps an opacity. */
+/** Each stop has a colour, an offset and optionally an opacity. */
 const DEFS = {
   face: ['lit', '#FFF7C2 0, #FFE45C .28, #FFC21F .62, #F59A0B .88, #DD7600 1'],
   rim: ['centred', '#7A2E00 0 0, #7A2E00 .72 0, #7A2E00 1 .32'],
@@ -38,7 +41,7 @@ const DEFS = {
   gold: ['slanted', '#FFF0B3 0, #F2C14E .5, #B07A12 1'],
 } as const;
 
-/** A gradient's name, or a plain colour. */
+/** The name of a gradient or a hex colour. */
 export type ReactionPaint = keyof typeof DEFS | `#${string}`;
 
 export const paint = (name: ReactionPaint): string => (name.startsWith('#') ? name : `url(#rx-${name})`);

@@ -1,4 +1,4 @@
-/** The floating list of all twelve reactions. */
+/** The pop-up with all reactions, from which the user chooses one. */
 import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
@@ -10,7 +10,7 @@ import { el, getTopInset } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
-/** Above the button; under it where the screen ends. */
+/** Places the pop-up above the button, or below it if there isn't enough room. */
 function place(list: HTMLElement, button: Element): void {
   const { left, top, bottom, width } = button.getBoundingClientRect();
   const above = top - GAP - list.offsetHeight;
@@ -18,7 +18,7 @@ function place(list: HTMLElement, button: Element): void {
   list.style.top = `${above < GAP + getTopInset() ? bottom + GAP : above}px`;
 }
 
-/** A second tap on the same button only closes it. */
+/** A second click on the button closes the pop-up. */
 export function picker(button: HTMLElement, record: Reactions, choose: (kind: ReactionKind) => void): void {
   if (!popGate(button)) return;
   const list = el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
@@ -47,7 +47,8 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
     if (event.key === 'Escape') close();
     else if (event.key === 'Tab') trapFocus(list, event);
   });
-  // The button's own press is left to the gate: closed here, the list would open again with the click.
+  // A click on the button itself is handled by `popGate`. If the pop-up closed on pointer-down, the click would open it
+  // again.
   const outside = ({ target }: Event): unknown => [list, button].some((own) => own.contains(target as Node)) || close();
   for (const type of ['pointerdown', 'wheel'])
     document.addEventListener(type, outside, { capture: true, passive: true, signal: shown.signal });

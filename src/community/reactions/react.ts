@@ -1,4 +1,4 @@
-/** Choosing and withdrawing a reaction: it shows at once, and the server's counts follow. */
+/** Adds and removes the user's reactions. The change is shown at once and corrected when the server responds. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
 import { needAccount } from '../kit/need-account';
@@ -18,7 +18,7 @@ export interface ReactionTarget {
 
 type Find = (key: string) => ReactionTarget | undefined;
 
-/** The keys whose request is under way. */
+/** The keys of the posts and replies for which a request is running. */
 const reacting = new Set<string>();
 
 function celebrate(bar: Element | null, kind: ReactionKind): void {
@@ -30,7 +30,7 @@ function celebrate(bar: Element | null, kind: ReactionKind): void {
   count?.addEventListener('animationend', () => count.classList.remove('bump'), { once: true });
 }
 
-/** The record is looked for at every step: its list may have been loaded anew meanwhile. */
+/** Looks the post or reply up again after the request, because its list may have been reloaded in the meantime. */
 async function toggle(find: Find, key: string, kind: ReactionKind, button: Element): Promise<void> {
   const tapped = find(key);
   if (!tapped || reacting.has(key)) return;

@@ -1,4 +1,4 @@
-/** The chips under a post or a reply. A post's key is its id, a reply's "c:" and its id. */
+/** The row of reactions under a post or reply. The key is the id of the post, or "c:" and the id of the reply. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -24,7 +24,7 @@ const NAMES: Readonly<Record<ReactionKind, string>> = {
   bear: 'Медвежий настрой',
 };
 
-/** What a chip and a button of the list say of their kind. */
+/** The attributes that a reaction's button has in the row and in the pop-up. */
 export function renderReactionAttributes(record: Reactions, kind: ReactionKind, count?: number): Markup {
   const name = T(NAMES[kind]);
   const label = count === undefined ? name : `${name} ${count}`;
@@ -38,13 +38,16 @@ function chips(key: string, record: Reactions): Markup {
   )}`;
 }
 
-/** `acts` follow the add button, on one line with it. With `named` that says what it is while there are no chips. */
+/**
+ * `buttons` follow the button that adds a reaction. With `hasLabel`, that button shows a text while there are no
+ * reactions.
+ */
 export function reactionsHtml(key: string, record: Reactions, acts: MarkupPart, named = false): Markup {
   const name = T('Реакция');
   return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${named && html`<span>${name}</span>`}</button>${acts}</span>`;
 }
 
-/** Every copy on the page. Only the chips change: pictures, the add button and the place in a long text stay. */
+/** Updates the reactions wherever the post or reply is shown. The rest of its card isn't drawn again. */
 export function updateReactionChips(key: string, record: Reactions): void {
   for (const row of $$(`[data-vrx="${CSS.escape(key)}"]`)) {
     const focused = row.contains(document.activeElement);

@@ -1,4 +1,6 @@
-/** The twelve reactions, each on a grid of 64 units. What moves is a group "p-…"; motions.css moves it. */
+/**
+ * The drawings of the twelve reactions on a grid of 64 units. Groups with a class "p-…" are animated by motions.css.
+ */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { ReactionKind } from '../rules/records';
 import { type ReactionPaint, paint } from './light';
@@ -14,7 +16,7 @@ const disc = (x: number, y: number, r: number, fill: ReactionPaint, opacity = 1)
 const moving = (name: string, ...parts: MarkupPart[]): Markup => html`<g class="p-${name}">${parts}</g>`;
 const placed = (transform: string, ...parts: MarkupPart[]): Markup => html`<g transform="${transform}">${parts}</g>`;
 const mirrored = (...parts: MarkupPart[]): Markup => placed('matrix(-1 0 0 1 64 0)', parts);
-/** The left one of a pair, and the right one. */
+/** Draws the parts and their mirror image. */
 const pair = (...parts: MarkupPart[]): MarkupPart => [parts, mirrored(parts)];
 
 const gloss = (x: number, y: number, rx: number, ry: number, angle = -28): Markup =>

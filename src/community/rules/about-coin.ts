@@ -1,7 +1,7 @@
-/** Whether a record speaks of a coin. */
+/** Finds out whether a post is about a coin. */
 import type { FeedItem } from './records';
 
-// As written: what a text may call a coin, besides its ticker.
+// Other names of coins, as users write them.
 const NAMES: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({
     BTC: ['Bitcoin', 'биткоин', 'биткойн'],
@@ -37,18 +37,18 @@ export const MAX_SEARCH_TERMS = 8;
 
 export interface CoinSearchTerms {
   sym: string;
-  /** The symbol first. */
+  /** The ticker comes first. */
   words: readonly string[];
 }
 
 const withoutDollar = (symbol: string): string => symbol.toUpperCase().replace(/[-_]?USDT?$/, '');
 
-/** "BTC" of "btcusdt" and of "BTC-USD"; "USDT" stays itself. */
+/** Returns "BTC" for "btcusdt" and "BTC-USD", and "USDT" for "USDT". */
 function coinSymbol(symbol: string): string {
   return withoutDollar(symbol) || symbol.toUpperCase();
 }
 
-/** The words for the coin of a chart; null without one. */
+/** The search terms for the coin of a chart, or null if the chart shows no coin. */
 export function getCoinSearchTerms(coin: { sym: string; name?: string } | null | undefined): CoinSearchTerms | null {
   if (!coin?.sym) return null;
   const [sym, name] = [coinSymbol(coin.sym), coin.name ?? ''];
@@ -62,23 +62,26 @@ type Spoken = Pick<FeedItem, 'title' | 'text' | 'symbols'>;
 const APART = /[^A-Za-zА-Яа-яЁё0-9]/.source;
 const TICKER = /^[A-Z0-9]{2,12}$/;
 
-/** What is looked for: tickers, which stand as words of their own, and the small letters of names. */
+/**
+ * Splits search terms into tickers, which must match a whole word, and names in lower case, which may be part of a
+ * word.
+ */
 export function splitSearchTerms({ words }: Pick<CoinSearchTerms, 'words'>): { tickers: string[]; names: string[] } {
   const tickers = words.filter((word) => TICKER.test(word));
-  // A Russian word loses its last vowel, so that it is found in every case.
+  // The last vowel of Russian names is removed, so that other grammatical cases match too.
   const names = words
     .filter((word) => word.length >= 4 && !tickers.includes(word))
     .map((word) => word.toLowerCase().replace(/[аеёиоуыэюяй]$/, ''));
   return { tickers, names };
 }
 
-/** Every ticker by which a record can be found. */
+/** Returns all tickers that a post contains. */
 export function extractTickers({ title, text, symbols }: Spoken): string[] {
   const written = `${title ?? ''} ${text ?? ''}`.split(new RegExp(APART)).filter((word) => TICKER.test(word));
   return [...new Set([...written, ...(symbols ?? []).map((symbol) => withoutDollar(String(symbol)))])];
 }
 
-/** `aboutCoin` for many records: the words are read once. */
+/** Like `isAboutCoin`, but prepared for checking many posts. */
 export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: Spoken) => boolean {
   const { tickers, names } = splitSearchTerms({ words });
   const ticker = tickers.length > 0 ? new RegExp(`${APART}(?:${tickers.join('|')})${APART}`) : null;

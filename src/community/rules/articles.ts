@@ -1,6 +1,6 @@
-/** The library's records as a server answers them. */
+/** The library's records as the server sends them. */
 
-/** A picture has `w` and `h`, a video `kind` and `size`. */
+/** Pictures have `w` and `h`; videos have `kind` and `size`. */
 export interface LibraryAttachment {
   id: string;
   /** "/v1/media/<id>" */
@@ -11,14 +11,14 @@ export interface LibraryAttachment {
   size?: number;
 }
 
-/** What an editor sends. */
+/** The fields that an editor can change. */
 export interface ArticleFields {
   title: string;
   summary: string;
   /** Markdown. */
   body: string;
   tags: string[];
-  /** A media path or an https address. */
+  /** The path of an uploaded picture or an https address. */
   cover: string | null;
   status: 'draft' | 'published';
   pinned: boolean;
@@ -26,23 +26,23 @@ export interface ArticleFields {
 
 export interface LibraryArticle extends ArticleFields {
   id: string;
-  /** Of this very text: a save says which one it was written upon. */
+  /** The revision of the article. A save names the revision on which its changes are based. */
   rev?: string;
   author?: { nick?: string };
-  /** ISO text. */
+  /** The date of publication in ISO format. */
   at?: string;
   minutes?: number;
   views?: number;
   images?: LibraryAttachment[];
 }
 
-/** An article in a list. */
+/** An article without its text, as it appears in lists. */
 export type LibraryCard = Omit<LibraryArticle, 'body' | 'images'>;
 
 export interface LibraryPage {
   items?: LibraryCard[];
   tags?: string[];
   next?: string | null;
-  /** How many there are; told to admins. */
+  /** The number of drafts. Only sent to admins. */
   drafts?: number;
 }

@@ -1,7 +1,7 @@
 /**
- * A draft's name is that of the field where it was written and, after a dot, that of the very text: another text of the same field is
- * another draft. The server takes one text of a field, the first that arrives. Older devices name only the field, and would take
- * a refusal for the end of it: what they send stands for itself.
+ * Ids of drafts, which prevent a text from being published twice. An id consists of the id of the input field, a dot,
+ * and an id of the text. The server accepts only the first text of each field. Older versions of the app send the id of
+ * the field alone; such a draft isn't compared with other texts of the field.
  */
 import { uid } from '../../foundation/helpers';
 
@@ -13,7 +13,7 @@ export function hasFieldId(draft: string | null | undefined): boolean {
   return draft?.includes('.') ?? false;
 }
 
-/** The first and the last name that a draft of the same field may have. */
+/** The smallest and the largest id that a draft of the same field can have, for a database query. */
 export function getFieldDraftRange(draft: string): [first: string, last: string] {
   const [field = ''] = draft.split('.', 1);
   return [field, `${field}.~`];

@@ -1,4 +1,4 @@
-/** What the forms take and the server accepts. Lengths are in UTF-16 units, as a field counts them. */
+/** Limits that apply in the app's forms and on the server. Lengths are in UTF-16 units, as in a text field. */
 
 export const MAX_LENGTH = {
   title: 120,
@@ -16,6 +16,6 @@ export const MAX_LENGTH = {
 export const MIN_LENGTH = { text: 2, appeal: 10 } as const;
 
 export const MAX_POST_PICTURES = 4;
-/** Pixels. */
+/** In pixels. */
 export const MAX_PICTURE_SIDE = 1600;
 export const MAX_VIDEO_BYTES = 100 * 1024 * 1024;

@@ -1,7 +1,7 @@
-/** A look is a sticker beside the name and a highlight around the photo. */
+/** The stickers beside users' names and the highlights around their photos. */
 import { LEVELS } from './ranks';
 
-/** Each is null for none. A key that the tables lack draws nothing. */
+/** Null stands for no sticker or no highlight. Unknown keys are ignored. */
 export interface ProfileLook {
   badge?: string | null;
   glow?: string | null;
@@ -10,7 +10,7 @@ export interface ProfileLook {
 export type Badge = readonly [key: string, emoji: string, name: string, ofRank?: 1];
 export type Glow = readonly [key: string, first: string, second: string, name: string, special?: 1];
 
-/** The stickers of the ranks stand last, in the order of `LEVELS`. */
+/** The stickers of the ranks are at the end, in the order of `LEVELS`. */
 export const BADGES: readonly Badge[] = [
   ['diamond', '💎', 'Бриллиант'],
   ['crown', '👑', 'Корона'],
@@ -48,7 +48,7 @@ export const BADGES: readonly Badge[] = [
   ['matrix', '🟩', 'Матрица', 1],
 ];
 
-/** A special one goes only with the sticker of a rank. */
+/** Special highlights are only available with the sticker of a rank. */
 export const GLOWS: readonly Glow[] = [
   ['gold', '#FFD25A', '#FF9F1C', 'Золото'],
   ['violet', '#B98CFF', '#E056FD', 'Аметист'],
@@ -72,25 +72,27 @@ export const GLOWS: readonly Glow[] = [
 
 const RANK_STICKERS: readonly unknown[] = BADGES.filter((badge) => badge[3]).map(([key]) => key);
 
+/** Finds a sticker by its key. */
 export function badgeOf(key: unknown): Badge | null {
   return BADGES.find((badge) => badge[0] === key) ?? null;
 }
 
+/** Finds a highlight by its key. */
 export function glowOf(key: unknown): Glow | null {
   return GLOWS.find((glow) => glow[0] === key) ?? null;
 }
 
-/** The place in `LEVELS` of the rank whose sticker this is; -1 for any other key. */
+/** The index in `LEVELS` of the rank to which a sticker belongs, or -1 for other stickers. */
 export function rankOf(key: unknown): number {
   return RANK_STICKERS.indexOf(key);
 }
 
-/** Whether it is the sticker of a rank. */
+/** Whether the sticker belongs to a rank. */
 export function special(key: unknown): boolean {
   return rankOf(key) >= 0;
 }
 
-/** The rating at which the sticker of a rank opens; null for any other key. */
+/** The rating from which the sticker of a rank can be chosen. Null for other stickers. */
 export function rankNeed(key: unknown): number | null {
   return LEVELS[rankOf(key)]?.[0] ?? null;
 }

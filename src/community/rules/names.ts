@@ -1,10 +1,11 @@
-/** The name under which a person writes. */
+/** The allowed form of a user's name. */
 
 export const NAME_RE = /^[A-Za-zА-Яа-яЁё][A-Za-zА-Яа-яЁё0-9_.-]{2,23}$/;
 
 /**
- * The first rule that a trimmed name breaks, as the code of the server's refusal: `server.errorText({ code })` words it.
- * Mixed alphabets would let one name pass for another.
+ * Checks a name without spaces around it. Returns the error code that the server would return, for which
+ * `server.errorText` has a text. Names can't mix alphabets, because similar letters would allow imitations of other
+ * names.
  */
 export function validateName(name: string): 'login_format' | 'login_mixed' | null {
   if (!NAME_RE.test(name)) return 'login_format';

@@ -1,8 +1,8 @@
-/** The rank that a rating gives. Names are Russian phrases, for `T`. */
+/** The ranks of users, which depend on their rating. Names are Russian phrases for `T`. */
 
 export type Rank = readonly [from: number, name: string, emoji: string];
 
-/** Each from its lowest rating. */
+/** Ranks from zero up. `from` is the lowest rating of the rank. */
 export const LEVELS: readonly Rank[] = [
   [0, 'Новичок', '🌱'],
   [30, 'Креветка', '🦐'],
@@ -18,7 +18,7 @@ export const LEVELS: readonly Rank[] = [
   [25000, 'Орвель', '🪙'],
 ];
 
-/** Each from its highest rating, down to the next. */
+/** Ranks below zero. `from` is the highest rating of the rank. */
 export const NEG_LEVELS: readonly Rank[] = [
   [-1, 'Бумажные руки', '🧻'],
   [-25, 'Хомяк', '🐹'],
@@ -30,17 +30,17 @@ export const NEG_LEVELS: readonly Rank[] = [
 ];
 
 export interface RatingLevel {
-  /** 0 to 11 from zero up, -1 to -7 below it. */
+  /** The index of the rank: 0 to 11 from zero up, -1 to -7 below zero. */
   i: number;
-  /** Of the rank's picture. */
+  /** The key of the rank's picture. */
   key: string;
   name: string;
   icon: string;
   from: number;
-  /** Where the next rank up begins; null at the top. */
+  /** The rating at which the next higher rank begins, or null for the highest rank. */
   next: number | null;
   nextName: string | null;
-  /** How far the rating has come toward `next`, from 0 to 1. */
+  /** The progress towards the next rank, from 0 to 1. */
   part: number;
   neg: boolean;
 }
@@ -63,7 +63,7 @@ function belowZero(rating: number): RatingLevel {
   return { i: -(row + 1), key: `ng${row + 1}`, name, icon, from, next, nextName, part, neg: true };
 }
 
-/** What is no number counts as 0. */
+/** The rank for a rating. Anything that isn't a number counts as 0. */
 export function level(rating: unknown): RatingLevel {
   const whole = Math.round(Number(rating)) || 0;
   return whole < 0 ? belowZero(whole) : fromZeroUp(whole);
@@ -74,6 +74,7 @@ interface Rated {
   rating?: number | null;
 }
 
+/** The rating in the user's own profile or in a public one. */
 export function ratingOf(profile: Rated | null | undefined): number {
   return Number(profile?.stats?.rating ?? profile?.rating) || 0;
 }

@@ -1,4 +1,4 @@
-/** Why a record or a profile is reported; the words are for `T`. */
+/** The reasons for reporting a post or a profile. The texts are Russian phrases for `T`. */
 export const REPORT_REASONS = [
   ['spam', 'Спам или реклама'],
   ['abuse', 'Оскорбления'],

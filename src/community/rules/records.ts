@@ -1,4 +1,4 @@
-/** The community's records as a server answers them. Moments are ISO texts; a server may leave out what is optional. */
+/** The community's records as the server sends them. Dates are in ISO format. The server may omit optional fields. */
 import type { FeedKind, ReactionKind } from '../../account/client/community-kinds';
 import type { User } from '../../account/client/account-record';
 import type { ProfileLook } from './look';
@@ -7,24 +7,24 @@ export type { FeedKind, ReactionKind };
 
 export interface PageOfRecords<Row> {
   items?: Row[];
-  /** The cursor of the following page. */
+  /** The cursor of the next page. */
   next?: string | null;
 }
 
 export interface RecordAuthor extends ProfileLook {
   author?: string;
-  /** "admin" and "official" are the staff. */
+  /** "admin" and "official" stand for members of the team. */
   authorRole?: string;
-  /** News have none: their author has no profile. */
+  /** Missing for news, whose authors have no profile. */
   authorId?: string;
   /** "/v1/avatars/<id>/<n>" */
   avatar?: string | null;
 }
 
 export interface Reactions {
-  /** By kind; one that nobody chose is missing. */
+  /** The number of reactions by kind. Kinds that nobody chose are missing. */
   reactions?: Record<string, number>;
-  /** None or one. */
+  /** The user's own reaction. At most one. */
   my?: string[];
 }
 
@@ -43,18 +43,18 @@ export interface NewsSource {
 export interface FeedItem extends RecordAuthor, Reactions {
   id: string;
   feed?: FeedKind;
-  /** "x" for a post taken from X, whose account is `handle`. */
+  /** "x" for a post that was copied from X, where its author's account is `handle`. */
   kind?: string;
   handle?: string;
   title?: string;
   text?: string;
   at?: string;
   url?: string;
-  /** A news item's picture, at its outlet's address. */
+  /** The address of the picture of a news article, on the publication's site. */
   image?: string;
   images?: UploadedPicture[];
   symbols?: string[];
-  /** Even an empty list makes it news. */
+  /** If this field is present, even as an empty list, the post is news. */
   sources?: NewsSource[];
   important?: boolean;
   comments?: number;
@@ -79,7 +79,7 @@ export interface NewsArticle {
 }
 
 export interface PublishedDeposit {
-  /** Whole dollars. */
+  /** In whole dollars. */
   usd: number;
   at: string;
 }
@@ -89,29 +89,32 @@ interface Shown extends ProfileLook {
   about?: string;
   tickers?: string[];
   avatar?: string | null;
-  /** After reports, the photo and `about` are kept from others. */
+  /** Whether the photo and `about` are hidden from other users because of reports. */
   hidden?: boolean;
   deposit?: PublishedDeposit | null;
   rating?: number | null;
 }
 
-/** One's own. */
+/** The user's own profile. */
 export interface ProfileRecord extends Shown {
-  /** Stands while the name may not be changed. */
+  /** The date until which the name can't be changed. Missing if it can. */
   nickChangeAfter?: string;
   banned?: { reason: string } | null;
-  /** Lately: the answer waits to be read. */
+  /** Whether an appeal was accepted recently, so that the user should read the team's answer. */
   appealAccepted?: boolean;
   depositShow?: boolean;
   stats?: { rating: number };
   user?: User;
 }
 
-/** Answers a new name in place of the profile: nothing was saved, and the same is sent again with the `code`. */
+/**
+ * The response to a change of the name. Nothing is saved until the same request is sent again with the `code` from the
+ * e-mail.
+ */
 export interface CodeAnswer {
   codeRequired: true;
   email: string;
-  /** Seconds until another letter may go. */
+  /** The number of seconds until another e-mail can be requested. */
   retryAfter: number;
 }
 
@@ -120,7 +123,7 @@ export interface PublicProfile extends Shown {
   role?: string;
   created?: string;
   articles?: number;
-  /** The older name of `articles`. */
+  /** The name of `articles` on older servers. */
   posts?: number;
   replies?: number;
   ideas?: number;
@@ -132,6 +135,6 @@ export interface AppealState {
   banned: { reason: string; until: string | null; forever: boolean } | null;
   /** `status` is "new", "accepted" or "rejected". */
   appeal: { status: string; text: string; answer?: string } | null;
-  /** A new one may be sent. */
+  /** Whether the user can file an appeal. */
   can: boolean;
 }

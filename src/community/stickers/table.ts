@@ -1,6 +1,9 @@
 import { QZ } from '../../foundation/qz';
 
-/** A picture of square cells; `index` gives each key's cell, counted row by row from the top left. */
+/**
+ * A picture with many stickers in square cells. `index` maps the key of a sticker to its cell, counted row by row from
+ * the top left.
+ */
 export interface StickerSheet {
   src: string;
   cols: number;
@@ -12,7 +15,7 @@ export interface StickerSheet {
 const numbered = (keys: string): StickerSheet['index'] =>
   Object.assign(Object.create(null), Object.fromEntries(keys.split(/\s+/).map((key, cell) => [key, cell])));
 
-/** Where each sticker lies on its sheet. `art/stickers` paints the sheets by this table. */
+/** The sprite sheets with their stickers. The script in `art/stickers` draws the pictures in this order. */
 export const STK: Record<'badges' | 'levels', StickerSheet> = {
   badges: {
     src: 'img/stickers/badges.webp',

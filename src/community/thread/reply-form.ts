@@ -1,4 +1,7 @@
-/** Where a reply is typed. The field is made once and only ever hidden, so its text and caret outlast whatever else changes. */
+/**
+ * The input field for replies in a thread. It is created once and only hidden when the user can't write, so that it
+ * keeps its text and selection.
+ */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
@@ -24,18 +27,18 @@ function targetLine({ author }: FeedReply): Markup {
     <button type="button" class="icon-btn sm" data-vrcancel aria-label="${T('Отмена')}">${icon('close')}</button></p>`;
 }
 
-/** What is sent of a reply. */
+/** The part of a reply that is sent to the server. */
 export interface ReplyInput {
   text: string;
-  /** Null answers the post itself. */
+  /** The id of the reply that is answered, or null for an answer to the post. */
   replyTo: string | null;
 }
 
-/** A reply that was begun. */
+/** A reply that was begun but not published. */
 export interface UnsentReply {
   text: string;
   sending: Submission<ReplyInput>;
-  /** Null answers the post itself. */
+  /** Null for an answer to the post. */
   replyTo: FeedReply | null;
 }
 
@@ -51,13 +54,13 @@ export class ReplyForm {
   );
   private replyTo: FeedReply | null = null;
   private sending = createSubmission<ReplyInput>();
-  /** The field had the focus when the session was lost. */
+  /** Whether the field had the focus when the user was signed out. */
   private interrupted = false;
 
   constructor(
     private readonly find: (id: string) => FeedReply | undefined,
     private readonly post: (reply: ReplyInput, draft: string) => Promise<FeedReply>,
-    /** Others can read it. */
+    /** Called after the reply was published. */
     private readonly published: (reply: FeedReply) => void,
   ) {
     this.row.firstElementChild?.append(this.field);
@@ -79,14 +82,14 @@ export class ReplyForm {
     return this.field.value.trim() ? { text: this.field.value, sending: this.sending, replyTo: this.replyTo } : null;
   }
 
-  /** Null: nothing was begun. */
+  /** Null if there is no draft. */
   restoreReply(begun: UnsentReply | null): void {
     this.field.value = begun?.text ?? '';
     this.sending = begun?.sending ?? createSubmission();
     this.replyTo = begun?.replyTo ?? null;
   }
 
-  /** The last reply from here may have arrived without an answer. */
+  /** Asks the server whether the last reply, whose response was lost, was published. */
   async recoverSentReply(): Promise<void> {
     const { sending } = this;
     const { unheard } = sending;
@@ -97,7 +100,7 @@ export class ReplyForm {
     this.published(reply);
   }
 
-  /** What was typed while the reply was on its way begins the next one. */
+  /** Removes the published text from the field. Anything typed since remains as the beginning of the next reply. */
   private takeOut({ text, replyTo }: ReplyInput): void {
     const { field } = this;
     const from = field.value.indexOf(text);
@@ -115,13 +118,13 @@ export class ReplyForm {
     if (mayWrite && this.interrupted) this.focus();
   }
 
-  /** Null answers the post itself. */
+  /** Null for an answer to the post. */
   answer(id: string | null): void {
     this.replyTo = (id && this.find(id)) || null;
     this.resume();
   }
 
-  /** A reply that is gone can't be answered. */
+  /** Called when a reply was deleted, because it can't be answered any more. */
   forget(id: string): void {
     if (this.replyTo?.id === id) this.replyTo = null;
     this.draw();

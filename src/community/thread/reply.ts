@@ -7,14 +7,14 @@ import type { FeedReply } from '../rules/records';
 
 const QUOTED = 140;
 
-/** Tells a reply's reactions from those of a post. */
+/** Prefix of the keys of replies in the row of reactions, which distinguishes them from posts. */
 export const REPLY_KEY = 'c:';
 
 export function quoteHtml({ id, author, text }: FeedReply): Markup {
   return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${text?.slice(0, QUOTED)}</bdi></button>`;
 }
 
-/** A reply that isn't loaded is only named, until it is. */
+/** Shows the reply that was answered, or only its author if that reply isn't loaded. */
 export function renderRepliedTo(
   { replyTo }: Pick<FeedReply, 'replyTo'>,
   find: (id: string) => FeedReply | undefined,

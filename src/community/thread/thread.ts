@@ -1,4 +1,4 @@
-/** A post with its replies, in a sheet. One is open at a time. */
+/** The sheet with a post and its replies. Only one is open at a time. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
@@ -48,7 +48,7 @@ class Thread implements PostHolder {
   private readonly area = new ReplyForm(
     this.reply,
     (...written) => this.send(...written),
-    // The thread may have been closed and opened again meanwhile.
+    // The user may have closed and reopened the thread in the meantime.
     (reply) => (openThread?.post.id === this.post.id ? openThread : this).published(reply),
   );
   private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
@@ -58,10 +58,10 @@ class Thread implements PostHolder {
   );
   private readonly sheet: Sheet;
   private loaded = false;
-  /** Further pages were loaded: whoever starts over loses his place. */
+  /** Whether further pages were loaded. Reloading the list would then lose the user's position. */
   private farDown = false;
   private userId = server.user()?.id;
-  /** Whose words stand in the field. They outlast a lost session. */
+  /** The id of the user whose text is in the reply field. It is kept when the session ends. */
   private writer = this.userId;
 
   constructor(private readonly post: Post) {
@@ -136,7 +136,7 @@ class Thread implements PostHolder {
     return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
   }
 
-  /** Which replies and reactions are one's own depends on who asks. */
+  /** The replies depend on the account: they say which replies and reactions are the user's own. */
   private accountChanged(): void {
     const before = this.userId;
     this.userId = server.user()?.id;
@@ -165,7 +165,7 @@ class Thread implements PostHolder {
     if (!outcome || this.sheet.closed) return;
     if (outcome.ok) {
       this.append(outcome.added);
-      // Some have come or gone since the card was drawn.
+      // Replies may have been added or deleted since the post was loaded.
       if (this.replies.next === null) changeReplyCount(this.post.id, this.replies.size - (this.post.comments ?? 0));
     } else if (this.loaded) showRequestError(outcome.error);
     else setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
@@ -199,7 +199,7 @@ class Thread implements PostHolder {
     const gone = html`${renderRepliedTo({ replyTo: { id, author: '' } }, this.reply)}`;
     for (const quote of this.quotesOf(id)) quote.replaceWith(el(gone));
     this.area.forget(id);
-    // Rows drawn anew have other heights until they are seen, which would move those under the reader's eyes.
+    // Reloading would change the heights of replies that aren't visible, and so move the text that the user is reading.
     if (this.farDown || this.sheet.body.scrollTop > 0) this.append([]);
     else void this.reload();
   }
@@ -213,7 +213,7 @@ class Thread implements PostHolder {
     if (!row) return;
     row.scrollIntoView({ block: 'center', behavior: 'smooth' });
     row.classList.remove('lit');
-    // Measuring ends a highlight that still runs, so that it begins afresh.
+    // Reading the layout ends an animation that is still running, so that it starts again.
     row.getBoundingClientRect();
     row.classList.add('lit');
   }
@@ -221,13 +221,13 @@ class Thread implements PostHolder {
   private async send({ text, replyTo }: ReplyInput, draft: string): Promise<FeedReply> {
     const { feed, id } = this.post;
     return server.comment<FeedReply>(feed, id, text.trim(), replyTo, draft).catch((error: unknown) => {
-      // What it answers is gone: the next press answers the post.
+      // The answered reply was deleted. The next attempt sends the text as an answer to the post.
       if (replyTo && getRequestErrorCode(error) === 'not_found') this.lose(replyTo);
       throw error;
     });
   }
 
-  /** It counts also when the sheet has closed meanwhile. */
+  /** Also called after the sheet was closed. */
   published(reply: FeedReply): void {
     unsent.save(this.place, this.area.unsentReply);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
@@ -239,7 +239,7 @@ class Thread implements PostHolder {
   }
 }
 
-/** A record that a list holds already is the one shown: it may know of a reaction that the given one doesn't. */
+/** Opens a thread. A post that is already loaded is preferred, because it may contain newer reactions. */
 export function thread(given: Post): void {
   const post = findPost(given.id) ?? given;
   openThread?.close();

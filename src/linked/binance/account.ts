@@ -1,4 +1,4 @@
-/** A Binance key's rights, and what its spot wallet holds. */
+/** Fetches the permissions of a Binance key and the holdings of its spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { EPS, hold, totals } from '../link/coins';
 import { createBadResponseError, isRefusal } from '../link/errors';
@@ -11,7 +11,10 @@ async function account(ask: SignedFetch): Promise<ResponseRow> {
   return recordOrEmpty(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
 }
 
-/** Null when Binance refuses to tell, as it does to some brokers' keys. A time-out must not let in a key that may withdraw. */
+/**
+ * Null if Binance refuses to return the permissions, as it does for the keys of some brokers. After a timeout an error
+ * is thrown instead, because the key might allow withdrawals.
+ */
 async function restrictions(ask: SignedFetch): Promise<ResponseRow | null> {
   try {
     const told = recordOrEmpty(await get(ask, '/sapi/v1/account/apiRestrictions'));
@@ -35,7 +38,7 @@ export async function check(ask: SignedFetch): Promise<KeyPermissions> {
   };
 }
 
-/** A coin in Earn is listed as "LD" and its code. LDO is a coin of its own. */
+/** Coins in Binance Earn have the prefix "LD". LDO is a coin of its own. */
 function outOfEarn(code: string, px: PairPrices): string {
   return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
 }

@@ -1,6 +1,6 @@
 /**
- * Deposits and withdrawals of the spot wallet. A list that Binance refuses to a key is told by a flag, so that the
- * history can place what it can't see; a failure that passes is thrown.
+ * Fetches the deposits and withdrawals of the Binance spot wallet. If a key may not read a list, the result says so,
+ * and the history fills the gap. Temporary failures are thrown.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -17,27 +17,30 @@ import {
 import type { AccountMove, SignedFetch } from '../link/types';
 import { get } from './get';
 
-/** The longest span of one request, and how many of them a whole history has. */
+/** The longest time span of one request, and the number of requests for the whole history. */
 const WINDOW = 89 * DAY;
 const WINDOWS = 4;
 const RETRY_MS = 1500;
 const FUNDING_WALLET = 1;
 
-/** A deposit is credited before it may be withdrawn again. */
+/** Statuses of deposits that are credited. Some of them can't be withdrawn yet. */
 const CREDITED = [1, 6];
-/** A withdrawal has left the balance as soon as it is asked for. Cancelled, rejected or failed, its money is back. */
+/**
+ * Statuses of withdrawals that were cancelled, rejected or failed, so that the money is back in the wallet. All other
+ * withdrawals are deducted as soon as they are requested.
+ */
 const REFUSED = [1, 3, 5];
 
 export interface DepositsAndWithdrawals {
   moves: AccountMove[];
   refused: AccountMove[];
-  /** The deposits could be read, the withdrawals, and both. */
+  /** Whether the key may read deposits, withdrawals, and both. */
   okIn: boolean;
   okOut: boolean;
   ok: boolean;
 }
 
-/** Binance writes some moments as "2024-03-05 14:30:00", in UTC. 0 for what is none. */
+/** Parses times such as "2024-03-05 14:30:00", which are in UTC. Returns 0 for an invalid time. */
 export function utc(value: unknown): EpochMilliseconds {
   const text = toText(value);
   if (/^\d+$/.test(text)) return Number(text);
@@ -48,13 +51,13 @@ export function buildTimeRangeQuery(from: EpochMilliseconds, to: EpochMillisecon
   return `startTime=${Math.floor(from)}&endTime=${Math.floor(to)}`;
 }
 
-/** Each move once, and only what has a coin, an amount and a moment in the span. */
+/** Removes duplicates and incomplete entries, and those outside the time span. */
 export function within(all: readonly AccountMove[], since: EpochMilliseconds, until: EpochMilliseconds): AccountMove[] {
   const sound = all.filter(({ code, qty, ts }) => code && qty > 0 && ts > 0 && since <= ts && ts <= until);
   return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
 }
 
-/** Null when it is refused. */
+/** Null if the key may not read the list. */
 async function list(ask: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
   try {
     const body = await get(ask, path, query).catch(async (error: unknown) => {
@@ -81,7 +84,10 @@ function deposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountMo
   };
 }
 
-/** It stands where the balance fell, not where the network completed it. */
+/**
+ * The time is that of the request, because the balance changes then and not when the network has confirmed the
+ * transfer.
+ */
 function withdrawal({ id, txId, applyTime, completeTime, coin, amount, transactionFee }: ResponseRow): AccountMove {
   const ts = utc(applyTime) || utc(completeTime);
   return {
@@ -98,7 +104,10 @@ function isIn(states: readonly number[], { status }: ResponseRow): boolean {
   return states.includes(parseNumberOrZero(status));
 }
 
-/** Deposits without their withdrawals would add money that has left unseen: the corrections show both instead. */
+/**
+ * Leaves deposits out if the withdrawals can't be read, because the portfolio would otherwise keep money that was
+ * withdrawn. Corrections then cover both.
+ */
 function told(
   all: readonly AccountMove[],
   refused: readonly AccountMove[],

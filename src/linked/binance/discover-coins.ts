@@ -1,6 +1,7 @@
 /**
- * Binance tells trades only pair by pair, so a coin that was bought and wholly sold has to be named by something else.
- * These records do: what was left of it and turned into BNB, what it paid out, what lies staked for a term.
+ * Finds coins that an account may have traded in the past. Binance only returns trades for a given pair, so coins that
+ * were sold completely must be found in other lists: small balances converted to BNB, dividends, and coins locked in
+ * Earn.
  */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { getLinkErrorCode, isRefusal } from '../link/errors';
@@ -19,7 +20,7 @@ const RECORDS: readonly (readonly [path: string, query: string, codes: (body: Re
   ['/sapi/v1/simple-earn/locked/position', 'size=100', ({ rows }) => toRows(rows).map(({ asset }) => asset)],
 ];
 
-/** A record that Binance refuses to the key or doesn't have, or that the host doesn't ask for, names nothing. */
+/** Lists that the key may not read, or that the native host doesn't allow, are skipped. */
 export async function discoverCoins(ask: SignedFetch): Promise<string[]> {
   const found = await Promise.all(
     RECORDS.map(async ([path, query, codes]) => {

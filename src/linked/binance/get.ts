@@ -1,11 +1,11 @@
-/** One answer of Binance, and its refusals in the person's words. */
+/** Sends requests to Binance and translates its errors. */
 import { T } from '../../foundation/i18n';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createBadResponseError, getLinkErrorCode, LinkError } from '../link/errors';
 import { parseNumberOrZero, toText } from '../link/parse-fields';
 import type { SignedFetch } from '../link/types';
 
-/** The main one, to which the vault sends by itself, and the one that is tried when that can't be reached. */
+/** The native host uses the first address by default. The second one is tried if the first can't be reached. */
 export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [
   'api.binance.com',
   'api-gcp.binance.com',
@@ -13,7 +13,7 @@ export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: stri
 
 const TOO_OFTEN = 'Слишком много запросов — повторите чуть позже';
 
-/** By HTTP status, which speaks first, and by Binance's own code, which is below zero. */
+/** Error texts by HTTP status and by Binance's error codes, which are negative. The status takes precedence. */
 const BN_ERR = new Map([
   [451, 'Binance не отвечает из вашего региона — это ограничение самой биржи'],
   [418, TOO_OFTEN],
@@ -34,6 +34,7 @@ const BN_ERR = new Map([
 
 const OF_THE_KEY = new Set([-2014, -2015, -2008, -1022, -1002]);
 
+/** Creates an error with a text for the user from an error response of Binance. */
 export function bnErr(answer: unknown, status: number): LinkError {
   const { code, msg } = recordOrEmpty(answer);
   const phrase = BN_ERR.get(status) ?? BN_ERR.get(parseNumberOrZero(code));
@@ -53,7 +54,7 @@ export async function get(ask: SignedFetch, path: string, query = ''): Promise<o
     if (getLinkErrorCode(error) !== 'net') throw error;
     return ask({ path, query, host: HOSTS[1] });
   });
-  // A page of a firewall on the way is no word of Binance about this key.
+  // An error page without JSON comes from a firewall and says nothing about the key.
   if (isErrorResponse(json, status) && (json || BN_ERR.has(status) || status >= 500)) throw bnErr(json, status);
   if (typeof json !== 'object' || json === null) throw createBadResponseError(status);
   return json;

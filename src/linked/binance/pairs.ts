@@ -1,4 +1,7 @@
-/** Binance's spot pairs with their prices: they tell which pairs a coin has, and stand in for a quote that the app lacks. */
+/**
+ * The spot pairs of Binance with their prices. They show which pairs a coin has, and replace quotes that the app
+ * doesn't have.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
@@ -6,7 +9,10 @@ import { ex } from '../../market/ex';
 import { USD_LIKE } from '../link/coins';
 import { parseNumberOrZero } from '../link/parse-fields';
 
-/** The coins against which pairs are read. None ends another, so a symbol tells its two coins. */
+/**
+ * The quote currencies of the pairs whose trades are read. None is the end of another, so a symbol can be split without
+ * ambiguity.
+ */
 export const QUOTES = ['USDT', 'USDC', 'FDUSD', 'BTC', 'BNB', 'ETH'];
 
 export interface TradingPair {
@@ -15,13 +21,13 @@ export interface TradingPair {
   q: string;
 }
 
-/** By symbol; null while the list has never come. */
+/** Prices by symbol, or null if the list was never loaded. */
 export type PairPrices = ReadonlyMap<string, number> | null;
 
 const KEPT_MS = 6 * HOUR;
 let known: { at: EpochMilliseconds; px: PairPrices } = { at: 0, px: null };
 
-/** Never fails. */
+/** Returns the list of pairs, cached for some hours. Returns the old list if the request fails. */
 export async function market(): Promise<typeof known> {
   if (known.px && !isOlderThan(known.at, KEPT_MS)) return known;
   try {
@@ -29,24 +35,25 @@ export async function market(): Promise<typeof known> {
     const px = new Map(listed.map(({ sym, p }) => [sym.toUpperCase(), parseNumberOrZero(p)]));
     if (px.size > 0) known = { at: Date.now(), px };
   } catch {
-    // The old list is better than none, and the next reading asks again.
+    // An old list is better than none. The next call tries again.
   }
   return known;
 }
 
+/** The pairs in which a coin can be traded against the quote currencies. */
 export function pairs(code: string, px: PairPrices): TradingPair[] {
   if (code === 'USDT') return [];
   const all = QUOTES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));
   return all.filter(({ sym, q }) => (px ? px.has(sym) : q === 'USDT'));
 }
 
-/** None for what is no symbol of a pair that is read. */
+/** Splits the symbol of a pair. Returns an empty list for other symbols. */
 export function parsePairSymbol(sym: string): TradingPair[] {
   const q = /^[A-Z0-9]+$/.test(sym) && QUOTES.find((quote) => sym.endsWith(quote) && sym !== quote);
   return q ? [{ sym, b: sym.slice(0, -q.length), q }] : [];
 }
 
-/** 0 when the list doesn't tell. */
+/** The price of a coin in dollars, or 0 if the list doesn't contain it. */
 export function usd(code: string, px: PairPrices): number {
   if (USD_LIKE.has(code)) return 1;
   const of = (sym: string): number => Math.max(0, px?.get(sym) ?? 0);

@@ -1,4 +1,7 @@
-/** One reading of a Binance account. Its cursors live in the link, so they travel with the portfolio. */
+/**
+ * Reads a Binance account: its holdings, new trades, deposits and withdrawals. The ids of the last trades that were
+ * read are stored in the account link, so other devices continue from them.
+ */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { getDustThreshold, EPS } from '../link/coins';
@@ -14,10 +17,15 @@ import { type TradingPair, parsePairSymbol, type PairPrices, pairs } from './pai
 import { avgCost, trades } from './trades';
 import { type RefusedLists, transfers } from './transfers';
 
-/** A page of trades weighs 20 of the 6,000 that an address may spend in a minute, and the app's quotes want theirs. */
+/**
+ * Each page of trades counts 20 towards Binance's limit of 6,000 per minute and IP address, which the app's price
+ * requests share.
+ */
 const PAGES_A_MINUTE = 200;
 const UNKNOWN_KEPT = 300;
-/** Since an earlier reading, money may have come, been traded and left again: the balances then say nothing of it. */
+/**
+ * After this time without a sync, money may have been deposited, traded and withdrawn without a change in the balances.
+ */
 const AWAY = 15 * MINUTE;
 
 export const createTradePageLimiter = (): (() => Promise<void>) => createRateLimiter(PAGES_A_MINUTE, MINUTE);
@@ -26,13 +34,16 @@ export interface BinanceSource {
   ask: SignedFetch;
   prices: PairPrices | Promise<PairPrices>;
   refused?: RefusedLists;
-  /** The wait before each page of trades. All readings of a device share it, as Binance counts by address. */
+  /**
+   * Waits until another page of trades may be requested. All readings on a device share this limiter, because Binance
+   * counts requests by IP address.
+   */
   turn?: () => Promise<void>;
-  /** Hears which part of the pairs has been read. */
+  /** Called with the share of pairs that have been read, from 0 to 1. */
   progress?: (part: number) => void;
 }
 
-/** The coins whose quantity isn't that of the last reading. */
+/** The coins whose quantity has changed since the last reading. */
 function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number>): string[] {
   const changed = held.filter(
     ({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > getDustThreshold(qty),
@@ -41,7 +52,10 @@ function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number
   return [...changed.map(({ code }) => code), ...gone.map(([code]) => code)];
 }
 
-/** Moves the cursors on, and adds to the symbols that Binance doesn't know. */
+/**
+ * Fetches the trades since the last reading. Updates `cursors`, and adds symbols that Binance doesn't know to
+ * `unknown`.
+ */
 async function newTrades(
   { ask, turn = createTradePageLimiter(), progress }: BinanceSource,
   wanted: readonly TradingPair[],
@@ -70,7 +84,10 @@ async function newTrades(
   return found.flat();
 }
 
-/** Trades are given from the first one on, moves are not: the history begins with coins whose purchase is known. */
+/**
+ * The average cost of each coin at the beginning of the history. Trades are available from the first one on, deposits
+ * and withdrawals aren't.
+ */
 function costsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);
   return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
@@ -82,7 +99,7 @@ async function wholeMoves({ ask, refused }: BinanceSource, at: EpochMilliseconds
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
 
-/** When Binance doesn't answer for them just now, the balances still count: `unread` makes the next reading ask again. */
+/** If the request fails temporarily, the balances are still used, and `unread` makes the next reading try again. */
 async function recentMoves(
   { ask, refused }: BinanceSource,
   since: EpochMilliseconds,
@@ -90,7 +107,7 @@ async function recentMoves(
 ): Promise<Pick<LinkedAccountSnapshot, 'moves' | 'refused'> & { unread?: EpochMilliseconds }> {
   let own: Pick<LinkedAccountSnapshot, 'moves' | 'refused'> = { moves: [] };
   try {
-    // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
+    // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
     own = await moves(ask, since - MAX_TRANSIT_TIME, at);
     const between = (await transfers(ask, since, at, refused)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
@@ -113,13 +130,13 @@ export async function snapshot(
   const isDue = changed.length > 0 || link.unread || at - parseNonNegativeNumber(link.lastOk) > AWAY;
   const due = !whole && since > 0 && isDue;
   const recent = due ? await recentMoves(source, since, at) : null;
-  // A coin that was bought and withdrawn between two readings is in neither balance.
+  // A coin that was bought and withdrawn since the last reading isn't in the balances.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = whole
     ? [...[...held, ...whole.moves].map(({ code }) => code), ...changed, ...(await discoverCoins(source.ask))]
     : [...changed, ...passed];
 
-  // A coin that was bought and sold between two readings shows only in what paid for it.
+  // A coin that was bought and sold since the last reading has only changed the balance of the coin that paid for it.
   const traded = [...toNumberMap(link.cur)].flatMap(([sym, last]) => (last >= 0 ? parsePairSymbol(sym) : []));
   const wanted = [...moved.flatMap((code) => pairs(code, px)), ...traded.filter(({ q }) => deep || moved.includes(q))];
   const cursors = toNumberMap(deep ? null : link.cur);
@@ -129,7 +146,7 @@ export async function snapshot(
   return {
     at,
     holdings: held,
-    // The cursor passes a trade that came during the reading, so it is taken now.
+    // Trades made during the reading are dated to its beginning, because the next reading won't return them again.
     trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
     moves: recent?.moves ?? [],
     refused: recent?.refused ?? [],

@@ -1,4 +1,4 @@
-/** Binance gives trades only pair by pair, from a trade's number on. */
+/** Fetches trades from Binance, which returns them for one pair at a time, starting from the id of a trade. */
 import { EPS, USD_LIKE } from '../link/coins';
 import {
   toCoinCode,
@@ -41,7 +41,7 @@ export async function trades(ask: SignedFetch, pair: TradingPair, fromId = 0): P
   return all.filter(({ qty, px }) => qty && px);
 }
 
-/** What a held unit has cost in dollars, on average; null when the trades leave none. */
+/** The average cost of the held units in dollars, or null if the trades leave no units. */
 export function avgCost(all: readonly Trade[], code: string): number | null {
   const own = all.filter(({ base, quote }) => base === code && USD_LIKE.has(quote));
   let held = 0;

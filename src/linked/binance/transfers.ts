@@ -1,4 +1,6 @@
-/** What the spot wallet gave to, and got from, a broker's other accounts and the account's own other wallets. */
+/**
+ * Fetches transfers between the Binance spot wallet and the user's other wallets, or the other accounts at a broker.
+ */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
@@ -12,7 +14,7 @@ import { buildTimeRangeQuery, utc, within } from './deposits-withdrawals';
 
 const XFER_DAYS = 30;
 const MOST_WINDOWS = 24;
-/** Binance keeps the transfers between wallets for half a year. */
+/** Binance returns transfers between wallets only for the last half year. */
 const WALLETS_KEPT = 179 * DAY;
 const PAGE = 100;
 const MOST_PAGES = 10;
@@ -45,10 +47,10 @@ const BROKER = {
   },
 } as const;
 
-/** When each list was last refused to a key: it isn't asked again for a day. */
+/** When Binance refused each list, in milliseconds. A refused list isn't requested again for a day. */
 export type RefusedLists = Partial<Record<'sub' | 'uni', EpochMilliseconds>>;
 
-/** The newest first. */
+/** Splits a time span into the spans of single requests, newest first. */
 function windows(since: EpochMilliseconds, until: EpochMilliseconds): string[] {
   const spans: string[] = [];
   for (let to = until; to > since && spans.length < MOST_WINDOWS; to -= XFER_DAYS * DAY)
@@ -95,7 +97,7 @@ async function betweenWallets(
     }));
 }
 
-/** A refused list is told by its flag; a failure that passes is thrown. */
+/** If the key may not read a list, the result says so. Temporary failures are thrown. */
 export async function transfers(
   ask: SignedFetch,
   since: EpochMilliseconds,
@@ -104,7 +106,7 @@ export async function transfers(
 ) {
   const found: AccountMove[] = [];
 
-  /** Answers whether all of the list was read. */
+  /** Returns whether the whole list was read. */
   async function walk(
     list: keyof RefusedLists,
     from: EpochMilliseconds,
@@ -121,7 +123,7 @@ export async function transfers(
     }
   }
 
-  // What came in counts only beside what went out.
+  // Incoming transfers are only used if the outgoing ones can be read too.
   const okSub =
     (await walk('sub', since, (span) => withBroker(ask, 'out', span))) &&
     (await walk('sub', since, (span) => withBroker(ask, 'in', span)));

@@ -1,4 +1,7 @@
-/** One snapshot beside the diary that it fills: the assets of its coins, their prices, and the ids of its operations. */
+/**
+ * A snapshot of an account together with the diary that it updates: the assets of its coins, their prices, and the ids
+ * of its operations.
+ */
 import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
 import { fundName } from '../../diary/document/categories';
 import type { AccountLink, Asset, Day, Diary, EpochMilliseconds, Operation } from '../../diary/types';
@@ -12,10 +15,10 @@ import type { Holding, LinkedAccountSnapshot } from '../link/types';
 
 export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
 
-/** A candle that opened longer before a moment says nothing about it. */
+/** The last close before a moment is used only if it isn't older than this. */
 const CLOSE_HOLDS = 3 * DAY;
 
-/** Made of the source's own id, so that every device that reads the account makes the same operations. */
+/** Based on the exchange's id of the event, so that all devices create the same operations. */
 export function opId(link: AccountLink, kind: OpIdKind, source: string): string {
   return `api-${link.ex}-${kind}-${source.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
@@ -24,12 +27,12 @@ export function getOpIdSuffix(link: AccountLink, { id }: Operation): string {
   return id.slice(`api-${link.ex}-`.length);
 }
 
-/** In the time zone of the settings. */
+/** Sets the time of an operation, and its day in the time zone of the settings. */
 export function stamp(op: Omit<Operation, 'd' | 't'>, t: EpochMilliseconds): Operation {
   return Object.assign(op, { t, d: isoAt(t), time: fmtTime(t, false) });
 }
 
-/** The asset of an account's coin, made when the coin is first met. */
+/** Returns the asset of a coin of the account and creates it if necessary. */
 export function assetFor(
   doc: Diary,
   link: AccountLink,
@@ -45,7 +48,7 @@ export function assetFor(
   return Object.assign(asset, { archived: false, api: { ex: link.ex, code }, ...money });
 }
 
-/** Dollars and stablecoins lie in the fund, any other coin in its own category. */
+/** Dollars and stablecoins belong to the cash fund, other coins to their own category. */
 export function getCoinCategory(asset: Asset, fund: string): string {
   return isStable(asset) ? fund : asset.cat || fund;
 }
@@ -55,14 +58,14 @@ export class Account {
   readonly byCode: ReadonlyMap<string, Holding>;
   private readonly today: Day;
   private readonly assets = new Map<string, Asset>();
-  /** When something came or went at a price that nobody has told yet. */
+  /** The times of deposits and withdrawals for which no price was available. */
   private readonly unpriced: ReadonlySet<EpochMilliseconds>;
 
   constructor(
     readonly doc: Diary,
     readonly link: AccountLink,
     readonly snapshot: LinkedAccountSnapshot,
-    /** The app's quote of an asset now. */
+    /** The app's current price of an asset. */
     private readonly livePrice: (id: string) => number | undefined,
   ) {
     this.fund = fundName(doc);
@@ -77,7 +80,7 @@ export class Account {
     return asset;
   }
 
-  /** The assets that this account has brought, each with its code. */
+  /** The assets that come from this account, with their codes. */
   coins(): [code: string, asset: Asset][] {
     return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.link.ex ? [[asset.api.code, asset]] : []));
   }
@@ -90,7 +93,7 @@ export class Account {
     return getCoinCategory(asset, this.fund);
   }
 
-  /** In dollars; 0 when nobody knows. */
+  /** The current price in dollars, or 0 if it isn't known. */
   pxNow(code: string): number {
     if (USD_LIKE.has(code)) return 1;
     const told = parseNonNegativeNumber(this.byCode.get(code)?.px);
@@ -99,7 +102,7 @@ export class Account {
     return asset ? parseNonNegativeNumber(this.livePrice(asset.id)) || parseNonNegativeNumber(asset.apiPx?.p) : 0;
   }
 
-  /** Of a day that is over; 0 when it isn't known. What is older than the market itself takes its first close. */
+  /** The closing price of a past day, or 0 if it isn't known. Before the first candle, its close is used. */
   closeOn(code: string, moment: EpochMilliseconds): number {
     if (isoAt(moment) >= this.today) return 0;
     const candles = this.snapshot.closes?.get(code) ?? [];
@@ -108,9 +111,9 @@ export class Account {
   }
 
   /**
-   * What came or went on an earlier day takes that day's close: at today's price, the rise since would be that day's loss.
-   * 0 when the market didn't answer: then the diary finds the close of the day by itself, and goes on doing so when the
-   * market has no candles of the coin any more.
+   * The price at which a deposit or withdrawal is recorded. For a past day this is the closing price: with today's
+   * price, the change since then would count as income of that day. Returns 0 if the closing prices couldn't be loaded;
+   * the diary then looks up the price itself, also later when the market has no candles for the coin any more.
    */
   pxOn(code: string, moment: EpochMilliseconds): number {
     const { closes } = this.snapshot;
@@ -119,7 +122,7 @@ export class Account {
     return this.closeOn(code, moment) || (isUntold ? 0 : this.pxNow(code));
   }
 
-  /** The account's own price stands in for an asset that the app can't quote. */
+  /** Stores the account's own price, for assets without a quote in the app. */
   notePx({ code, px }: Holding): void {
     const asset = this.asset(code);
     if (px && px > 0) asset.apiPx = { p: px, ts: this.snapshot.at };

@@ -1,4 +1,4 @@
-/** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
+/** Updates a portfolio with a snapshot of its account. All operations are created first and then replaced at once. */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
 import type { AccountLink, Diary, Operation } from '../../diary/types';
@@ -23,9 +23,9 @@ import { historyOps } from './whole-history';
 
 export interface ApplyResult {
   added: number;
-  /** Corrections of the day that took a newer quantity. */
+  /** How many corrections of the same day were updated with a new quantity. */
   updated: number;
-  /** The whole history was read, and whether it replaced what the portfolio had of the account. */
+  /** Whether the whole history was read, and whether it replaced existing operations. */
   history: boolean;
   rebuilt: boolean;
 }
@@ -38,16 +38,16 @@ interface Change {
 
 const EVENTS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
 
-/** What earlier readings had of the account, and what their corrections had found. */
+/** The operations of earlier readings, and the differences that their corrections have recorded. */
 interface Known {
   ops: Operation[];
   found: Discrepancies;
 }
 
 /**
- * An exchange has holes within its span too: OKX forgets bills after a month, Binance transfers between wallets after half
- * a year, and the trades of a pair that it has closed. What was taken once stays, at the price of that moment, unless an
- * earlier version took it under another id. A wallet's history always stands at the closes of its days.
+ * Stored events that the exchange may no longer return: OKX deletes bills after a month, and Binance deletes transfers
+ * between wallets after half a year and the trades of closed pairs. They are kept with their prices, unless an older
+ * version of the app stored them with other ids. The history of a wallet is always rebuilt with closing prices.
  */
 function takenBefore({ link }: Account, { ops, found }: Known): Operation[] {
   const isKept =
@@ -55,7 +55,7 @@ function takenBefore({ link }: Account, { ops, found }: Known): Operation[] {
   return ops.filter(({ id, api }) => found.has(id) || (isKept && EVENTS.has(api)));
 }
 
-/** What is made up anew keeps its price: another one would change what has been earned since. */
+/** Inferred operations keep the price that they had before, because another price would change past income. */
 function asBefore({ link }: Account, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(link) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
@@ -64,7 +64,7 @@ function asBefore({ link }: Account, ops: readonly Operation[]): (op: Operation)
   };
 }
 
-/** Only the span that the source still gives is replaced: it no longer has what is older. */
+/** Replaces only the operations in the time span for which the exchange returns data. */
 function wholeHistory(account: Account, known: Known): Change {
   const { link, snapshot } = account;
   const { at, from = at } = snapshot;
@@ -86,8 +86,8 @@ function wholeHistory(account: Account, known: Known): Change {
 }
 
 /**
- * What came or went at a price that nobody could tell then takes it as soon as the market does. One far from the closes
- * around it is another coin's of the same name.
+ * Adds prices to deposits and withdrawals for which none was available before. A price far from the closing prices
+ * around it is ignored, because it probably belongs to another coin with the same name.
  */
 function priced(account: Account, ops: Operation[]): Operation[] {
   const open = new Set(ops.filter(({ api, price }) => api === 'move' && !price));
@@ -110,18 +110,18 @@ function newEvents(account: Account): Change {
   const told = snapshot.deep
     ? createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= since, stay)
     : [];
-  // A correction sets a quantity: what it had found of their money is that much less with them.
+  // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
   const trades = told.filter(({ api }) => api === 'trade');
   const come = [...trades, ...createEventOps(account, (ts) => since < ts && ts <= snapshot.at, stay)];
   return { stay, come: [...findBackdatedEvents(account, stay, come), ...come] };
 }
 
-/** The corrections stand last, also among the events of their very moment. */
+/** Corrections come after all other operations of the same time. */
 function corrected(account: Account, ops: Operation[]): Operation[] {
   const corrections = reconcile(account, ops);
   if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
-  // What one reading missed and the next one found again was never gone.
+  // A difference that the next reading has resolved needs no correction.
   const found = corrections.filter(({ qty = 1, value = 0 }) => Math.abs(qty) > getDustThreshold(value));
   return [...ops.filter(({ id }) => !replaced.has(id)), ...found];
 }
@@ -131,7 +131,10 @@ function upToNow(account: Account): Operation[] {
   return corrected(account, mergeNewOps(account, stay, come));
 }
 
-/** The caller rebuilds and saves. */
+/**
+ * Adds the snapshot's events to the diary, or replaces its history if the snapshot contains the whole one. The caller
+ * recalculates and saves the diary.
+ */
 export function applySnapshot(
   doc: Diary,
   link: AccountLink,
@@ -145,7 +148,7 @@ export function applySnapshot(
   const rebuilt = history && before.some(({ api }) => api);
   let ops = canTrustEarlierReadings(account) ? upToNow(account) : removeRefusedWithdrawals(account, before);
   if (history) {
-    // By the quantities: what two devices had both found, each for itself, says each correction of its own.
+    // Computed from the quantities, because two devices may have corrected the same difference.
     const found: Discrepancies = canTrustEarlierReadings(account)
       ? findDiscrepancies(account.doc, ops).found
       : new Map();

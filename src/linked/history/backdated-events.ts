@@ -1,6 +1,6 @@
 /**
- * What carries a moment from before the whole history and yet came after its balances: money on its way was credited,
- * a withdrawal was sent at last, or the device's clock was ahead when the history was read.
+ * Finds events that are dated before the last reading of the whole history but weren't in its balances. That happens
+ * with money in transit, with withdrawals that were sent later, and after readings by a device whose clock was ahead.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -15,14 +15,14 @@ import type { Account } from './account';
 import { createEventOps } from './events';
 import { calculateStateAfter } from './whole-history';
 
-/** The units that some events leave, and the dollars by which they still differ from the account. */
+/** The holdings after some of the events were added, and how many dollars they still differ from the account. */
 interface Tried {
   units: Amounts;
   off: number;
   taken: readonly Operation[];
 }
 
-/** How the diary would stand with one event more. */
+/** Calculates the holdings with one more event. */
 type Try = (so: Tried, op: Operation) => Tried;
 
 const isNearer = (one: Tried, other: Tried): boolean => one.off < other.off - EPS;
@@ -33,7 +33,7 @@ function trying(account: Account, listed: readonly Operation[], ops: readonly Op
     .map(([code, { id }]) => ({ id, held: account.held(code), price: account.pxNow(code) || 1 }));
   const offBy = (units: Amounts): number =>
     sum(coins, ({ id, held, price }) => Math.abs((units[id] ?? 0) - held) * price);
-  // A later correction may have found one of them already.
+  // Later corrections are left out, because they may already contain one of the events.
   const since = parseNonNegativeNumber(account.link.since);
   const state = calculateStateAfter(
     account,
@@ -49,7 +49,7 @@ function trying(account: Account, listed: readonly Operation[], ops: readonly Op
   return [{ units: state.q, off: offBy(state.q), taken: [] }, withOne];
 }
 
-/** What was made up for an event until it was listed is that much less now. False when nothing was. */
+/** Reduces or removes the inferred operation that stood for an event. Returns false if there was none. */
 function takesPlace(stay: Operation[], { type, asset, qty = 0 }: Operation): boolean {
   const way = type === 'deposit' ? 'deposit' : 'withdraw';
   const at = stay.findIndex((op) => {
@@ -64,9 +64,9 @@ function takesPlace(stay: Operation[], { type, asset, qty = 0 }: Operation): boo
 }
 
 /**
- * Those that bring the diary nearer to the account: any deposit or withdrawal can have been late, but of the trades only
- * the latest. The others were in the balances before they were listed; in `stay` their deposits and withdrawals take
- * the place of what was made up, as on a device that reads the whole history only now.
+ * Returns the events with which the diary matches the account best. Any deposit or withdrawal may have been late, but
+ * only the latest trades. The other events were in the balances already; their deposits and withdrawals replace
+ * inferred operations in `keptOps`.
  */
 export function findBackdatedEvents(account: Account, stay: Operation[], come: readonly Operation[]): Operation[] {
   const ops = [...stay, ...come];

@@ -1,4 +1,7 @@
-/** What the account held at each day's last sync. A later rebuild learns from it how long a coin was still there. */
+/**
+ * Stores what the account held at the last sync of each day. If the history is rebuilt, this shows how long a coin was
+ * still there.
+ */
 import type { AccountLink, SyncedHoldings } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';

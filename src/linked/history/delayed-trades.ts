@@ -1,7 +1,7 @@
 /**
- * Binance tells trades only pair by pair, so some are told long after a reading has found what they left. A coin that was
- * bought and sold so is in the diary at last. But where Convert, which no list tells of, was the other half, the readings
- * since were right without the trade, and its money would count twice.
+ * Handles trades that Binance returns only after a later reading has already corrected the balances. Usually the trade
+ * is added and the correction becomes smaller. But if the other half of it was a conversion, which no list contains,
+ * the balances were right without the trade, and its money would count twice.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -14,10 +14,12 @@ import { createEventOps } from './events';
 import { getReconciledSince } from './earlier-readings';
 import { calculateStateAfter } from './whole-history';
 
-/** What else may have changed a coin since the last reading, as a part of what the late trades did. */
+/**
+ * How much a coin may have changed otherwise since the last reading, as a fraction of the change by the delayed trades.
+ */
 const ELSE = 0.1;
 
-/** The account's trades without those that earlier readings have found already. */
+/** Returns the account's trades without those that earlier readings have already covered with corrections. */
 export function withoutReconciledTrades(account: Account): Trade[] {
   const { doc, link, snapshot } = account;
   const { trades, at } = snapshot;
@@ -34,7 +36,8 @@ export function withoutReconciledTrades(account: Account): Trade[] {
     const isChanged = !index.isStable(id) && Math.abs(after - before) > getDustThreshold(after);
     return isChanged ? { units: after - before, left: account.held(code) - after } : [];
   });
-  // A device's clock may be ahead: then the last reading took place before them, and they are news.
+  // If the balances match with these trades, they are new. That happens when a device's clock was ahead at the last
+  // reading.
   if (changed.every(({ units, left }) => Math.abs(left) < ELSE * Math.abs(units))) return trades;
   const ids = new Set([...late].map(({ id }) => id));
   return trades.filter(({ id }) => !ids.has(opId(link, 'trade', id)));

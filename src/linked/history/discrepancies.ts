@@ -1,6 +1,6 @@
 /**
- * A correction stores the quantity that the account had. What it has found is the difference to the diary of its moment:
- * that stays when the journal before it changes, and the quantity follows.
+ * Differences between an account and the diary. A correction stores the quantity that the account had. When earlier
+ * operations change, the difference that the correction has found stays the same, and its quantity is adjusted.
  */
 import { createAmounts, copyAllocation } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -10,7 +10,7 @@ import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
 import { getDustThreshold } from '../link/coins';
 
-/** The units that the account had more than the diary, by the correction's id; in the ledger's order. */
+/** By the id of the correction, how many units the account had more than the diary. */
 export type Discrepancies = Map<Operation['id'], number>;
 
 function walk(doc: Diary, ops: Operation[], meet: (correction: Operation, held: number) => Operation): LedgerState {
@@ -21,7 +21,7 @@ function walk(doc: Diary, ops: Operation[], meet: (correction: Operation, held: 
   return state;
 }
 
-/** With the units that the diary comes to. */
+/** Also returns the holdings after all operations. */
 export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
   const found: Discrepancies = new Map();
   const { q: units } = walk(doc, ops, (op, held) => {
@@ -31,13 +31,13 @@ export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepan
   return { found, units };
 }
 
-/** The operations, with the quantities that make each correction find what it is said to have found. */
+/** Adjusts the quantities of corrections so that each of them results in the given difference. */
 export function applyDiscrepancies(doc: Diary, ops: Operation[], found: Discrepancies): Operation[] {
   if (!ops.some(isAccountCorrection)) return ops;
   const anew = new Map<Operation, Operation>();
   walk(doc, ops, (op, held) => {
     const value = held + (found.get(op.id) ?? NaN);
-    // A rest of the arithmetic is no other quantity.
+    // A tiny rounding difference isn't a change.
     if (!(Math.abs(value - Number(op.value)) > getDustThreshold(value))) return op;
     const correction = { ...op, value };
     anew.set(op, correction);
@@ -47,8 +47,8 @@ export function applyDiscrepancies(doc: Diary, ops: Operation[], found: Discrepa
 }
 
 /**
- * A correction also says what it has found, so that a journal which another device has changed meanwhile can be told from
- * a real difference. An earlier version's doesn't.
+ * Stores the difference in each correction. It shows later whether the account has changed or another device has
+ * changed the operations. Corrections of older versions don't have it.
  */
 export function recordDiscrepancies(ops: Operation[], found: Discrepancies): Operation[] {
   return ops.map((op) => {

@@ -1,4 +1,4 @@
-/** The operations of an account's trades, deposits and withdrawals. */
+/** Creates the diary's operations from the trades, deposits and withdrawals of an account. */
 import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { EPS, STABLE, USD_LIKE } from '../link/coins';
@@ -18,7 +18,7 @@ function forDollars(account: Account, id: string, trade: Trade): Unstamped {
     asset: coin.id,
     qty,
     price: px,
-    // OKX settles its other dollars in USDT.
+    // OKX settles pairs with other dollar currencies in USDT.
     fund: account.asset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
     fee: feeCcy && !inAsset ? fee * (account.pxOn(feeCcy, ts) || account.pxNow(feeCcy)) : fee,
     feeIn: inAsset ? 'asset' : 'quote',
@@ -28,14 +28,17 @@ function forDollars(account: Account, id: string, trade: Trade): Unstamped {
   };
 }
 
-/** The dollars of a unit that a trade was paid in, on its day: the other coin tells them too. */
+/**
+ * The price in dollars of the currency in which a trade was paid, on its day. If it isn't known, it is calculated from
+ * the other coin.
+ */
 function quoteWorth(account: Account, { base, quote, px, ts }: Trade): number {
   return (
     account.closeOn(quote, ts) || account.closeOn(base, ts) / px || account.pxNow(quote) || account.pxNow(base) / px
   );
 }
 
-/** Both sides are worth the same. A fee in a third coin isn't booked: the next correction finds it. */
+/** Both sides have the same value. A fee in a third coin isn't recorded here; the next correction covers it. */
 function coinForCoin(account: Account, id: string, trade: Trade): Unstamped {
   const { base, quote, side, qty, px, fee, feeCcy } = trade;
   const worth = quoteWorth(account, trade);
@@ -67,7 +70,7 @@ function tradeOp(account: Account, trade: Trade): Operation {
   return stamp(op, trade.ts);
 }
 
-/** The move itself, then its fee. A transfer to oneself has only the fee. */
+/** A deposit or withdrawal and its fee. A transfer to the same address has only a fee. */
 function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Operation[] {
   const { link } = account;
   const coin = account.asset(code);
@@ -87,12 +90,14 @@ function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: A
 
 const RANKS: Partial<Record<Operation['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
 
-/** At one moment money comes in before it is spent, and a fee follows its withdrawal. */
+/** At the same time, deposits come before trades, and fees come after withdrawals. */
 export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
   return ops.toSorted((a, b) => a.t - b.t || (RANKS[a.type] ?? 2) - (RANKS[b.type] ?? 2));
 }
 
-/** The operations of the events in a span, in their order. One whose id is taken, or that the exchange gave twice, is left out. */
+/**
+ * Creates the operations of all events in a time span, sorted by time. Events that are already recorded are skipped.
+ */
 export function createEventOps(
   account: Account,
   within: (ts: number) => boolean,

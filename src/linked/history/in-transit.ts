@@ -1,7 +1,7 @@
 /**
- * Money on its way is neither a loss nor a gain. A deposit stands at the moment when it was sent, and a withdrawal at
- * that of the request, but what the account held meanwhile says something else: the correction that missed the money,
- * and the one that found it again, both go back to what else they had found. A refused withdrawal never was.
+ * Prevents money in transit from counting as a loss and later as a gain. Deposits and withdrawals are dated to the time
+ * of their request. A reading in between finds a balance without the money and creates a correction, and the next one
+ * finds the money again. Both differences are reduced by the amount in transit. Refused withdrawals are removed.
  */
 import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
@@ -11,23 +11,26 @@ import { MAX_TRANSIT_TIME } from '../link/link';
 import { type Account, opId } from './account';
 import { recordDiscrepancies, type Discrepancies, findDiscrepancies, applyDiscrepancies } from './discrepancies';
 
-/** Stands for the correction that this reading would make. */
+/** Prefix of the key for the difference that the current reading would correct. */
 const NOW = 'now';
 
-/** Units that the account lacked from a moment on, until a reading found them. */
+/** Units that were missing in the account for some time until a reading found them. */
 interface Transit {
-  /** Of the operation that moved them. */
+  /** The id of the deposit or withdrawal. */
   id: string;
   asset: string | undefined;
   from: EpochMilliseconds;
   units: number;
-  /** Those of a refused withdrawal: once its money is back, they go. */
+  /** The operations of a refused withdrawal, which are removed when the money is back. */
   ops: readonly Operation[];
-  /** This reading is the first to tell of it. */
+  /** Whether the current reading is the first one that returned this event. */
   isNew?: boolean;
 }
 
-/** The readings that missed the money and found it, and how much nearer to nothing both come without it. */
+/**
+ * The correction made while the money was missing and the one made when it was back. `improvement` tells how much
+ * closer to zero their differences are without the money.
+ */
 interface Explained {
   transit: Transit;
   missed: string | undefined;
@@ -35,10 +38,13 @@ interface Explained {
   nearer: number;
 }
 
-/** An earlier version's correction doesn't say what it had found then: only nearly the same amount counts. */
+/**
+ * Corrections of older versions don't store their difference. For them, only amounts that differ by less than this
+ * fraction match.
+ */
 const NEARLY = 0.05;
 
-/** How much nearer to nothing a finding comes with so many units less. */
+/** How much closer to zero a difference is after subtracting the units. */
 const gain = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
 
 class Readings {
@@ -55,19 +61,20 @@ class Readings {
     return this.found.get(id) ?? 0;
   }
 
-  /** The readings after a moment that corrected a coin, and this one, when it counts. */
+  /** The keys of the corrections of a coin after a moment, including the current reading if it counts. */
   private after(asset: string | undefined, moment: EpochMilliseconds): string[] {
     const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
     const later = all.toSorted((a, b) => a.t - b.t);
-    // Money that came at last was found by the next reading, whenever that was.
+    // Money that arrived very late was found by the next reading after it.
     const last = later.findIndex(({ t }) => t > moment + MAX_TRANSIT_TIME);
     const ids = last < 0 ? [...later.map(({ id }) => id), NOW + asset] : later.slice(0, last + 1).map(({ id }) => id);
     return ids.filter((id) => this.found.has(id));
   }
 
   /**
-   * Whether units are in a finding that don't belong there. What a reading had found in its time does: only what has
-   * changed since, as two devices met, can be money that one of them didn't know.
+   * How much closer to zero a correction's difference would be without the units. A difference that was already there
+   * when the correction was made counts as correct. Only a change since then, after the data of two devices were
+   * merged, can be money in transit.
    */
   private stray(id: string, units: number): number {
     const found = this.units(id);
@@ -77,12 +84,12 @@ class Readings {
     return Math.abs(found - units) <= NEARLY * Math.abs(units) ? gain(found, units) : 0;
   }
 
-  /** The reading that has most likely missed the money, and the later one that found it. Null when none has. */
+  /** Finds the correction that most likely missed the money and the later one that found it again, or null. */
   private explain(transit: Transit): Explained | null {
     const { asset, from, units, ops, isNew } = transit;
     const ids = this.after(asset, from);
     const [first = ''] = ids;
-    // The operations of a refused withdrawal have taken its money already: no reading missed it.
+    // The operations of a refused withdrawal already reduce the balance, so no reading has missed the money.
     const isTaken = ops.length > 0;
     const least = isNew ? 0 : Math.abs(units);
     let missed: { id?: string; gain: number } = { gain: isTaken ? Math.abs(units) : -Infinity };
@@ -91,17 +98,21 @@ class Readings {
       const nearer = missed.gain + this.stray(id, units);
       if (nearer > (best?.nearer ?? least)) best = { transit, missed: missed.id, found: id, nearer };
       if (isTaken || (isNew && id !== first)) continue;
-      // This reading is the first to put it before them: either they have missed it, or the first of them had found it.
+      // Two cases are possible for an event that this reading returned for the first time: the readings after the event
+      // have missed its money, or the first of them already had it.
       const miss = isNew ? gain(this.units(id), -units) : this.stray(id, -units);
       if (miss > missed.gain) missed = { id, gain: miss };
     }
-    // Its money is back, unless nothing has changed yet: as much may have been lost meanwhile.
+    // The money of a refused withdrawal is back. If the balance hasn't changed at all, the same amount may have been
+    // lost in the meantime.
     const now = NOW + asset;
     const isBack = isTaken && Math.abs(this.units(now)) > getDustThreshold(units);
     return best ?? (isBack ? { transit, missed: undefined, found: now, nearer: 0 } : null);
   }
 
-  /** The likeliest first: two amounts may be much alike. Answers the operations that never were. */
+  /**
+   * Matches the most likely pairs first, because amounts can be similar. Returns the operations that must be removed.
+   */
   settle(transits: readonly Transit[]): Operation[] {
     const gone: Operation[] = [];
     for (let left = transits; ;) {
@@ -112,15 +123,15 @@ class Readings {
       if (missed) this.found.set(missed, this.units(missed) + transit.units);
       this.found.set(found, this.units(found) - transit.units);
       gone.push(...transit.ops);
-      // Another device may have missed the money of a refused withdrawal, too.
+      // Another device may also have recorded the missing money of a refused withdrawal.
       const again = transit.ops.length > 0 ? [{ ...transit, ops: [] }] : [];
       left = [...again, ...explained.flatMap((one) => (one === best ? [] : one.transit))];
     }
   }
 
   /**
-   * A correction from another device's history may have set its quantity against other operations: then the next reading
-   * found the opposite, and takes both.
+   * Whether the next reading has found the opposite difference. That happens when another device made the correction
+   * for a different list of operations. Both differences are then combined.
    */
   contradicts({ id, asset, t, qty }: Operation): boolean {
     const ids = this.after(asset, t);
@@ -153,7 +164,10 @@ function transitsOf(
   return [...refused, ...moved];
 }
 
-/** Without the findings that were money on its transit. `come`: what this reading is the first to give; null when it doesn't count. */
+/**
+ * Removes differences that were caused by money in transit. `newOps` are the events that the current reading returned
+ * for the first time, or null to leave the current reading out.
+ */
 function settled(account: Account, ops: Operation[], come: readonly Operation[] | null): Operation[] {
   const since = parseNonNegativeNumber(account.link.since);
   const coins = new Map(account.coins());
@@ -167,7 +181,8 @@ function settled(account: Account, ops: Operation[], come: readonly Operation[] 
   if (come) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
   const before = new Map(found);
   const readings = new Readings(ops, found);
-  // What comes late has been on its way. The others were only for another device that didn't know them yet.
+  // New events may have been in transit. Earlier ones only matter for corrections by another device that didn't know
+  // them yet.
   const late = new Set(come?.map(({ id }) => id));
   const news = transits.filter(({ id }) => late.has(id)).map((transit) => ({ ...transit, isNew: true }));
   const gone = new Set([...readings.settle(news), ...readings.settle(transits.filter(({ id }) => !late.has(id)))]);
@@ -186,7 +201,7 @@ function settled(account: Account, ops: Operation[], come: readonly Operation[] 
   return come ? recordDiscrepancies(left, found) : left;
 }
 
-/** For a whole history that trusts nothing found before it. */
+/** Used when the whole history is rebuilt without relying on earlier readings. */
 export function removeRefusedWithdrawals({ link, snapshot }: Account, ops: readonly Operation[]): Operation[] {
   const refused = snapshot.refused ?? [];
   const ids = new Set(refused.flatMap(({ id }) => [opId(link, 'wd', id), opId(link, 'wdfee', id)]));
@@ -195,6 +210,6 @@ export function removeRefusedWithdrawals({ link, snapshot }: Account, ops: reado
 
 export function mergeNewOps(account: Account, stay: Operation[], come: readonly Operation[]): Operation[] {
   if (come.length === 0) return settled(account, stay, come);
-  // Two devices that met agree first on what both had.
+  // If the data of two devices were merged, their differences are resolved before the new events are added.
   return settled(account, [...settled(account, stay, null), ...come], come);
 }

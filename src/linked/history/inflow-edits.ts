@@ -1,4 +1,4 @@
-/** What the person has said about the inflow holds on when a history read anew no longer has the operation that it was said of. */
+/** Keeps the user's changes of the inflow when a rebuilt history no longer contains the operation that was changed. */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { inflowEdits } from '../../diary/ledger/flows';
 import { replayLedger } from '../../diary/ledger/ledger';
@@ -7,7 +7,10 @@ import { isoAt } from '../../foundation/time/clock';
 
 const keyOf = ({ id }: Operation): string => `op:${id}`;
 
-/** Its money is in the opening balances now: the difference becomes a correction of its day. `before`: the operations until now. */
+/**
+ * The money of such an operation is part of the opening balances now, so the user's change becomes a separate entry on
+ * its day. `before` are the operations before the rebuild.
+ */
 export function keepInflowEdits(doc: Diary, before: Operation[], at: number): void {
   const { items, extra } = inflowEdits(doc);
   if (Object.keys(items).length === 0) return;

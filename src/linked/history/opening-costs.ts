@@ -1,4 +1,7 @@
-/** An account tells what all that it holds now has cost. What was there before its history has cost something else. */
+/**
+ * Adjusts the cost of opening balances. The account reports the average cost of everything that it holds now, but the
+ * opening balance had another one.
+ */
 import { computeDiary } from '../../diary/days/compute-diary';
 import { avgPrice } from '../../diary/figures/cost-basis';
 import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
@@ -6,12 +9,14 @@ import type { Operation } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 import type { Account } from './account';
 
-/** Where less of the first cost is left in what is held, the account's average says nothing about it. */
+/**
+ * If a smaller part of the opening's cost is left in the current holdings, the reported average says nothing about it.
+ */
 const LEAST_LEFT = 0.1;
 
 /**
- * Corrects the openings that stand at the account's average price, so that the diary comes to that price after all
- * that has happened since: each purchase moves it only as far as the opening's cost is still in it.
+ * Changes the cost of the opening balances so that the diary arrives at the reported average after all later
+ * operations.
  */
 export function adjustOpeningCosts({ doc, snapshot }: Account, ops: readonly Operation[]): void {
   const openings = ops.filter(({ api, cost }) => api === 'open' && cost);

@@ -1,4 +1,4 @@
-/** A coin of the account takes its whole history along to another category. */
+/** Moves the whole history of a coin when the user puts the coin into another category. */
 import { category, fundName, reassignCategoryHistory } from '../../diary/document/categories';
 import { opsSorted } from '../../diary/ledger/ledger';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
@@ -10,27 +10,27 @@ import { getCoinCategory } from './account';
 type Places = ReadonlyMap<string | undefined, string>;
 type Put = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
-/** The oldest first. */
+/** Sorted by time, oldest first. */
 function movesByHand(doc: Diary): Operation[] {
   return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
 }
 
 /**
- * Earlier versions moved the coins of a deleted category to its heir by hand, where no other choice could reach them: that was the last
- * move out of it.
+ * Older versions of the app moved the coins of a deleted category to another one with an operation, which prevented
+ * later changes. These operations are replaced by a change of the category in the history.
  */
 function endDeletions(doc: Diary): void {
   for (const { fromCat, toCat } of movesByHand(doc).toReversed()) {
     if (fromCat && toCat && !category(doc, fromCat)) reassignCategoryHistory(doc, fromCat, toCat);
   }
-  // Between two categories that have become one nothing was moved.
+  // Reallocations within the same category have no effect.
   const idle = new Set(movesByHand(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
   if (idle.size > 0) doc.ops = doc.ops.filter((op) => !idle.has(op));
 }
 
 /**
- * A part moved by hand stays where it is. It came from the coin's own category, whichever that is now,
- * unless an earlier move by hand had brought it to where it was taken from.
+ * Units that the user moved by hand stay in their category. They were taken from the coin's own category, which may
+ * have changed, unless an earlier reallocation had moved them to where they were taken from.
  */
 function followHandMoves(doc: Diary, places: Places, put: Put): void {
   const moves = movesByHand(doc);
@@ -39,12 +39,13 @@ function followHandMoves(doc: Diary, places: Places, put: Put): void {
     const brought = moves
       .slice(0, i)
       .some((earlier) => earlier.toCat === fromCat && (earlier.asset ?? asset) === asset);
-    // Where the coin has followed its part, nothing is left to move, and the journal keeps saying what was done.
+    // If the coin is now in the category to which the user moved some units, the operation has no effect and stays as
+    // the user made it.
     if (!brought && places.get(asset) !== move.toCat) put(move, 'fromCat', asset);
   }
 }
 
-/** Answers how many operations changed. The caller rebuilds. */
+/** Returns the number of changed operations. The caller recalculates the diary. */
 export function recategorize(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);

@@ -1,4 +1,7 @@
-/** What still differs between the account and the diary is corrected, at most once a day for a coin that rests. */
+/**
+ * Creates corrections for differences between the account and the diary. A coin that isn't traded gets at most one
+ * correction a day.
+ */
 import type { AccountLink, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
@@ -8,9 +11,9 @@ import { parseNonNegativeNumber } from '../link/parse-fields';
 import { type Account, opId, stamp } from './account';
 import { calculateStateAfter } from './whole-history';
 
-/** A difference worth fewer dollars is left alone. */
+/** Differences worth fewer dollars than this are ignored. */
 const HALF_A_CENT = 0.005;
-/** No coin earns more in a night. */
+/** The most that a coin can earn in a day as interest, as a fraction. */
 const INTEREST = 0.001;
 
 function noteOf(link: AccountLink, asFlow: boolean): string {
@@ -22,8 +25,10 @@ function noteOf(link: AccountLink, asFlow: boolean): string {
 }
 
 /**
- * What had gone before any reading saw it, as what Binance's Convert had bought, counts for what it went at: at the price of
- * now it would have earned, or lost, all that the coin has done since. `last` took it out.
+ * The price of a correction. Units may have been sold or withdrawn although no reading had seen their purchase, for
+ * example with Binance Convert. The diary's quantity is then negative. The part of the correction that makes up for
+ * this has the price of the operation that removed the units, `last`. With the current price, there would be a gain or
+ * loss for the time since then.
  */
 function priceOf(
   { asset = '', qty: found = 0, price: now = 0 }: Operation,
@@ -37,15 +42,16 @@ function priceOf(
 }
 
 /**
- * All of it was gone in the evening, and as much is there again: that answer had missed it. So it had after a week in which
- * nobody asked, unless coins may come and go without a word.
+ * Whether a coin that was missing at the last reading is back with the same quantity, so that the response of that
+ * reading was incomplete. The readings must be at most a day apart, or follow each other on an account where coins
+ * can't be moved without a record.
  */
 function isBack(link: AccountLink, gone: Operation, { t, qty: found = 0, asFlow }: Operation): boolean {
   const isNext = t - gone.t < DAY || (!asFlow && gone.t === link.last);
   return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * INTEREST;
 }
 
-/** The last operation on each asset. */
+/** The last operation of each asset. */
 function lastOps(ops: readonly Operation[]): Map<string | undefined, Operation> {
   const last = new Map<string | undefined, Operation>();
   const note = (id: string | undefined, op: Operation): void => {
@@ -60,8 +66,8 @@ function lastOps(ops: readonly Operation[]): Map<string | undefined, Operation> 
 }
 
 /**
- * The corrections that make these operations end with the account's quantities. One that has the id of an earlier one
- * takes its place. A correction sets a quantity, so an event that is later put in before it isn't counted twice.
+ * Returns corrections that make the operations end with the account's quantities. One with the id of an earlier
+ * correction replaces it. A correction sets a quantity, so events that are later added before it don't count twice.
  */
 export function reconcile(account: Account, ops: Operation[]): Operation[] {
   const { link, snapshot } = account;

@@ -1,7 +1,7 @@
 /**
- * What an exchange's history holds beyond the account has left without a record. It is withdrawn where it can have gone:
- * first right before the deposits that brought the coin back, the rest at the earliest moment from which the coin
- * always holds it, and never before a sync that still saw it. So no balance ever goes below zero.
+ * Infers withdrawals when an exchange's history contains more coins than the account holds. First, coins are withdrawn
+ * right before deposits that brought them back. The rest is withdrawn at the earliest time from which the balance
+ * always covers it, but after the last sync that still found it. Balances therefore never become negative.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import type { DiaryIndex } from '../../diary/document/diary-index';
@@ -18,15 +18,15 @@ import { getReconciledSince } from './earlier-readings';
 import { dailyHoldingsOf } from './daily-holdings';
 
 const CENT = 0.01;
-/** How long after the last sight of it the rest leaves. */
+/** The time between the last operation or sync with the coins and their withdrawal, in milliseconds. */
 const SOON_MS = 1000;
 
-/** An operation that changed a coin's balance. */
+/** An operation that changed the balance of a coin. */
 interface Change {
   op: Operation;
   before: number;
   after: number;
-  /** What has been withdrawn up to it. */
+  /** How many units have been withdrawn before this operation. */
   gone: number;
 }
 
@@ -35,7 +35,7 @@ interface Surplus {
   asset: Asset;
   units: number;
   changes: Change[];
-  /** By then it had gone. */
+  /** The coins had left the account before this time. */
   until: EpochMilliseconds;
 }
 
@@ -62,7 +62,10 @@ function replay(index: DiaryIndex, state: LedgerState, all: readonly Operation[]
   }
 }
 
-/** What left since the account was connected was found by the next reading. The rest had left before, if it was there. */
+/**
+ * Since the account was connected, readings have recorded all changes as corrections. Coins that were there before must
+ * have been withdrawn before.
+ */
 function beforeConnected(coin: Surplus, connected: EpochMilliseconds): Surplus {
   if (connected === Infinity) return coin;
   const changes = coin.changes.filter(({ op }) => op.t <= connected);
@@ -70,14 +73,14 @@ function beforeConnected(coin: Surplus, connected: EpochMilliseconds): Surplus {
   return had < coin.units - getDustThreshold(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };
 }
 
-/** For each place in a list, the least value from there on. */
+/** For each index, the smallest value from there to the end. */
 function leastFrom(values: readonly number[]): number[] {
   const least = values.slice();
   for (let k = least.length - 2; k >= 0; k--) least[k] = Math.min(least[k] ?? Infinity, least[k + 1] ?? Infinity);
   return least;
 }
 
-/** Answers how much has left so. */
+/** Returns how many units were withdrawn. */
 function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
   const least = leastFrom(changes.map(({ after }) => after));
   let gone = 0;
@@ -94,7 +97,7 @@ function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
   return gone;
 }
 
-/** The last sync after a moment that still found the rest on the account; 0 when none did. */
+/** The last sync after a moment that still found the coins in the account, or 0. */
 function lastSeen(
   account: Account,
   { code, changes, until }: Surplus,
@@ -111,7 +114,7 @@ function lastSeen(
 
 function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): void {
   const { changes, units } = coin;
-  // The balance after each change, less all that leaves before the next one.
+  // The balance after each change, reduced by the withdrawals before the next one.
   const least = leastFrom(changes.map((change, k) => change.after - (changes[k + 1] ?? change).gone));
   const earliest = least.findIndex((held) => held >= rest - getDustThreshold(units));
   let j = earliest < 0 ? changes.length - 1 : earliest;
@@ -124,7 +127,10 @@ function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): v
   if (follows) leave(rest, moment, 'a', follows.op);
 }
 
-/** `all` goes from the holdings `start` to the units `walked`, the opening balances aside. */
+/**
+ * `start` are the holdings before the operations `all`, and `finalUnits` the holdings after them without the opening
+ * balances.
+ */
 export function inferWithdrawals(
   account: Account,
   index: DiaryIndex,

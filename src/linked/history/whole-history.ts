@@ -1,6 +1,6 @@
 /**
- * A whole history, walked by the ledger's own rules. What its events can't explain is made up: the balance before
- * them, money that came without a record, and on an exchange what left without one.
+ * Builds the whole history of an account. Operations that its events don't explain are inferred: the opening balances,
+ * deposits without a record, and on exchanges also withdrawals without a record.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -22,18 +22,18 @@ import { getReconciledSince } from './earlier-readings';
 import { inferWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningCosts } from './opening-costs';
 
-/** A lack worth fewer dollars is rounding, not a deposit. */
+/** A missing amount worth fewer dollars is treated as rounding and not as a deposit. */
 const CENT = 0.01;
 
-/** The holdings that these operations leave. */
+/** The holdings after these operations. */
 export function calculateStateAfter({ doc, snapshot }: Account, ops: Operation[]): LedgerState {
   return computeFinalState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
 
 class Walk {
-  /** The events, and the deposits that they needed. */
+  /** The events and the deposits inferred for them. */
   readonly ops: Operation[] = [];
-  /** What must have been there before the first event. */
+  /** Units that must have been in the account before the first event. */
   readonly lacks = new Map<Asset, number>();
   readonly firstPrices = new Map<string, number>();
   gaps = 0;
@@ -49,7 +49,7 @@ class Walk {
     return this.state.q;
   }
 
-  /** Whatever the quantity is now, a correction finds what it had found. */
+  /** Adjusts a correction so that it results in the same difference as before. */
   private asFound(op: Operation): Operation {
     const found = this.found.get(op.id);
     return found === undefined ? op : { ...op, value: (this.units[op.asset ?? ''] ?? 0) + found };
@@ -97,7 +97,7 @@ class Walk {
   }
 }
 
-/** The price beside it is that of its day. */
+/** The note explains that the price is the closing price of that day, and names the average cost. */
 function openingNote({ link }: Account, cost = 0): string {
   const ex = linkName(link);
   const ofAddress = hasHistory(link.chain) ? T('Остаток до начала истории адреса') : T('Баланс адреса при подключении');
@@ -106,7 +106,7 @@ function openingNote({ link }: Account, cost = 0): string {
   return cost > 0 ? `${note} · ${average}` : note;
 }
 
-/** Later openings of a coin are counted: every device that reads the account anew gives them the same ids. */
+/** Further opening balances of a coin are numbered, so that all devices create the same ids. */
 function openingId(link: AccountLink, code: string, taken: ReadonlySet<string>): string {
   let id = opId(link, 'open', code);
   for (let nth = 2; taken.has(id); nth++) id = opId(link, 'open', `${code}-${nth}`);
@@ -120,9 +120,9 @@ function openings(account: Account, walk: Walk, moment: EpochMilliseconds, kept:
     if (qty <= EPS) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
-    // Of a later opening nobody knows what it had cost.
+    // The cost of a later opening balance isn't known.
     const cost = cash || kept.length > 0 ? 0 : costBefore(account, code);
-    // What the worth of that day's close differs by would be the income of one day.
+    // With another price than the close, the difference would count as income of a single day.
     const price = cash
       ? 1
       : account.closeOn(code, moment) || walk.firstPrices.get(asset.id) || account.pxNow(code) || cost;
@@ -132,24 +132,24 @@ function openings(account: Account, walk: Walk, moment: EpochMilliseconds, kept:
   });
 }
 
-/** In dollars; 0 when nobody knows. */
+/** The average cost in dollars at the beginning of the history, or 0 if it isn't known. */
 function costBefore({ snapshot: { costs }, byCode }: Account, code: string): number {
   return parseNonNegativeNumber(costs ? costs.get(code) : byCode.get(code)?.avg);
 }
 
 export interface AccountHistory {
   ops: Operation[];
-  /** The moment of the opening balances. */
+  /** The time of the opening balances, in milliseconds. */
   from: EpochMilliseconds;
-  /** How many deposits had to be made up. */
+  /** The number of inferred deposits. */
   gaps: number;
 }
 
-/** What earlier readings took in the span stays as it was taken. */
+/** Events that earlier readings have stored are kept as they are. */
 function withTaken(given: readonly Operation[], taken: readonly Operation[], from: EpochMilliseconds): Operation[] {
   const byId = new Map(given.map((op) => [op.id, op]));
   for (const op of taken) {
-    // Only a price that nobody could tell then is taken now.
+    // Except for missing prices, which are taken from the new reading.
     const isUnpriced = op.api === 'move' && !op.price;
     if (op.t >= from && !(isUnpriced && byId.has(op.id))) byId.set(op.id, op);
   }
@@ -157,8 +157,8 @@ function withTaken(given: readonly Operation[], taken: readonly Operation[], fro
 }
 
 /**
- * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
- * Those of `taken` that lie in the span are walked with the events that are new.
+ * `earlierOps` are the account's operations from before the snapshot's time span; the history continues from their
+ * holdings. `storedEvents` that lie in the time span are kept and merged with the new events.
  */
 export function historyOps(
   account: Account,
@@ -181,10 +181,10 @@ export function historyOps(
   }
 
   const walked = sortOpsByTime(walk.ops);
-  // Never later than until now: days that were there would be gone.
+  // The opening balances don't move to a later day, because the days before would lose their holdings.
   const earlier = account.doc.ops.flatMap(({ api, t }) => (api === 'open' && t >= from ? t : []));
   const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
-  // Never before what was kept: a correction there would set the quantity over it.
+  // Nor to a time before an operation that is kept, because a correction there would overwrite the quantity.
   const opened = kept.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = openings(account, walk, opened, kept);
   const settled = (ops: Operation[]): Operation[] =>

@@ -1,4 +1,4 @@
-/** The networks whose addresses can be read, and the forms of those addresses. */
+/** The networks whose wallet addresses can be followed, and the formats of these addresses. */
 
 export type ChainId = 'btc' | 'evm' | 'tron' | 'sol' | 'ton' | 'ltc';
 
@@ -6,9 +6,9 @@ export interface Chain {
   id: ChainId;
   name: string;
   code: string;
-  /** The first category of its coins, where that isn't its name. */
+  /** The category for the network's coins, if it isn't the network's name. */
   cat?: string;
-  /** It gives the address's transactions, not only its balance. */
+  /** Whether the transactions of an address can be read, and not only its balance. */
   hist?: true;
 }
 
@@ -24,7 +24,7 @@ export const CHAINS: readonly Chain[] = [
 const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
 const BECH32 = '[02-9ac-hj-np-z]{11,87}';
 
-/** In the order in which they are tried: most Base58 addresses would pass for Solana's too. */
+/** In the order in which they are tried, because most Base58 addresses also match the format of Solana. */
 const FORMS = new Map<ChainId, RegExp>([
   ['evm', /^0x[0-9a-fA-F]{40}$/],
   ['btc', new RegExp(`^(?:bc1${BECH32}|[13]${BASE58}{25,34})$`)],
@@ -34,10 +34,12 @@ const FORMS = new Map<ChainId, RegExp>([
   ['sol', new RegExp(`^${BASE58}{32,44}$`)],
 ]);
 
+/** Finds a network by its id. */
 export function chain(id: unknown): Chain | undefined {
   return CHAINS.find((one) => one.id === id);
 }
 
+/** The name of a network. */
 export function chainName(id: string | null | undefined): string {
   return chain(id)?.name ?? id ?? '';
 }
@@ -51,19 +53,23 @@ export function hasHistory(id: unknown): boolean {
   return chain(id)?.hist === true;
 }
 
+/** Removes spaces from an address, and converts it to lower case if the format allows that. */
 export function norm(address: unknown): string {
   const joined = String(address ?? '').replace(/\s/g, '');
   return /^(?:bc|ltc)1/i.test(joined) ? joined.toLowerCase() : joined;
 }
 
+/** Whether an address has the format of the network. */
 export function valid(id: unknown, address: unknown): boolean {
   return FORMS.get(id as ChainId)?.test(norm(address)) ?? false;
 }
 
+/** Finds the network of an address by its format. */
 export function detect(address: unknown): ChainId | null {
   return [...FORMS.keys()].find((id) => valid(id, address)) ?? null;
 }
 
+/** Shortens an address for display. */
 export function short(address = ''): string {
   return address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address;
 }

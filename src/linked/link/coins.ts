@@ -1,30 +1,34 @@
 import type { Holding } from './types';
 
-/** Each counts as exactly one dollar. */
+/** Currencies and stablecoins that count as exactly one dollar. */
 export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI USDE TUSD PYUSD USDG'.split(' '));
 
-/** The diary has assets of its own for these. */
+/** Stablecoins for which every diary has an asset. */
 export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
-/** Money of countries that exchanges keep for people: a unit of it is one unit, whatever its pair costs there. */
+/**
+ * National currencies that exchanges hold for their users. They are recorded in their own unit, whatever the price of
+ * their pair is.
+ */
 export const FIAT_CODES: ReadonlySet<string> = new Set(
   'AED ARS AUD BRL CHF CZK EUR GBP IDR JPY KZT MXN PLN RON RUB TRY UAH ZAR'.split(' '),
 );
 
+/** Smaller quantities count as zero. */
 export const EPS = 1e-9;
 
-/** Less than this, beside so many units, is the rest of a division. */
+/** The quantity below which a difference counts as a rounding error, relative to the number of units. */
 export function getDustThreshold(units: number): number {
   return EPS * Math.max(1, Math.abs(units));
 }
 
-/** So far without a price, unless it is a dollar. */
+/** Creates a holding without a price, except for dollar currencies, whose price is 1. */
 export function hold(code: string, qty: number, sym: string, src?: string): Holding {
   const cash = USD_LIKE.has(code);
   return { code, qty, avg: null, px: cash ? 1 : null, kind: cash ? 'cash' : 'crypto', sym, ...(src && { src }) };
 }
 
-/** The units of each code added up, in the order in which the codes first come. */
+/** Adds up the units of each code. The codes keep their order of first appearance. */
 export function totals(
   rows: Iterable<readonly [code: string, units: number, ...more: unknown[]]>,
 ): Map<string, number> {

@@ -1,8 +1,11 @@
 import { T } from '../../foundation/i18n';
 
-/** Its message is ready to show. */
+/** An error of an exchange or of the vault. Its message can be shown to the user. */
 export class LinkError extends Error {
-  /** Of an exchange's own refusal: the HTTP status, whether the key itself was refused, and whether the region was. */
+  /**
+   * Set if the exchange refused the request: the HTTP status, whether the key was refused, and whether the user's
+   * region is blocked.
+   */
   status?: number;
   auth?: boolean;
   geo?: boolean;
@@ -34,10 +37,10 @@ const NOT_NOW = new Set([
   'net',
   'timeout',
   'bad',
-  // The exchange is down or busy, or the request was so long on its way that its time stamp had run out.
+  // The exchange is down or busy, or the request took so long that its time stamp had expired.
   ...[50001, 50004, 50013, 50026].map((code) => `okx${code}`),
   ...[-1000, -1001, -1006, -1007, -1008, -1016, -1021].map((code) => `binance${code}`),
-  // Without a code of the exchange's own, it was something on the way that said no.
+  // An error without a code of the exchange comes from a proxy or firewall in between.
   'okx',
   'binance',
 ]);
@@ -46,12 +49,14 @@ export function isRateLimited(error: unknown): boolean {
   return error instanceof LinkError && (error.status === 418 || error.status === 429 || TOO_OFTEN.has(error.code));
 }
 
-/** The same request may well be answered later: it says nothing about what the account holds or the key may do. */
+/**
+ * Whether the same request may succeed later. Such an error says nothing about the account or the key's permissions.
+ */
 export function isTransient(error: unknown): boolean {
   return !(error instanceof LinkError) || NOT_NOW.has(error.code) || isRateLimited(error) || (error.status ?? 0) >= 500;
 }
 
-/** The exchange has answered, and said no. */
+/** Whether the exchange has refused the request permanently. */
 export function isRefusal(error: unknown): error is LinkError {
   return error instanceof LinkError && error.status !== undefined && !isTransient(error);
 }

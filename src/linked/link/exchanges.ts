@@ -1,4 +1,4 @@
-/** What a portfolio can be connected to, and how each is called. */
+/** The exchanges and wallets to which a portfolio can be linked, and their names. */
 import type { AccountLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getChainCategory, chainName } from './chains';
@@ -6,16 +6,19 @@ import { getChainCategory, chainName } from './chains';
 export interface Connection {
   id: 'okx' | 'binance' | 'wallet';
   name: string;
-  /** The name is a phrase to translate. */
+  /** Whether the name is a phrase to translate. */
   tr?: true;
-  /** A phrase for the choice of the connection. */
+  /** The phrase shown when the user chooses what to connect. */
   label?: string;
-  /** Where its coins land first. */
+  /** The category for its new coins. */
   cat: string;
   kind: 'crypto';
-  /** A difference that no operation explains is money that came or left; otherwise it is the account's own result. */
+  /**
+   * Whether an unexplained change of the balance counts as a deposit or withdrawal. Otherwise it counts as income or
+   * loss.
+   */
   flow: boolean;
-  /** The public address is all that it needs. */
+  /** Whether a public address is enough, without a key. */
   noKey?: true;
 }
 
@@ -25,30 +28,35 @@ export const EXCHANGES: readonly Connection[] = [
   { id: 'wallet', name: 'Кошелёк', tr: true, cat: 'Кошелёк', kind: 'crypto', flow: true, noKey: true },
 ];
 
-/** Connections of earlier versions: their portfolios stay, and are never read again. */
+/** Exchanges that older versions supported. Their portfolios are kept but no longer updated. */
 export const RETIRED = new Map([['tiger', 'Tiger']]);
 
 type Named = Partial<Pick<AccountLink, 'ex' | 'chain'>> | null | undefined;
 
+/** The exchanges that need a key. */
 export function keyed(): Connection[] {
   return EXCHANGES.filter(({ noKey }) => !noKey);
 }
 
+/** Finds an exchange, or the wallet connection, by its id. */
 export function ex(id: unknown): Connection | null {
   return EXCHANGES.find((row) => row.id === id) ?? null;
 }
 
+/** The name of an exchange. */
 export function exName(id: string | null | undefined): string {
   const row = ex(id);
   if (row) return row.tr ? T(row.name) : row.name;
   return RETIRED.get(id ?? '') ?? id ?? '';
 }
 
+/** The text with which the exchange is offered to the user. */
 export function exLabel(id: string | null | undefined): string {
   const label = ex(id)?.label;
   return label ? T(label) : exName(id);
 }
 
+/** Whether the exchange is no longer supported. */
 export function retired(id: string | null | undefined): boolean {
   return RETIRED.has(id ?? '');
 }
@@ -57,16 +65,17 @@ export function isWallet(link: Named): boolean {
   return link?.ex === 'wallet';
 }
 
+/** The name of the exchange or of the wallet's network. */
 export function linkName(link: Named): string {
   return isWallet(link) ? T('Кошелёк {c}', { c: chainName(link?.chain) }) : exName(link?.ex);
 }
 
-/** A portfolio's line in the list. */
+/** The description of a portfolio in the list of portfolios. */
 export function pfLabel(entry: Named): string {
   return isWallet(entry) ? `${T('Кошелёк')} · ${chainName(entry?.chain)}` : `API · ${exName(entry?.ex)}`;
 }
 
-/** The category in which a link's coins land first, by its first name. */
+/** The original name of the category for the account's new coins. The user may have renamed that category. */
 export function catOf(link: AccountLink): string {
   return isWallet(link) ? getChainCategory(link.chain) : (ex(link.ex)?.cat ?? 'API');
 }

@@ -1,4 +1,4 @@
-/** The link of a portfolio to its account, and what it says about the next reading. */
+/** The link between a portfolio and its account, and what the next reading has to fetch. */
 import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { AccountLink, Diary, EpochMilliseconds, Operation } from '../../diary/types';
@@ -7,55 +7,65 @@ import { hasHistory } from './chains';
 import { catOf, isWallet, retired } from './exchanges';
 import { parseNonNegativeNumber } from './parse-fields';
 
-/** The version of the whole-history reading: a link that an earlier one has read is read once more. */
+/**
+ * The version of the code that reads the whole history of an exchange. If a link was read by an older version, its
+ * history is read again.
+ */
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HIST = 2;
-/** Since it, coins from before their market don't stand at today's price. */
+/** The version since which coins from before the first market price aren't recorded at today's price. */
 const ADDRESS_HIST = 3;
-/** From this version on, a reading signs what it made up, and the ids of what it takes stay as they are. */
+/**
+ * Since this version, inferred operations store the time of the reading that created them, and the ids of events no
+ * longer change.
+ */
 export const SIGNED_HISTORY_VERSION = 4;
 
-/** A deposit is credited hours after its moment. */
+/** A reading goes back this far before the last one, because deposits are credited hours after their time stamp. */
 export const DEPOSIT_LOOKBACK = 2 * DAY;
 
-/** What has been on its way for longer won't come any more. */
+/** Money that has been in transit for longer isn't expected any more. */
 export const MAX_TRANSIT_TIME = 30 * DAY;
 
+/** Whether the portfolio is linked to an account or a wallet. */
 export function isApi(db: Diary | null | undefined = engine.get()): boolean {
   return db?.settings.pfKind === 'api';
 }
 
+/** The account link of a portfolio, or null if it has none. */
 export function link(db: Diary | null | undefined = engine.get()): AccountLink | null {
   return (isApi(db) && db?.api) || null;
 }
 
-/** By the name that the category has now. */
+/** The category for the account's new coins, by its current name. */
 export function homeCat(of: AccountLink | null = link()): string | null {
   const doc = engine.get();
   return of && doc ? catAlias(doc, catOf(of)) : null;
 }
 
+/** The current version of the code that reads the whole history of this account. */
 export function histVersion(of: AccountLink | null = link()): number {
   if (isWallet(of)) return hasHistory(of?.chain) ? ADDRESS_HIST : FIRST_HIST;
   return parseNonNegativeNumber(HIST[of?.ex ?? '']) || FIRST_HIST;
 }
 
+/** Whether the whole history must be read, because it never was or an older version has read it. */
 export function needsHistory(of: AccountLink | null = link()): boolean {
   return of !== null && !retired(of.ex) && (!of.since || parseNonNegativeNumber(of.hist) < histVersion(of));
 }
 
-/** No event of the account: a whole-history reading made it up, to explain the balances. */
+/** Whether an operation was inferred to explain the balances, and isn't an event of the account. */
 export function isInferred({ api }: Operation): boolean {
   return api === 'open' || api === 'gap' || api === 'gapout';
 }
 
-/** Two devices read the whole history at about the same time, and what both made up now counts twice. */
+/** Whether two devices have read the whole history at about the same time, so that inferred operations exist twice. */
 export function mixed(db: Diary | null | undefined = engine.get(), of: AccountLink | null = link(db)): boolean {
   if (!db || !of?.since || isWallet(of) || parseNonNegativeNumber(of.hist) < SIGNED_HISTORY_VERSION) return false;
   return db.ops.some((op) => isInferred(op) && op.run !== of.since);
 }
 
-/** From when an ordinary reading looks for events; 0 before the first whole one. */
+/** The time from which a regular reading fetches events, or 0 before the whole history was read. */
 export function getReadingStart({ since, lastOk }: AccountLink): EpochMilliseconds {
   const whole = parseNonNegativeNumber(since);
   return whole && Math.max(whole, parseNonNegativeNumber(lastOk)) - DEPOSIT_LOOKBACK;

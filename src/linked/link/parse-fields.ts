@@ -1,4 +1,4 @@
-/** Reading what an exchange or a node answered, and what a restored link holds: nothing of it is trusted to have a form. */
+/** Reads fields of responses and of stored links whose types aren't guaranteed. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 
 export type ResponseRow = Readonly<Record<string, unknown>>;
@@ -7,18 +7,18 @@ export function toRows(value: unknown): ResponseRow[] {
   return Array.isArray(value) ? value.map(recordOrEmpty) : [];
 }
 
-/** Numbers come as texts too. What is no finite number counts as 0. */
+/** Reads a number or a text with a number. Returns 0 for anything else. */
 export function parseNumberOrZero(value: unknown): number {
   const read = typeof value === 'string' || typeof value === 'number' ? Number(value) : 0;
   return Number.isFinite(read) ? read : 0;
 }
 
-/** 0 for what isn't above it. */
+/** Like `parseNumberOrZero`, but returns 0 for negative numbers too. */
 export function parseNonNegativeNumber(value: unknown): number {
   return Math.max(0, parseNumberOrZero(value));
 }
 
-/** The first of the values that says something, as text. */
+/** Returns the first value that is a number or a text that isn't empty, as text. */
 export function toText(...values: unknown[]): string {
   return String(values.find((value) => typeof value === 'number' || (typeof value === 'string' && value)) ?? '');
 }
@@ -31,7 +31,7 @@ export function toNumberMap(value: unknown): Map<string, number> {
   return new Map(Object.entries(recordOrEmpty(value)).map(([name, units]) => [name, parseNumberOrZero(units)]));
 }
 
-/** Null for what is no JSON. */
+/** Null if the text isn't valid JSON. */
 export function parsed(text: unknown): unknown {
   try {
     return JSON.parse(String(text));

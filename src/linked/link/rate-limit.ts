@@ -1,7 +1,10 @@
-/** Asking an exchange no faster than it allows. */
+/** Limits the rate of requests to exchanges. */
 import { pause } from '../../foundation/time/waiting';
 
-/** At most `atOnce` jobs run, and none begins once one has failed: asking on after a refusal gets an address banned. */
+/**
+ * Runs at most `maxParallel` jobs at the same time. After the first failure no further job starts, because exchanges
+ * block addresses that continue after a refusal.
+ */
 export async function poolFailFast<Item, Result>(
   items: readonly Item[],
   atOnce: number,
@@ -21,7 +24,10 @@ export async function poolFailFast<Item, Result>(
   return results;
 }
 
-/** Answers a wait that lets so many requests through in any span of time. */
+/**
+ * Returns a function that waits until the next request is allowed. At most `maxRequests` are allowed in any period of
+ * `spanMs`.
+ */
 export function createRateLimiter(requests: number, spanMs: number): () => Promise<void> {
   const turns: number[] = [];
   return async () => {

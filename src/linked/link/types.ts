@@ -1,14 +1,17 @@
-/** What one reading of an exchange account or a wallet address gives. */
+/** The data that is read from an exchange account or a wallet address. */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 
 export interface Holding {
   code: string;
   qty: number;
-  /** What a unit has cost in dollars, on average, where the account tells. */
+  /** The average cost of a unit in dollars, if the account reports it. */
   avg?: number | null;
   px: number | null;
   kind: 'cash' | 'crypto';
-  /** The pair by which the coin is priced, in the form of its source; that is OKX when none is named. */
+  /**
+   * The symbol of the pair from which the coin's price is taken, as the source `src` writes it. The default source is
+   * OKX.
+   */
   sym: string;
   src?: string;
 }
@@ -20,12 +23,12 @@ export interface Trade {
   quote: string;
   side: 'buy' | 'sell';
   qty: number;
-  /** Units of `quote` for one `base`. */
+  /** The price of one `base` in `quote`. */
   px: number;
   fee: number;
   feeCcy: string;
   convert?: true;
-  /** Binance's number of the trade within its pair. */
+  /** Binance's id of the trade, which is unique within its pair. */
   n?: number;
 }
 
@@ -43,47 +46,47 @@ export interface AccountMove {
   note?: string;
 }
 
-/** A day's candle: when it opened, and its close. */
+/** The opening time and the closing price of a daily candle. */
 export interface DailyClose {
   t: EpochMilliseconds;
   c: number;
 }
 
 export interface LinkedAccountSnapshot {
-  /** When the sync began. */
+  /** When the sync began, in milliseconds. */
   at: EpochMilliseconds;
   holdings: Holding[];
   trades: Trade[];
   moves: AccountMove[];
-  /** Withdrawals whose money came back: an earlier reading may have taken them. */
+  /** Withdrawals that failed, so that the money is back. An earlier reading may have recorded them. */
   refused?: AccountMove[];
-  /** The whole history that the source gives was read, back to `from`. */
+  /** Whether the snapshot contains the whole available history, which begins at `from`. */
   deep?: boolean;
   from?: EpochMilliseconds;
-  /** By code, the dollars that a unit had cost on average at `from`, where its trades tell. */
+  /** The average cost of each coin in dollars at `from`, if its trades are known. */
   costs?: ReadonlyMap<string, number>;
-  /** False when the key can't read the deposits. */
+  /** False if the key may not read deposits. */
   movesOk?: boolean;
-  /** By code, the oldest first: they price what came or went on an earlier day. */
+  /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
   closes?: ReadonlyMap<string, readonly DailyClose[]>;
-  /** Stores the reader's cursors. Called only once the snapshot has been applied. */
+  /** Stores in the link how far the account was read. Called after the snapshot was applied. */
   commit?(link: AccountLink): void;
 }
 
-/** What a key may do. */
+/** The permissions of an exchange key. */
 export interface KeyPermissions {
   withdraw: boolean;
   trade: boolean;
   uid: string;
-  /** OKX names the addresses that the key is bound to; Binance only says that it is. */
+  /** The IP addresses to which an OKX key is restricted, or whether a Binance key is restricted. */
   ip: string | boolean;
-  /** False when the exchange refused to tell. */
+  /** False if the exchange refused to return the permissions. */
   known?: boolean;
   perm?: string[];
   label?: string;
 }
 
-/** A reading request, which the vault signs, and the exchange's answer. Any HTTP status is an answer. */
+/** Sends a request that only reads data. The vault signs it with the key. Resolves for any HTTP status. */
 export type SignedFetch = (request: { path: string; query?: string; host?: string }) => Promise<ExchangeResponse>;
 
 export interface ExchangeResponse {

@@ -1,4 +1,4 @@
-/** An OKX key's rights, and what its account holds. */
+/** Fetches the permissions of an OKX key and the holdings of its account. */
 import { EPS, hold, totals } from '../link/coins';
 import { createBadResponseError } from '../link/errors';
 import {
@@ -20,7 +20,7 @@ export async function check(ask: SignedFetch): Promise<KeyPermissions> {
     .split(',')
     .map((right) => right.trim())
     .filter(Boolean);
-  // Rights that weren't told aren't none: the key might withdraw.
+  // Missing permissions must not count as none, because the key might allow withdrawals.
   if (perm.length === 0) throw createBadResponseError(200);
   const [ip, uid, label] = [toText(row['ip']), toText(row['uid']), toText(row['label'])];
   return { perm, withdraw: perm.includes('withdraw'), trade: perm.includes('trade'), ip, uid, label };
@@ -36,7 +36,7 @@ function tradingUnits(row: ResponseRow): number {
   return parseNumberOrZero(toText(row['eq'], row['cashBal']));
 }
 
-/** The trading account, the funding account and Simple Earn together. Only the first knows prices. */
+/** The sum of the trading account, the funding account and Simple Earn. Only the trading account reports prices. */
 export async function holdings(ask: SignedFetch): Promise<Holding[]> {
   const [trading, funding, earn] = await Promise.all([
     tradingAccount(ask),

@@ -1,4 +1,7 @@
-/** What came to the funding account, or left it, other than by a deposit, a withdrawal or a trade: no income, and no loss. */
+/**
+ * Reads transfers of the OKX funding account that are neither deposits, withdrawals nor trades. They count as money
+ * moved and not as income or loss.
+ */
 import { toCoinCode, parseNumberOrZero, type ResponseRow, toText } from '../link/parse-fields';
 import type { AccountMove } from '../link/types';
 
@@ -6,7 +9,9 @@ const SUB_ACCOUNT = { in: 'Перевод с другого субсчёта', o
 const STAKING = { in: 'Стейкинг', out: 'Стейкинг' };
 const P2P = { in: 'P2P', out: 'P2P' };
 
-/** By OKX's number of the kind of a bill; an order of P2P is placed, fulfilled or cancelled. */
+/**
+ * Notes by OKX's number for the type of a bill. The P2P types stand for orders that are placed, fulfilled or cancelled.
+ */
 const KINDS = new Map([
   ...['20', '21', '22', '23'].map((type) => [type, SUB_ACCOUNT] as const),
   ...['80', '82'].map((type) => [type, STAKING] as const),

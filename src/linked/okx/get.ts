@@ -1,4 +1,4 @@
-/** One answer of OKX, and its refusals in the person's words. */
+/** Sends requests to OKX and translates its errors. */
 import { T } from '../../foundation/i18n';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { createBadResponseError, getLinkErrorCode, isRefusal, LinkError } from '../link/errors';
@@ -24,9 +24,10 @@ const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
   ['Заявку не удалось отменить: она уже исполнена или отменена', 51400],
 ];
 
-/** The codes with which OKX refuses the key itself. */
+/** The error codes with which OKX refuses the key itself. */
 const OF_THE_KEY = /^501(?:0[0-7]|1[0-49]|20)$/;
 
+/** Creates an error with a text for the user from an error response of OKX. */
 export function okxErr(answer: unknown, status: number): LinkError {
   const { code: told, msg } = recordOrEmpty(answer);
   const code = toText(told);
@@ -35,7 +36,9 @@ export function okxErr(answer: unknown, status: number): LinkError {
   return new LinkError(message, `okx${code}`, { status, auth: OF_THE_KEY.test(code) });
 }
 
-/** A balance is `whole`: an answer without its list doesn't say that there is nothing. */
+/**
+ * With `mustHaveData`, a response without data is an error. For a balance, it doesn't mean that the account is empty.
+ */
 export async function get(ask: SignedFetch, path: string, whole = false): Promise<ResponseRow[]> {
   const { status, json } = await ask({ path });
   if (!isRecord(json)) throw createBadResponseError(status);
@@ -44,7 +47,10 @@ export async function get(ask: SignedFetch, path: string, whole = false): Promis
   return toRows(json['data']);
 }
 
-/** A product that isn't open to this account, or to this host, has nothing. Any other failure stays one. */
+/**
+ * Handles an error by returning `fallback` if the account or the native host doesn't offer the product. Other errors
+ * are thrown again.
+ */
 export function fallbackIfRefused<Nothing>(nothing: Nothing): (error: unknown) => Nothing {
   return (error) => {
     if ((isRefusal(error) && !error.auth) || getLinkErrorCode(error) === 'denied') return nothing;

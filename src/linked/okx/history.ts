@@ -1,4 +1,4 @@
-/** The spot trades, conversions, deposits and withdrawals of an OKX account. */
+/** Reads an OKX account: its holdings, spot trades, conversions, deposits and withdrawals. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
@@ -9,32 +9,32 @@ import { holdings } from './account';
 import { parseBill } from './bills';
 import { get, fallbackIfRefused } from './get';
 
-/** How far back OKX gives spot trades. */
+/** How far back OKX returns spot trades. */
 export const SPAN = 90 * DAY;
-/** The latest trades have a quicker path of their own. */
+/** More recent trades have a faster endpoint. */
 const RECENT = 2.5 * DAY;
 const PAGE = 100;
 const GAP_MS = 220;
 
 interface List {
   path: string;
-  /** The field by which the next page is asked for. */
+  /** The field whose value identifies the next page. */
   cursor: string;
-  /** So many pages are read without a pause, and so many at all. */
+  /** How many pages are fetched without a delay, and how many at most. */
   quick: number;
   most: number;
 }
 
 interface Pages {
   rows: ResponseRow[];
-  /** The list goes on beyond the last page that was read: it is whole only from this moment on. */
+  /** Set if there are more pages than the limit: the list is only complete from this time on. */
   cutAt?: EpochMilliseconds;
 }
 
 const momentOf = (row: ResponseRow): EpochMilliseconds => parseNumberOrZero(row['ts']);
 const sideOf = (row: ResponseRow): Trade['side'] => (row['side'] === 'sell' ? 'sell' : 'buy');
 
-/** The newest first, down to `since`. */
+/** Fetches the entries since a moment, newest first. */
 async function pagesDown(
   ask: SignedFetch,
   { path, cursor, quick, most }: List,
@@ -58,7 +58,7 @@ function fill(row: ResponseRow): Trade[] {
   const [qty, px] = [parseNonNegativeNumber(row['fillSz']), parseNonNegativeNumber(row['fillPx'])];
   if (!base || !quote || derivative.length > 0 || !qty || !px) return [];
   const id = `f${toText(row['tradeId'], row['billId'])}-${base}${quote}`;
-  // A fee that was charged is told as an amount below zero.
+  // OKX reports fees as negative amounts.
   const fee = 0 - parseNumberOrZero(row['fee']);
   return [{ id, ts: momentOf(row), base, quote, side: sideOf(row), qty, px, fee, feeCcy: toCoinCode(row['feeCcy']) }];
 }
@@ -73,9 +73,12 @@ function conversion(row: ResponseRow): Trade[] {
   ];
 }
 
-/** OKX credits a deposit before it calls it successful. */
+/** OKX credits deposits before their final state. */
 const CREDITED = new Set(['1', '2']);
-/** A withdrawal has left the balance as soon as it is asked for. Cancelled or failed, its money is back. */
+/**
+ * States of withdrawals that were cancelled or failed, so that the money is back. All other withdrawals are deducted as
+ * soon as they are requested.
+ */
 const REFUSED = new Set(['-1', '-2']);
 
 const isIn = (states: ReadonlySet<string>, row: ResponseRow): boolean => states.has(toText(row['state']));
@@ -91,7 +94,7 @@ function move(row: ResponseRow, kind: AccountMove['kind']): AccountMove[] {
 
 type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
 
-/** `from` is `since`, unless a list was too long to be read back to it. */
+/** Fetches the events since a moment. `from` is later than that if a list was too long to be read completely. */
 async function history(
   ask: SignedFetch,
   since: EpochMilliseconds,
@@ -99,7 +102,7 @@ async function history(
 ): Promise<Events & { from: EpochMilliseconds }> {
   const start = Math.floor(since);
   const fillsPath = Date.now() - since < RECENT ? 'fills' : 'fills-history';
-  // A deposit that has waited, or a withdrawal that is refused at last, stands at the moment when it was sent.
+  // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
   const sent = deep ? since : since - MAX_TRANSIT_TIME;
   const ofAssets = (name: string, from = since): Promise<Pages> =>
     pagesDown(
@@ -127,7 +130,8 @@ async function history(
     ofAssets('deposit-history', sent),
     ofAssets('withdrawal-history', sent),
   ]);
-  // OKX keeps these for a month, and some hosts don't ask for them: they only tell what a change was.
+  // OKX keeps bills for a month, and some native hosts don't allow the request. Without them, the changes are recorded
+  // as corrections.
   const bills = await ofAssets('bills').catch(fallbackIfRefused<Pages>({ rows: [] }));
   const [fills, conversions, deposits, withdrawals] = lists;
   return {
@@ -142,7 +146,10 @@ async function history(
   };
 }
 
-/** The balances hold what has happened by now, also when the device's clock is behind and calls it the future. */
+/**
+ * Moves events from the future to the time of the reading. They are already in the balances; the device's clock may be
+ * slow.
+ */
 function upTo<Event extends { ts: EpochMilliseconds }>(at: EpochMilliseconds, events: readonly Event[] = []): Event[] {
   return events.map((event) => (event.ts > at ? { ...event, ts: at } : event));
 }
@@ -154,7 +161,8 @@ export async function snapshot(
   since: EpochMilliseconds,
 ): Promise<LinkedAccountSnapshot> {
   const start = deep ? at - SPAN : since;
-  // Not at once: a trade that came between would be in the balances alone.
+  // The balances are read first, because a trade made in between would otherwise be in the balances but not in the
+  // history.
   const held = await holdings(ask);
   const events = start > 0 ? await history(ask, start, deep) : null;
   const read = {

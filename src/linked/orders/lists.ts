@@ -1,4 +1,4 @@
-/** The open portfolio's orders that wait, and its coins in Earn and staking. */
+/** Fetches the open orders of the open portfolio's account, and its coins in Earn and staking. */
 import { T } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
@@ -19,14 +19,14 @@ import { get as getOkx } from '../okx/get';
 import { createSignedFetch } from '../vault/call';
 import { getOpenLinkAndKey, type TradeRequest } from './trade';
 
-/** All in the exchange's own words; `px` is empty for an order at the market. */
+/** The fields have the exchange's own values. `px` is empty for a market order. */
 export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
 
 export interface EarnPosition {
   title: string;
   ccy: string;
   amt: number;
-  /** It can be taken out now, by `req`. */
+  /** Whether the coins can be withdrawn now, with the request `req`. */
   can: boolean;
   note: string;
   req: Extract<TradeRequest, { kind: 'redeem' }>;
@@ -42,6 +42,7 @@ function order(inst: unknown, id: unknown, side: unknown, qty: unknown, px: unkn
   };
 }
 
+/** Fetches the orders that aren't executed yet. */
 export async function openOrders(): Promise<OpenOrder[]> {
   const { key } = getOpenLinkAndKey();
   const ask = createSignedFetch(key.id);
@@ -111,7 +112,7 @@ function products(ex: string, ask: SignedFetch): Promise<EarnPosition[]>[] {
   return ex === 'binance' ? [ofBinance('flexible', flexible), ofBinance('locked', locked)] : [];
 }
 
-/** A product that can't be read shows nothing; when none can, that is a failure and not an empty list. */
+/** Products that can't be read are skipped. If all of them fail, the error is thrown. */
 export async function earnList(): Promise<EarnPosition[]> {
   const { key } = getOpenLinkAndKey();
   const read = await Promise.allSettled(products(key.ex, createSignedFetch(key.id)));

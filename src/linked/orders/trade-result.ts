@@ -1,4 +1,4 @@
-/** What became of an order, a cancel or a redemption: taken, refused, or nobody knows. */
+/** Reads the exchange's response to an order, a cancellation or a redemption. */
 import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/type-guards';
 import { bnErr, isErrorResponse } from '../binance/get';
@@ -8,14 +8,14 @@ import { okxErr } from '../okx/get';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
 
-/** With these the exchanges say that they don't know either. */
+/** Error codes that mean that the exchange itself doesn't know the outcome. */
 const UNDECIDED = new Set([
   ...[-1000, -1001, -1006, -1007].map((code) => `binance${code}`),
   ...[50004, 50026, 51149].map((code) => `okx${code}`),
 ]);
 const TIMED_OUT = 408;
 
-/** The request may have been carried out, so it is never sent again. */
+/** The request may have been executed, so it must not be sent again automatically. */
 export function createUnknownOutcomeError(): LinkError {
   return new LinkError(
     T('Биржа не ответила: запрос мог быть выполнен. Проверьте заявки и баланс, прежде чем повторять.'),
@@ -33,11 +33,15 @@ function ofOkx(answer: Record<string, unknown>, status: number): string | LinkEr
 }
 
 function ofBinance(answer: Record<string, unknown>, status: number): string | LinkError {
-  // A redemption that wasn't made is told with status 200.
+  // Binance reports a failed redemption with status 200.
   if (isErrorResponse(answer, status) || answer['success'] === false) return bnErr(answer, status);
   return toText(answer['orderId'], answer['redeemId']);
 }
 
+/**
+ * Reads the response to a trade request. Throws an error if the exchange has refused the request or the outcome is
+ * unknown.
+ */
 export function tradeAnswer(ex: string, status: number, answer: unknown): TradeResult {
   if (status >= 500 || status === TIMED_OUT || !isRecord(answer)) throw createUnknownOutcomeError();
   const id = (ex === 'okx' ? ofOkx : ofBinance)(answer, status);

@@ -1,6 +1,7 @@
 /**
- * The one place where the app touches real money. The vault builds each request itself, shows it in a window of the
- * system, and sends it only when the person confirms it there. It never sends a withdrawal or a transfer.
+ * Sends orders to exchanges. This is the only module that moves real money. The vault in the native host creates each
+ * request and shows it in a system window, and sends it only after the user has confirmed it there. It never sends
+ * withdrawals or transfers.
  */
 import type { AccountLink } from '../../diary/types';
 import { emit } from '../../foundation/bus';
@@ -17,7 +18,7 @@ import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
 import { tradeAnswer, type TradeResult, createUnknownOutcomeError } from './trade-result';
 
-/** Amounts and prices are decimal texts all the way. */
+/** Amounts and prices stay decimal texts, so that they aren't rounded. */
 export type TradeRequest =
   | {
       kind: 'order';
@@ -34,7 +35,7 @@ export type TradeRequest =
 const READ_AGAIN_MS = 1500;
 const TRADE_OFF = 'Торговля этим ключом не разрешена на этом устройстве';
 
-/** With each of these the vault has sent nothing. */
+/** Texts for the errors after which the vault hasn't sent the request. */
 const TRADE_ERR = new Map([
   ...[...VAULT_ERRORS].map(([word, { phrase }]) => [word, phrase] as const),
   ['trade off', TRADE_OFF],
@@ -63,14 +64,17 @@ export function getOpenLinkAndKey(): { of: AccountLink; key: VaultKey } {
   return { of, key };
 }
 
+/** Whether the native host can send orders. */
 export function tradeSupported(): boolean {
   return native.has('vaultTrade') && native.has('vaultTradeAllow');
 }
 
+/** Whether trading with the link's key is allowed on this device. */
 export function tradeOn(of: AccountLink | null = link()): boolean {
   return keyFor(of)?.trade === true && tradeSupported();
 }
 
+/** The exchange's symbol for the pair of a coin. */
 export function instOf(of: AccountLink, code: string, quote = 'USDT'): string {
   return of.ex === 'okx' ? `${code}-${quote}` : code + quote;
 }
@@ -78,7 +82,7 @@ export function instOf(of: AccountLink, code: string, quote = 'USDT'): string {
 async function demandTradingRight(key: VaultKey): Promise<void> {
   const { ok, error, info } = await checkKey(key.ex, key);
   if (!ok) throw new LinkError(error || T('Ключ не подошёл'), 'perm');
-  // Where Binance doesn't tell the rights, it refuses the order itself.
+  // If Binance doesn't return the permissions, it refuses the order itself if necessary.
   if (info?.trade || info?.known === false) return;
   const why = T(
     'У ключа нет права торговли. Создайте на бирже ключ с правами «Чтение» и «Торговля» — без права вывода.',
@@ -87,8 +91,8 @@ async function demandTradingRight(key: VaultKey): Promise<void> {
 }
 
 /**
- * For the open portfolio's key, on this device. False when the person didn't confirm it. `asks` is called when the host
- * is about to ask in its own window: nobody knows how long that takes.
+ * Allows or forbids trading with the open portfolio's key on this device. Returns false if the user didn't confirm it.
+ * `onVaultWindow` is called before the native host asks in its own window, which may stay open for any time.
  */
 export async function allowTrade(on: boolean, asks = (): void => {}): Promise<boolean> {
   const { key } = getOpenLinkAndKey();
@@ -107,7 +111,7 @@ function judged(ex: string, { status, text }: BridgeResult): TradeResult {
   throw vaultRefusal(text) ?? createUnknownOutcomeError();
 }
 
-/** Fails with the code "unknown" when the request may have been carried out. */
+/** Throws an error with the code "unknown" if the request may have been executed. */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
   const { of, key } = getOpenLinkAndKey();
   if (!tradeOn(of)) throw new LinkError(T(TRADE_OFF), 'off');

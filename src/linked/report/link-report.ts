@@ -1,4 +1,7 @@
-/** What the server may know of a key: that it exists, and how it does. Nothing here leads back to the key. */
+/**
+ * What the app server learns about an exchange key: that it exists, and when it last worked. The key can't be derived
+ * from it.
+ */
 import { hex } from '../../account/keys/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
@@ -11,12 +14,12 @@ export interface LinkReport {
   fp: string;
   perms: string[];
   since: EpochMilliseconds | null;
-  /** Only of the open portfolio's key. */
+  /** Only set for the key of the open portfolio. */
   kind?: 'spot';
   lastSync?: EpochMilliseconds | null;
   lastOk?: EpochMilliseconds | null;
   err?: string | null;
-  /** The vault's id. It stays on the device. */
+  /** The key's id in the vault, which isn't sent. */
   key: string;
 }
 
@@ -24,7 +27,7 @@ async function digest(digits: number, ...parts: string[]): Promise<string> {
   return hex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8Encode(parts.join('|'))))).slice(0, digits);
 }
 
-/** An exchange's message could name an address. */
+/** An exchange's message isn't sent, because it could contain an IP address. */
 function shortCode(err: string | undefined): string | null {
   if (!err) return null;
   return /^[\w.:-]{1,40}$/.test(err) ? err : 'error';

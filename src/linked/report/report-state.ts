@@ -1,4 +1,4 @@
-/** What this device remembers of its reports. */
+/** Stores what this device has reported to the app server. */
 import { hex, random } from '../../account/keys/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
@@ -8,11 +8,14 @@ import { toText } from '../link/parse-fields';
 const FILE = 'qz-apilinks';
 
 interface Memory {
-  /** Made by chance: the links of one device never touch those of another. */
+  /** A random id of this device, which separates its keys from those of other devices. */
   dev: string;
-  /** Links whose keys were deleted here, which the server hasn't heard yet. */
+  /** Ids of revoked keys that were deleted here, which the server doesn't know yet. */
   ack: string[];
-  /** The last report that the server took: its signature, when, of whom, and whether it had links. */
+  /**
+   * The last report that the server accepted: a text that identifies its contents, its time, its user, and whether it
+   * contained keys.
+   */
   sig?: string | null;
   at?: EpochMilliseconds;
   user?: string;
@@ -27,7 +30,8 @@ export function loadReportState(): Memory {
   const dev = toText(stored['dev']);
   const ack = stored['ack'];
   known = { ...stored, dev: /^[0-9a-f]{8}$/.test(dev) ? dev : hex(random(4)), ack: Array.isArray(ack) ? ack : [] };
-  // Before it is first sent: a report whose answer is lost would else leave its links on the server for good.
+  // Stored before the first report. If the response were lost, the server would otherwise keep the keys of an unknown
+  // device.
   if (known.dev !== dev) store.saveAux(FILE, known);
   return known;
 }

@@ -1,4 +1,4 @@
-/** Tells the server which keys this device has, when that is news, and hears which were turned off. */
+/** Reports the keys of this device to the app server if they have changed, and deletes the keys that were revoked. */
 import { signedIn, user } from '../../account/client/account-record';
 import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';
@@ -34,7 +34,9 @@ async function send(force: boolean): Promise<unknown> {
   return answer;
 }
 
-/** The server's answer; null when nothing was sent or anything failed. One runs at a time. */
+/**
+ * Returns the server's response, or null if nothing was sent or the request failed. Only one report is sent at a time.
+ */
 export function report(force = false): Promise<unknown> {
   if (!signedIn() || !crypto.subtle) return Promise.resolve(null);
   return (running ??= send(force)

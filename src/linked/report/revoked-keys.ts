@@ -1,4 +1,4 @@
-/** The support has turned links off, as for a person who lost a phone: their keys leave this device. */
+/** Deletes keys that the support has revoked, for example after a user has lost a phone. */
 import { authed } from '../../account/client/requests';
 import { app } from '../../app/app';
 import { emit } from '../../foundation/bus';
@@ -24,7 +24,7 @@ function tell(exchanges: readonly string[]): void {
   void showAlert(T('Привязка API отключена'), `${what}\n\n${next}`);
 }
 
-/** What doesn't arrive goes again with the next report. */
+/** After a failure, the confirmation is sent with the next report. */
 async function confirm(): Promise<void> {
   const ids = [...loadReportState().ack];
   if (ids.length === 0) return;

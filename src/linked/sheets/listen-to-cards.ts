@@ -1,4 +1,4 @@
-/** The cards answer their presses, and follow every sync, on whichever screen they stand. */
+/** Handles the clicks on the cards of linked portfolios, and updates the cards after every sync. */
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { api } from '../api';

@@ -1,4 +1,4 @@
-/** All that can be done with the connection of the open portfolio. */
+/** The menu for the connection of the open portfolio. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { resolveCorrections } from '../../diary/ledger/resolve-corrections';
@@ -20,7 +20,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 
-/** The menu closes first. */
+/** A button that closes the menu and then runs an action. */
 function leading(text: string, icon: string, go: () => unknown): SheetButton {
   const onClick = (sheet: Sheet): void => {
     sheet.close();
@@ -101,7 +101,7 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
   delete doc.api;
   doc.ops = resolveCorrections(doc);
   engine.replay();
-  // While the file still says that it is linked, it needs its key.
+  // The key is deleted only after the change was saved: until then the stored portfolio still needs it.
   if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !wallet) forgetUnused();
 }
 
@@ -141,7 +141,7 @@ export function menu(): void {
     icon: 'edit',
     onClick: (sheet) => void makeOrdinary(sheet, wallet),
   });
-  // A stack begins at the bottom, and a menu is read from the top.
+  // A sheet with stacked buttons shows the last button at the top.
   openSheet({
     title: linkTitle(of),
     cls: 'au-sheet api-menu',

@@ -1,4 +1,7 @@
-/** An operation that can't be changed here: where it came from, and the one thing that can be done with it. */
+/**
+ * The sheet of an operation that can't be edited here. It explains where the operation comes from and what the user can
+ * do.
+ */
 import { infoNote } from '../../account/sheets/form-parts';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -24,7 +27,7 @@ const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string
 
 type Told = [words: string, action?: SheetButton];
 
-/** Of a linked portfolio only a move between categories is the person's own. */
+/** In a linked portfolio, the user can only create reallocations between categories. */
 const isOwn = ({ api, type }: Operation): boolean => !api && type === 'realloc';
 
 function cameByItself(wallet: boolean): string {
@@ -58,10 +61,11 @@ function inLinked(op: Operation, wallet: boolean): Told {
   ];
 }
 
+/** Opens the sheet of an operation. */
 export function opSheet(id: string): Sheet | null {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!op) return null;
-  // A sum has no link. Its ids are "<portfolio>~api-<exchange>-…".
+  // A combined portfolio has no link. The ids of its operations have the form "<portfolio>~api-<exchange>-…".
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
   const wallet = ex === 'wallet';
   const source = SOURCES.get(op.api)?.[wallet ? 1 : 0];

@@ -1,4 +1,4 @@
-/** While the app is open, the open portfolio follows its account by itself. */
+/** Syncs the open portfolio with its account regularly while the app is open. */
 import { app } from '../../app/app';
 import { isAutomaticWorkAllowed } from '../../app/automatic-work';
 import type { AccountLink } from '../../diary/types';
@@ -12,14 +12,14 @@ import { link } from '../link/link';
 import { keyFor } from '../vault/keys';
 import { busy, isReadingStopped, stopOtherReadings, sync } from './sync';
 
-/** The least time since the last sync, good or failed. */
+/** The minimum time between two automatic syncs, also after a failure. */
 export const EVERY = 5 * MINUTE;
 const AFTER_MS = { start: 2500, 'portfolio:changed': 300, 'win:resume': 1500, line: 1500 };
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** The last failure may have been the line's. */
+/** Whether the last sync may have failed because of the connection. */
 let missesLine = false;
-/** When the line came back after such a failure: what failed before then needn't rest. */
+/** When the connection was restored after such a failure. Failures before that time don't delay the next sync. */
 let lineBackAt = 0;
 
 export function stop(): void {
@@ -31,7 +31,7 @@ function rests({ lastOk = 0, errAt = 0 }: AccountLink): boolean {
   return !mayWorkNow && (!isOlderThan(lastOk, EVERY) || !isOlderThan(errAt, EVERY));
 }
 
-/** One turn. A failure is shown by the connection's card alone. */
+/** Starts a sync if it is due, and schedules the next check. Errors are only shown on the connection's card. */
 export function auto(): void {
   stop();
   timer = setTimeout(auto, MINUTE);
@@ -51,6 +51,7 @@ function lineIsBack(): void {
   setTimeout(auto, AFTER_MS.line);
 }
 
+/** Starts the automatic syncs and listens for events that make one due. */
 export function start(): void {
   on('api:error', (error) => void (missesLine = isTransient(error) && !isRateLimited(error)));
   on('net:online', lineIsBack);

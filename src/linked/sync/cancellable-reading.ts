@@ -1,10 +1,10 @@
-/** A long reading goes on while the person works: it tells how far it is, and can be stopped. */
+/** The progress of reading an account, which can take long and can be stopped by the user. */
 import { T } from '../../foundation/i18n';
 import { LinkError } from '../link/errors';
 import type { SignedFetch } from '../link/types';
 
 export class CancellableReading {
-  /** Of the reading's longest step, from 0 to 1. */
+  /** The progress of the longest step, from 0 to 1. */
   part = 0;
   private end: (why: LinkError) => void = () => {};
   private readonly stopped = new Promise<never>((_, fail) => (this.end = fail));
@@ -15,12 +15,12 @@ export class CancellableReading {
     this.end(this.why());
   }
 
-  /** Fails at once when the reading is stopped. */
+  /** Rejects at once when the reading is stopped. */
   over<Read>(reading: Promise<Read>): Promise<Read> {
     return Promise.race([reading, this.stopped]);
   }
 
-  /** After a stop nothing more is asked. */
+  /** Sends no further requests after the reading was stopped. */
   asking(ask: SignedFetch): SignedFetch {
     return (request) => (this.isStopped ? Promise.reject(this.why()) : ask(request));
   }

@@ -1,4 +1,4 @@
-/** Reads a link's account by its own reader, and prices what that found. */
+/** Fetches a snapshot of a linked account or wallet, with prices for its events. */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { market } from '../binance/pairs';
@@ -14,7 +14,7 @@ import { snapshot as readWallet } from '../wallet/snapshot';
 import { fetchDailyCloses, fillPx, listCoinsWithdrawnToday } from './snapshot-prices';
 import type { CancellableReading } from './cancellable-reading';
 
-/** By key. */
+/** The lists that Binance has refused, by the key's id. */
 const refusals = new Map<string, RefusedLists>();
 const turn = createTradePageLimiter();
 
@@ -54,7 +54,7 @@ export async function read(
   watch: CancellableReading,
 ): Promise<LinkedAccountSnapshot> {
   const snapshot = await unpriced(link, keyId, at, whole, watch);
-  // Binance's own list of prices may be hours old.
+  // The prices in Binance's list of pairs may be hours old.
   const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(link, snapshot)];
   const [closes] = await Promise.all([fetchDailyCloses(link, snapshot), fillPx(holdings, link.ex === 'binance')]);
   return { ...snapshot, holdings, closes };

@@ -1,4 +1,4 @@
-/** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
+/** Adds market prices to a snapshot: current prices, and closing prices of the days of its events. */
 import { ensureRate } from '../../app/rates/fx-rates';
 import { fetchPastRates } from '../../app/rates/past-rates';
 import { engine } from '../../diary/engine';
@@ -27,7 +27,10 @@ async function priceOf({ code, src, sym }: Holding): Promise<number> {
   return 1 / (engine.rate(code) ?? Infinity);
 }
 
-/** Asks for the coins without a price, or `anew` for all. One that has no quote keeps what it had. */
+/**
+ * Fetches prices for the holdings without one, or for all with `replacesPrices`. If no price is available, the old one
+ * is kept.
+ */
 export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (anew || !px));
   await Promise.allSettled(
@@ -39,20 +42,23 @@ export async function fillPx(holdings: Holding[], anew = false): Promise<Holding
   return holdings;
 }
 
-/** What has left today is worth what it costs now, though nothing of it is held any more. */
+/** Coins that were withdrawn today and are no longer held. They need a current price for the withdrawal. */
 export function listCoinsWithdrawnToday(link: AccountLink, { at, holdings, moves }: LinkedAccountSnapshot): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
   const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
   return [...new Set(gone)].map((code) => hold(code, 0, symOf(link, code), srcOf(link)));
 }
 
-/** Dollars tell the price of what they pay for, but not of a fee in a third coin. */
+/**
+ * The coins of a trade whose price is needed. In a trade for dollars, only the price of a coin with which the fee was
+ * paid is missing.
+ */
 function pricedBy({ base, quote, fee, feeCcy }: Trade): string[] {
   if (!USD_LIKE.has(quote)) return [base, quote];
   return fee && feeCcy !== base ? [feeCcy] : [];
 }
 
-/** For each coin, the first moment of an earlier day at which its worth counts. What comes late has to wait longest. */
+/** For each coin, the earliest time before today for which its price is needed. */
 function pricedSince({
   at,
   deep,
@@ -62,7 +68,7 @@ function pricedSince({
   trades,
 }: LinkedAccountSnapshot): Map<string, EpochMilliseconds> {
   const events = [...moves, ...trades.flatMap((trade) => pricedBy(trade).map((code) => ({ code, ts: trade.ts })))];
-  // Any coin of a whole history may have been there before it, or have left unseen.
+  // In a whole history, every coin may have an opening balance or an inferred withdrawal.
   const held = holdings.toSorted((a, b) => b.qty * (b.px ?? 0) - a.qty * (a.px ?? 0));
   if (deep)
     events.push(...[...held, ...trades.map(({ base: code }) => ({ code }))].map(({ code }) => ({ code, ts: from })));
@@ -74,7 +80,10 @@ function pricedSince({
 
 const isMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
 
-/** At the midnights at which the diary closes its days. Those of the exchanges are UTC's. */
+/**
+ * The daily closes at the user's midnight, at which the diary closes its days. Daily candles of exchanges end at
+ * midnight UTC, so hourly prices are used for other time zones.
+ */
 async function closesOf(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClose[]> {
   const now = Date.now();
   if (isMidnight(from) && isMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
@@ -98,7 +107,10 @@ async function moneyCloses(code: string, from: EpochMilliseconds): Promise<Daily
     .toSorted((a, b) => a.t - b.t);
 }
 
-/** Where one exchange alone tells the past, it may mean another coin by the name: that one ends far from the price of now. */
+/**
+ * Whether the past prices belong to another coin with the same name. This can happen if only one exchange has past
+ * prices; the last of them is then far from the current price.
+ */
 async function isOther(
   link: AccountLink,
   { holdings }: LinkedAccountSnapshot,
@@ -112,8 +124,8 @@ async function isOther(
 }
 
 /**
- * A coin without candles takes the price of now, for good: so they are waited for as long as others come, and who fails
- * is asked once more.
+ * Fetches the closing prices that the events need. Coins without them are recorded at the current price permanently. So
+ * the function waits as long as prices keep arriving, and tries each failed coin a second time.
  */
 export async function fetchDailyCloses(
   link: AccountLink,

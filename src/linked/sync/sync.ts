@@ -1,4 +1,6 @@
-/** Brings the open portfolio up to its account. One sync runs at a time; whoever asks meanwhile shares it. */
+/**
+ * Syncs the open portfolio with its account. Only one sync runs at a time, and calls during a sync share its result.
+ */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { AccountLink, Diary } from '../../diary/types';
@@ -18,43 +20,52 @@ import { read } from './read-account';
 import { CancellableReading } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
-  /** Another portfolio is open by now, or this one is no longer linked: nothing was written. */
+  /** Whether nothing was written, because another portfolio was opened or the link was removed. */
   skipped?: true;
-  /** The device couldn't write the diary, and has said so. */
+  /** Whether the diary couldn't be saved. The user has then seen the reason. */
   unsaved?: true;
 }
 
 const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 
-/** The exchanges' lists of an ordinary reading go back no further. */
+/** How far back exchanges return events in a regular reading. */
 const TOLD = 89 * DAY;
 
-/** As after an old copy was restored: the money of the days that nobody tells would be the income of this one. */
+/**
+ * Whether the last sync is too long ago for a regular reading, for example after an old backup was restored. The whole
+ * history is then read, because older events that can't be read any more would count as income of today.
+ */
 const hasRested = (of: AccountLink): boolean => !isWallet(of) && isOlderThan(getReadingStart(of), TOLD);
 const isReadWhole = (of: AccountLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
 
 let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
-/** The portfolio whose reading was stopped: the next one begins when the person asks for it, also after a look elsewhere. */
+/** The id of the portfolio whose reading the user has stopped. It isn't read again until the user starts a sync. */
 let halted: string | null = null;
 const openId = (): string => engine.get()?.pfId ?? '';
 
+/** Whether a sync is running. */
 export const busy = (): boolean => running !== null;
+/** Whether a sync is running that reads the whole history. */
 export const busyHistory = (): boolean => running?.history === true;
 export const getReadingProgress = (): number => running?.watch.part ?? 0;
-/** Where the history was there already, the account's news go on coming. */
+/** If the history had been read before, regular syncs continue. */
 export const isReadingStopped = (of: AccountLink): boolean => halted === openId() && isReadWhole(of);
 
-/** What another portfolio's reading gave would be thrown away, and the open one would wait for it. */
+/**
+ * Stops reading the account of a portfolio that is no longer open, because the result would be discarded and the open
+ * portfolio would have to wait.
+ */
 export function stopOtherReadings(): void {
   if (running && running.of !== link()) running.watch.stop();
 }
 
+/** Stops the running sync. The account isn't read again until the user starts a sync. */
 export function stopReading(): void {
   halted = openId();
   running?.watch.stop();
 }
 
-/** Into the open portfolio. */
+/** Applies a snapshot to the open portfolio. */
 export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): ApplyResult {
   const doc = engine.get();
   if (!doc) throw new Error('No diary is open');
@@ -97,6 +108,7 @@ async function run(
   return result;
 }
 
+/** Syncs the open portfolio. With `history`, its whole history is read again. */
 export function sync({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
   if (running) return running.done;
   const doc = engine.get();
@@ -110,13 +122,14 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   const whole = history || isReadWhole(of);
   halted = null;
   if (of.err === 'stopped') {
-    // An app that is closed meanwhile goes on by itself.
+    // If the app is closed during the sync, it continues automatically the next time.
     Object.assign(of, { err: '', errAt: 0 });
     app.save();
   }
   const watch = new CancellableReading();
   const own = openId();
-  // A copy from another device may have taken the diary's place meanwhile: it hasn't got what was read.
+  // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
+  // result, so the sync starts again.
   const isAnew = (): boolean => openId() === own && link() !== null && halted === null;
   const done = run(doc, of, key.id, whole, watch).then((result) =>
     result.skipped && isAnew() ? sync({ history }) : result,
@@ -126,7 +139,10 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   return done;
 }
 
-/** A sync of the open portfolio that begins now, or after the one that runs: that may be another portfolio's, or older news. */
+/**
+ * Starts a sync after the running one has ended. The running one may belong to another portfolio or have begun too
+ * early.
+ */
 export async function syncAfresh(options?: { history?: boolean }): Promise<SyncResult> {
   const of = link();
   for (let other = running; other; other = running) await other.done.catch(() => {});

@@ -1,4 +1,4 @@
-/** Reading requests. The vault signs each with the key's secret and sends it to the exchange itself. */
+/** Sends read requests through the vault of the native host, which signs each of them with the key's secret. */
 import { T, withReason } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { withTimeout } from '../../foundation/time/waiting';
@@ -7,7 +7,7 @@ import { parsed } from '../link/parse-fields';
 import type { ExchangeResponse, SignedFetch } from '../link/types';
 
 export const VAULT_TIMEOUT_MS = 20_000;
-/** The vault's own limit ends a request first; the page's only covers a vault that never answers. */
+/** The vault has a timeout of its own. The page waits this much longer, in case the vault doesn't respond at all. */
 const GUARD_MS = 3000;
 
 export const VAULT_ERRORS = new Map([
@@ -21,6 +21,7 @@ export function formatNoConnection(reason: string | null): string {
   return withReason(T('Нет соединения'), reason);
 }
 
+/** Sends a read request with the key of the given id. Rejects after `ms` milliseconds. */
 export async function call(
   keyId: string,
   request: Parameters<SignedFetch>[0],
@@ -36,7 +37,7 @@ export async function call(
   throw known ? new LinkError(T(known.phrase), known.code) : new LinkError(formatNoConnection(text), 'net');
 }
 
-/** What a reader is given. */
+/** Creates the function with which an account is read. */
 export function createSignedFetch(keyId: string): SignedFetch {
   return (request) => call(keyId, request);
 }

@@ -1,4 +1,4 @@
-/** A key that may withdraw is never let in. */
+/** Checks the permissions of a new key. Keys that allow withdrawals are always refused. */
 import { T } from '../../foundation/i18n';
 import { check as checkBinance } from '../binance/account';
 import type { KeyPermissions } from '../link/types';
@@ -13,7 +13,7 @@ export interface KeyCheck {
   info?: KeyPermissions;
 }
 
-/** Fails when the rights can't be read just now. */
+/** Throws an error if the permissions can't be read at the moment. */
 export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
   if (ex !== 'okx' && ex !== 'binance') return { ok: false, error: T('Эта биржа пока не поддерживается') };
   const info = await (ex === 'okx' ? checkOkx : checkBinance)(createSignedFetch(id));

@@ -1,8 +1,8 @@
-/** Which exchange a key is of, by its form. */
+/** Detects the exchange of a key by the key's format. */
 import { getLinkErrorCode } from '../link/errors';
 import type { KeyFields } from './keys';
 
-/** The global site, the EEA's and that of the US. A key works only on the one where it was made. */
+/** OKX's sites for the world, the EEA and the US. A key only works on the site where it was created. */
 export const OKX_HOSTS: readonly string[] = (globalThis as { QZ_OKX_HOSTS?: string[] }).QZ_OKX_HOSTS ?? [
   'www.okx.com',
   'eea.okx.com',
@@ -15,6 +15,7 @@ export interface DetectedExchange {
   why?: 'empty' | 'form';
 }
 
+/** Returns the exchange, and `sure` if the format allows no other one. */
 export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
   const key = typed.trim();
   if (!key) return { ex: null, why: 'empty' };
@@ -25,7 +26,7 @@ export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): 
   return /^[A-Za-z0-9]{16,128}$/.test(key) ? { ex: 'binance', sure: false } : { ex: null, why: 'form' };
 }
 
-/** The site doesn't know the key: another one of OKX may. */
+/** Whether the key may belong to another site of OKX. */
 export function otherSite(error: unknown): boolean {
   return ['okx50119', 'okx50101'].includes(getLinkErrorCode(error));
 }

@@ -1,4 +1,7 @@
-/** The host's vault. The page names a key by the vault's id and never sees a secret; it keeps no copy of the list either. */
+/**
+ * The keys in the vault of the native host. The page only knows their ids and never the secrets, and doesn't store the
+ * list.
+ */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
@@ -11,19 +14,19 @@ import { link } from '../link/link';
 export interface KeyFields {
   key?: string;
   secret?: string;
-  /** OKX only: the passphrase, and the site on which the key was made. */
+  /** Only for OKX: the passphrase, and the site on which the key was created. */
   pass?: string;
   host?: string;
 }
 
 export interface VaultKey {
-  /** Differs between devices; `ex` and `hint` don't. */
+  /** The id differs between devices, while `ex` and `hint` are the same. */
   id: string;
   ex: string;
   hint?: string;
   pub?: unknown;
   created?: EpochMilliseconds;
-  /** Trading with it is allowed on this device. */
+  /** Whether trading with the key is allowed on this device. */
   trade?: boolean;
   wallet?: true;
 }
@@ -37,11 +40,13 @@ const KEY_ERR = new Map([
   ['unknown exchange', 'Эта биржа пока не поддерживается'],
 ]);
 
+/** Information about the vault, or null if the native host has none. */
 export function vaultInfo(): Record<string, unknown> | null {
   const info = native.has('vaultCall') ? parsed(native.sync('vaultInfo')) : null;
   return isRecord(info) ? info : null;
 }
 
+/** Whether exchange keys can be stored securely on this device. */
 export function supported(): boolean {
   return vaultInfo()?.['secure'] === true;
 }
@@ -51,6 +56,7 @@ export function keys(): VaultKey[] {
   return Array.isArray(listed) ? (listed.filter(isRecord) as unknown as VaultKey[]) : [];
 }
 
+/** The text for an error code of the vault. */
 export function keyErrText(code: string | null | undefined): string {
   const told = code?.trim() ?? '';
   const phrase = KEY_ERR.get(told);
@@ -73,13 +79,14 @@ export function removeKey(id: string): boolean {
   return removed;
 }
 
-/** This device's key of a link. A wallet's address is its key. */
+/** The key on this device that belongs to a link. For a wallet, a key without a secret is returned. */
 export function keyFor(of: AccountLink | null | undefined): VaultKey | null {
   if (!of) return null;
   if (isWallet(of)) return of.addr ? { id: 'wallet', ex: 'wallet', hint: of.hint, wallet: true } : null;
   return keys().find(({ ex, hint }) => ex === of.ex && hint === of.hint) ?? null;
 }
 
+/** Whether the portfolio's key is on this device. */
 export function connected(db?: Parameters<typeof link>[0]): boolean {
   return keyFor(link(db)) !== null;
 }

@@ -2,25 +2,28 @@ import { hold } from '../link/coins';
 import { parseNumberOrZero, toText } from '../link/parse-fields';
 import type { LinkedAccountSnapshot } from '../link/types';
 
-/** A wrapped coin is priced as the one that it wraps. */
+/** `pricedAs` is the coin whose price is used, for example BTC for a wrapped bitcoin. */
 export type CoinBalance = readonly [code: string, units: number, pricedAs?: string | null];
 
-/** What a network's reader finds; the rest of a snapshot is the same for all. */
+/** What is read from a network. The remaining fields of a snapshot are the same for all networks. */
 export interface NetworkReading extends Partial<Pick<LinkedAccountSnapshot, 'moves' | 'commit'>> {
   balances: readonly CoinBalance[];
 }
 
-/** An answer without the coin's figure doesn't say that there is nothing. */
+/** Used to check responses, because a missing balance doesn't mean zero. */
 export function isNumericText(value: unknown): boolean {
   return /^\d/.test(toText(value)) && Number.isFinite(Number(value));
 }
 
-/** From the smallest unit, written in decimal or after "0x". Fifteen digits are enough for a balance. */
+/**
+ * Converts an amount in the smallest unit, as a decimal number or a hex number that begins with "0x". The result is
+ * exact to about fifteen digits.
+ */
 export function fromSmallestUnits(amount: unknown, decimals: unknown): number {
   return parseNumberOrZero(amount) / 10 ** parseNumberOrZero(decimals);
 }
 
-/** One for each code. A coin at zero is no asset. */
+/** Creates one holding for each code and leaves out coins with a balance of zero. */
 export function toHoldings(balances: readonly CoinBalance[]): LinkedAccountSnapshot['holdings'] {
   const holdings = new Map<string, LinkedAccountSnapshot['holdings'][number]>();
   for (const [code, units, pricedAs] of balances) {

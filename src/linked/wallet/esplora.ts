@@ -1,4 +1,4 @@
-/** Bitcoin and Litecoin: the balance and the confirmed transactions of an address. */
+/** Reads the balance and the confirmed transactions of Bitcoin and Litecoin addresses. */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
@@ -9,14 +9,17 @@ import { anyOf, createNodeError, type NodeClient } from './node-client';
 
 const COIN = 1e8;
 const PAGE = 25;
-/** What lies beyond a thousand transactions becomes the balance before the history. */
+/** Transactions beyond the latest thousand are combined into an opening balance. */
 const MAX_PAGES = 40;
 
 function momentOf({ status }: ResponseRow): EpochMilliseconds {
   return 1000 * parseNumberOrZero(recordOrEmpty(status)['block_time']);
 }
 
-/** What comes back to the address as change is no move. Null for a transaction that leaves its balance as it was. */
+/**
+ * The deposit or withdrawal that a transaction means for the address, without the change that returns to it. Null if
+ * the balance stays the same.
+ */
 export function txMove(transaction: unknown, address: string, code: string): AccountMove | null {
   const tx = recordOrEmpty(transaction);
   const inputs = toRows(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
@@ -31,7 +34,7 @@ export function txMove(transaction: unknown, address: string, code: string): Acc
   return { ...move, kind: 'out', qty: (-net - fee) / COIN, fee: fee / COIN };
 }
 
-/** The newest first, down to a moment. */
+/** Fetches the transactions after `oldest`, newest first. */
 async function esploraTxs(nodes: NodeClient, path: string, stop: EpochMilliseconds): Promise<ResponseRow[]> {
   const taken: ResponseRow[] = [];
   for (let read = 0, after = ''; read < MAX_PAGES; read++) {
@@ -71,7 +74,8 @@ export async function utxoSnap(
   const moves = transactions.flatMap((tx) => txMove(tx, address, code) ?? []);
   return {
     balances: [[code, (parseNumberOrZero(stats['funded_txo_sum']) - parseNumberOrZero(stats['spent_txo_sum'])) / COIN]],
-    // A block's time may be ahead of the clock. The count passes its transaction, so it is taken now.
+    // The time of a block may be ahead of the clock. Such a transaction is dated to now, because the next reading won't
+    // return it again.
     moves: moves.map((move) => ({ ...move, ts: Math.min(move.ts, at) })).toReversed(),
     commit: (into) => void (into.wtx = count),
   };

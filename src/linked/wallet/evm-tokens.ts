@@ -1,4 +1,7 @@
-/** The six networks on which one EVM address is read, and the tokens that are looked for. The link's memory goes by their places. */
+/**
+ * The six networks on which an EVM address is read, and the tokens that are looked up. The order of a network's tokens
+ * must not change, because links store their last balances by position.
+ */
 import type { NodeId } from './node-client';
 
 export interface EvmNetwork {

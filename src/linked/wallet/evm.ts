@@ -1,4 +1,7 @@
-/** One address on six networks. A coin is never taken for gone because a node was down. */
+/**
+ * Reads an EVM address on six networks. If a node is down, the last known balances are used, so that its coins don't
+ * count as withdrawn.
+ */
 import type { AccountLink } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseNonNegativeNumber, toRows } from '../link/parse-fields';
@@ -7,10 +10,10 @@ import { EVM, type EvmNetwork } from './evm-tokens';
 import { anyOf, createNodeError, type NodeClient } from './node-client';
 
 const COIN_DECIMALS = 18;
-/** The call that asks a token's contract what an address holds. */
+/** The selector of the `balanceOf` function in a token's contract. */
 const BALANCE_OF = '0x70a08231';
 
-/** The coin, then each token; null for a token that the node didn't tell. */
+/** The amount of the network's coin, followed by those of its tokens. Null if the node returned none. */
 type Amounts = readonly (number | null)[];
 
 function evmNet(nodes: NodeClient, { id, name, tokens }: EvmNetwork, address: string): Promise<Amounts> {
@@ -32,7 +35,7 @@ function evmNet(nodes: NodeClient, { id, name, tokens }: EvmNetwork, address: st
   });
 }
 
-/** What wasn't told keeps its last amount. */
+/** Amounts that the node didn't return keep their last value. */
 function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknown): CoinBalance[] {
   const before = (place: number): unknown => (Array.isArray(last) && Array.isArray(last[place]) ? last[place][1] : 0);
   const rows = [[coin, null] as const, ...tokens.map(([code, , , pricedAs = null]) => [code, pricedAs] as const)];

@@ -1,4 +1,4 @@
-/** The public nodes that are asked about an address: straight from the device, never through the app's server. */
+/** Sends requests to public nodes directly from the device and not through the app server. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -7,7 +7,7 @@ import { toText } from '../link/parse-fields';
 const LIMIT_MS = 15_000;
 const JSON_BOTH_WAYS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
-/** In the order in which they are tried. `QZ_WALLET_NODES` names others. */
+/** In the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
 const PUBLIC = {
   btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
   ltc: ['https://litecoinspace.org/api'],
@@ -20,7 +20,7 @@ const PUBLIC = {
   tron: ['https://api.trongrid.io'],
   sol: ['https://solana-rpc.publicnode.com', 'https://api.mainnet-beta.solana.com'],
   ton: ['https://tonapi.io'],
-  /** Knows the coin only, and speaks another interface. */
+  /** A fallback with another API, which only returns the balance of the coin. */
   tonReserve: ['https://toncenter.com'],
 };
 
@@ -32,7 +32,7 @@ export interface NodeClient {
   post(url: string, body: unknown): Promise<unknown>;
 }
 
-/** A server with a simulated market names a path under which it plays every network's node. */
+/** A test server with a simulated market replaces the nodes of all networks. */
 export async function createNodeClient(): Promise<NodeClient> {
   const played = (await QZ.server?.features())?.nodes;
   const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC> }).QZ_WALLET_NODES;
@@ -43,7 +43,7 @@ export async function createNodeClient(): Promise<NodeClient> {
   };
 }
 
-/** The first node that gives a sound answer; when none does, the last one's failure. */
+/** Returns the first valid result. If all nodes fail, the error of the last one is thrown. */
 export async function anyOf<Result>(
   nodes: readonly string[],
   read: (node: string) => Promise<Result>,
@@ -59,7 +59,7 @@ export async function anyOf<Result>(
   throw failure;
 }
 
-/** In the node's own words where it has some. */
+/** Uses the error text of the node if there is one. */
 export function createNodeError(network: string, words?: unknown): Error {
   const reason = toText(words, T('Некорректный ответ сервера'));
   return new Error(network ? T('{a}: {b}', { a: network, b: reason }) : reason);

@@ -1,4 +1,4 @@
-/** One reading of a public address. Nothing is signed, so every device gets the same. */
+/** Reads a public wallet address. No key is needed, so all devices get the same result. */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../link/chains';
@@ -13,7 +13,7 @@ import { tronSnap } from './tron';
 
 type WalletLink = Pick<AccountLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
-/** `since`: from when an ordinary reading looks for transactions. */
+/** `since` is the time from which a regular reading looks for transactions. */
 export async function snapshot(
   link: WalletLink | null,
   at: EpochMilliseconds,
@@ -36,6 +36,6 @@ export async function snapshot(
   };
   const { balances, moves = [], commit } = await readers[network.id]();
   const read = { at, holdings: toHoldings(balances), trades: [], moves, commit };
-  // The history of a network that tells only balances begins now.
+  // If a network only returns balances, the history begins now.
   return deep ? { ...read, deep, movesOk: true, from: Math.min(at, ...moves.map(({ ts }) => ts)) } : read;
 }

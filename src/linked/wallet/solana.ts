@@ -16,7 +16,7 @@ const SOL_MINTS = new Map([
   ['HZ1JovNiVvGrGNiiYvEozEVgZ58xaU3RKwX8eACQBCt3', 'PYTH'],
 ]);
 
-/** The `value` of a call's result. */
+/** Returns the `value` in the result of a call. */
 function rpc1(
   nodes: NodeClient,
   method: string,

@@ -7,7 +7,7 @@ import { anyOf, createNodeError, type NodeClient } from './node-client';
 
 const DECIMALS = 9;
 
-/** By the symbol that the service reports. */
+/** Tokens by the symbol that the node reports. */
 const JETTONS = new Map([
   ['USD₮', 'USDT'],
   ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),
@@ -30,7 +30,7 @@ function coin(nodes: NodeClient, address: string): Promise<unknown> {
   );
 }
 
-/** Anybody may give a token any symbol: only those that the service vouches for count. */
+/** Any token can use any symbol, so only tokens that the node has verified count. */
 function tokens(nodes: NodeClient, address: string): Promise<Map<string, number>> {
   return anyOf(nodes.of('ton'), async (node) => {
     const { balances } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}/jettons`));

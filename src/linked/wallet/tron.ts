@@ -22,7 +22,7 @@ export function tronSnap(nodes: NodeClient, address: string): Promise<NetworkRea
     const forEnergy = recordOrEmpty(recordOrEmpty(account['account_resource'])['frozen_balance_for_energy'])[
       'frozen_balance'
     ];
-    // Coins that are staked, or on their way back, are still the owner's.
+    // Coins that are staked or being unstaked still belong to the owner.
     const staked =
       all('frozenV2', 'amount') +
       all('unfrozenV2', 'unfreeze_amount') +

@@ -1,4 +1,4 @@
-/** Pictures and videos on their way from the device into an article. Each step answers what to tell of its success. */
+/** Adds pictures and videos from the device to an article. The functions return the text of the success message. */
 import { errorText } from '../../../account/client/error-text';
 import type { ServerError } from '../../../account/server-error';
 import { T } from '../../../foundation/i18n';

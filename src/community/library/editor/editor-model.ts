@@ -1,4 +1,4 @@
-/** An article under the editor's hand: its record, where the writer stands in it, and its way to the server. */
+/** The state of the article editor: the article, the selection in its text, and what has been saved. */
 import { isServerUnreachable } from '../../../account/client/requests';
 import { showRequestError } from '../../../account/client/show-request-error';
 import { getRequestErrorCode, type ServerError } from '../../../account/server-error';
@@ -12,7 +12,7 @@ import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { toast } from '../../../foundation/ui/toasts';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-/** A draft isn't there for somebody whose session has ended: the save itself will say what is wrong. */
+/** A draft is also "not found" when the admin's session has ended. In that case the save itself reports the error. */
 function orGone(error: unknown): null {
   if (getRequestErrorCode(error) === 'not_found') return null;
   throw error;
@@ -20,9 +20,9 @@ function orGone(error: unknown): null {
 
 export class ArticleEditorModel {
   tab: 'text' | 'view' = 'text';
-  /** The selected stretch of the text; at first, its end. */
+  /** The start and end of the selected text. At first, both are the end of the article. */
   selection: readonly [from: number, to: number];
-  /** As typed: the record's list knows nothing of a comma that waits for its tag. */
+  /** The tags as typed. The article's list of tags can't hold an unfinished entry such as a comma at the end. */
   typedTags = '';
   readonly unsaved: UnsavedArticleStore;
   private unheard: Partial<ArticleFields> | null = null;
@@ -51,32 +51,36 @@ export class ArticleEditorModel {
     return this.article.body.slice(...this.selection);
   }
 
-  /** In place of the selected text. */
   replace(piece: MarkdownSnippet): void {
     const { text, caret } = insertSnippet(this.article.body, ...this.selection, piece);
     this.article.body = text;
     this.selection = [caret, caret];
   }
 
-  /** At the caret; a selected text stays. */
+  /** Inserts a snippet at the start of the selection and keeps the selected text. */
   insert(piece: MarkdownSnippet): void {
     this.selection = [this.selection[0], this.selection[0]];
     this.replace(piece);
   }
 
-  /** The server answers a repeated upload with the attachment that it has. */
+  /**
+   * Ignores an attachment that the article already has, because the server returns the same one for a repeated upload.
+   */
   attach(attachment: LibraryAttachment): void {
     const held = (this.article.images ??= []);
     if (!held.some(({ id }) => id === attachment.id)) held.push(attachment);
   }
 
-  /** What an article can't be saved without. */
+  /** The error message for a missing title or text, or null. */
   private lack(): string | null {
     if (!this.article.title.trim()) return T('Напишите заголовок');
     return this.article.body.trim() ? null : T('Напишите текст статьи');
   }
 
-  /** A writer whose first save got no answer types on: what was sent then, sent again, gives the article that it made. */
+  /**
+   * If the server didn't respond when the article was created, the same fields are sent again first. The server then
+   * returns the article that it has created, and the later changes are saved to it.
+   */
   private async store(fields: Partial<ArticleFields>): Promise<LibraryArticle> {
     const { article } = this;
     if (article.id) return save(article.id, { ...fields, baseRev: article.rev });
@@ -96,7 +100,7 @@ export class ArticleEditorModel {
     const { article } = this;
     this.unsaved.sending();
     const saved = await withLoadingOverlay(() => this.store({ ...pickEditableFields(article), ...extra }));
-    // The text stays as typed: the caret is a place in it.
+    // The typed text is kept, because the selection refers to it.
     Object.assign(article, saved, { body: article.body });
     this.unsaved.settle();
     return saved.id;
@@ -114,7 +118,7 @@ export class ArticleEditorModel {
     }
   }
 
-  /** Back to what the server has. */
+  /** Restores the article as it is on the server. */
   async revert(): Promise<void> {
     const { id } = this.article;
     const saved = id ? await withLoadingOverlay(() => get(id)) : createEmptyArticle();
@@ -123,7 +127,7 @@ export class ArticleEditorModel {
     this.unsaved.settle();
   }
 
-  /** Another tab or another admin may have saved the article meanwhile, and the server keeps no older text. */
+  /** Asks before replacing changes that another tab or another admin has saved in the meantime. */
   private async mayReplace(): Promise<boolean> {
     const { id } = this.article;
     const now = id ? await withLoadingOverlay(() => get(id)).catch(orGone) : null;
@@ -134,7 +138,7 @@ export class ArticleEditorModel {
     return true;
   }
 
-  /** Whether another try is wanted: somebody was quicker by a moment, or has deleted the article. */
+  /** Whether to save again after a conflict with another change, or after the article was deleted. */
   private async mayTryAgain(error: unknown): Promise<boolean> {
     if (getRequestErrorCode(error) === 'conflict') return this.mayReplace();
     if (getRequestErrorCode(error) !== 'not_found' || !this.article.id) return false;
@@ -144,7 +148,7 @@ export class ArticleEditorModel {
     return true;
   }
 
-  /** The article's id; null when it wasn't saved, which the writer knows. */
+  /** Returns the article's id, or null if it wasn't saved. The user has then seen the reason. */
   async save(extra?: Partial<ArticleFields>): Promise<string | null> {
     const lack = this.lack();
     try {
@@ -156,7 +160,7 @@ export class ArticleEditorModel {
     return null;
   }
 
-  /** The id that attachments need: a new article is saved as a draft for it. */
+  /** Returns the article's id, which an upload needs. A new article is saved as a draft first. */
   async ready(): Promise<string> {
     if (this.article.id) return this.article.id;
     if (!this.lack()) return this.send();

@@ -1,4 +1,4 @@
-/** The editor's form on screen: it shows a manuscript, and shows it again after every change that wasn't typed. */
+/** Draws the article editor and updates it after every change except typing. */
 import type { ServerError } from '../../../account/server-error';
 import { setInnerHtml } from '../../../foundation/text/markup';
 import { preserveFocus } from '../../../foundation/ui/focus';
@@ -22,7 +22,7 @@ export class ArticleEditorView {
     readonly here: () => boolean,
   ) {}
 
-  /** The text area knows its selection also after the shell has taken it off the page. */
+  /** Also works after the text area was removed from the page. */
   readCaret(): void {
     if (this.area) this.script.selection = [this.area.selectionStart, this.area.selectionEnd];
   }
@@ -62,11 +62,11 @@ export class ArticleEditorView {
     if (!mark || !this.area) return;
     this.area.focus();
     this.area.setSelectionRange(...this.script.selection);
-    // As if it were typed: then the browser can undo it, and give back a text that the mark replaced.
+    // Inserted as if typed, so that the browser's undo works.
     document.execCommand('insertText', false, mark.write(this.script.selected));
   }
 
-  /** Also after a failure there may be more to show: the attachments that did arrive. */
+  /** Draws the editor even after a failure, because some of the attachments may have been uploaded. */
   async upload(adding: Promise<string | null>): Promise<void> {
     try {
       const told = await adding.finally(() => this.script.unsaved.keep());

@@ -1,4 +1,7 @@
-/** The editor's markup. What is typed isn't part of it: the page puts that into the fields. */
+/**
+ * The markup of the article editor. It doesn't contain the typed texts, which `ArticleEditorView` writes into the
+ * fields.
+ */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -72,7 +75,7 @@ function attachments(article: ArticleDraft): MarkupPart {
     <div class="lib-tiles">${images.map((attachment) => tile(attachment, article))}</div></section>`;
 }
 
-/** The way back to what the server has, and what is lost by it. */
+/** The texts of the button that discards unsaved changes, and of the note beside it. */
 export function getRevertTexts({ id }: ArticleDraft): [way: string, what: string] {
   return [
     id ? T('Вернуть сохранённое') : T('Очистить'),

@@ -6,10 +6,10 @@ import { $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
-/** A phone's keyboard comes up once the sheet has. */
+/** Milliseconds until the sheet has opened; only then a phone's keyboard appears. */
 const FOCUS_MS = 250;
 
-/** Asks for an address, and for the words that lead to it. */
+/** Asks for the address and the text of a link. */
 export function openLinkSheet(selected: string, done: (link: MarkdownSnippet) => void): void {
   const addressBox = html`<span class="in"><input inputmode="url" autocapitalize="off" autocomplete="off" spellcheck="false" placeholder="https://"></span>`;
   const wordsBox = html`<span class="in"><input autocomplete="off" value="${selected.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;

@@ -1,4 +1,4 @@
-/** The page on which an admin writes an article. What is typed goes into the manuscript at once. */
+/** The page on which an admin writes an article. Every input is passed to the editor's model at once. */
 import { isAdmin } from '../../../account/client/account-record';
 import { showRequestError } from '../../../account/client/show-request-error';
 import { T } from '../../../foundation/i18n';
@@ -82,7 +82,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
       script.unsaved.keep();
     });
     host.addEventListener('click', (event) => {
-      // A link of the preview leads nowhere.
+      // Links in the preview don't open.
       if ((event.target as Element).closest('a')) event.preventDefault();
       desk.readCaret();
       onPress(event);

@@ -1,4 +1,7 @@
-/** What an admin writes waits on the device until it is saved: no reload, lost session or way back takes it. */
+/**
+ * Stores unsaved changes of articles on the device, so that they survive a reload, an ended session or leaving the
+ * page.
+ */
 import { user } from '../../../account/client/account-record';
 import { uid } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
@@ -13,11 +16,11 @@ interface Left {
   key: string;
   writer: string | undefined;
   article: ArticleDraft;
-  /** What the server had when the writing began, in one text. */
+  /** The article on the server when the changes began, as JSON. */
   saved: string;
 }
 
-/** A text area counts a line break as one character. */
+/** Line breaks are unified because a text area counts each of them as one character. */
 export function pickEditableFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
   return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
 }
@@ -32,7 +35,7 @@ function isWhole(one: unknown): one is Left {
   return [title, summary, body].every((text) => typeof text === 'string') && Array.isArray(tags);
 }
 
-/** The newest last. */
+/** In the order in which they were stored. */
 function read(): Left[] {
   return arrayOrEmpty(loadAux(FILE)).filter(isWhole);
 }
@@ -42,28 +45,31 @@ function ofThisPerson(): Left[] {
   return read().filter((one) => one.writer === writer);
 }
 
-/** The tab's own memory, which outlasts a reload. */
+/** The key of the article that this browser tab edits. It is kept in the tab's history and survives a reload. */
 function keyOfTab(): unknown {
   return recordOrEmpty(history.state)[FILE];
 }
 
-/** The article that was being written here when the page was loaded anew; what was typed is still to be taken. */
+/**
+ * The article that this tab edited before it was reloaded, as it is on the server. The unsaved changes are applied when
+ * the editor opens.
+ */
 export function findInterruptedArticle(): ArticleDraft | null {
   const found = ofThisPerson().find(({ key }) => key === keyOfTab());
   return found ? { ...found.article, ...(JSON.parse(found.saved) as ArticleDraft) } : null;
 }
 
-/** Another tab may take a text for its own while it is still being written here. */
+/** Stores the changes again if another tab has taken them over while this tab still edits them. */
 let putBack = (): void => {};
 QZ.on('aux:changed', (name) => name === FILE && putBack());
 
 export class UnsavedArticleStore {
-  /** Its own: another tab that writes the same goes on under the key that it has. */
+  /** A new key for each editor. Another tab that edits the same article has a key of its own. */
   private readonly key = uid();
   private readonly writer = user()?.id;
   private saved: string;
   private sent = '';
-  /** The article shows what was typed another time. */
+  /** Whether the editor shows unsaved changes of an earlier visit. */
   found = false;
 
   constructor(
@@ -84,7 +90,7 @@ export class UnsavedArticleStore {
     };
   }
 
-  /** Written at once, in place of what it was taken from. */
+  /** Stores the changes at once. They replace the entry `replacedKey` that they were restored from. */
   keep(from = this.key): void {
     const { key, writer, article, saved } = this;
     const all = read();
@@ -99,12 +105,15 @@ export class UnsavedArticleStore {
     this.sent = textOf(this.article);
   }
 
-  /** Whether the server still has what the writing began with, or got it from here: that answer may have been lost. */
+  /**
+   * Whether the article on the server is the one on which the changes are based, or was sent from here in a request
+   * whose response was lost.
+   */
   follows(now: ArticleDraft): boolean {
     return [this.saved, this.sent].includes(textOf(now));
   }
 
-  /** The article is now as the server has it. */
+  /** Called when the article is the same as on the server. */
   settle(): void {
     this.saved = textOf(this.article);
     this.found = false;

@@ -1,4 +1,4 @@
-/** The card of one person in the community. */
+/** The sheet that shows a user's profile. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
 import { waiting, warningBox } from '../../../account/sheets/form-parts';
@@ -22,6 +22,7 @@ import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
+/** Opens the profile of a user. */
 export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
   return id ? openCard(id, mine || server.user()?.id === id) : undefined;
 }

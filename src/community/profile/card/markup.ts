@@ -1,4 +1,4 @@
-/** A profile as everybody sees it. */
+/** The markup of a user's public profile. */
 import { server } from '../../../account/server';
 import { hintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
@@ -82,7 +82,7 @@ function coinsPart(tickers: readonly string[], own: boolean): MarkupPart {
   return html`<section class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${change}</h4>${chips}</section>`;
 }
 
-/** The card before, or without, a profile. */
+/** Shown while the profile is loading, or with the reason why it couldn't be loaded. */
 export function renderPlainCard(line: Markup): Markup {
   return html`<div class="pv-stack"><div class="pv-cover bare"></div>${line}</div>`;
 }

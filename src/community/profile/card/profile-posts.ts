@@ -1,4 +1,4 @@
-/** A person's ideas and articles: two tabs, each with a list of its own. */
+/** A user's ideas and articles in two tabs, each with a list of its own. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
 import { waiting, warningBox } from '../../../account/sheets/form-parts';
@@ -16,7 +16,7 @@ type Tab = 'ideas' | 'community';
 
 interface List {
   pager: Pager<FeedItem>;
-  /** Why the first page didn't come. */
+  /** Why the first page couldn't be loaded. Empty if it was loaded. */
   error: string;
 }
 
@@ -42,7 +42,7 @@ export class ProfilePosts {
     return this.lists.get(this.tab)?.pager.get(id);
   }
 
-  /** Loads a tab that has no list yet, or whose list failed. */
+  /** Shows a tab. Loads its list if that wasn't loaded yet or has failed. */
   async show(tab = this.tab): Promise<void> {
     this.tab = tab;
     if (this.lists.get(tab)?.error === '') return this.changed();

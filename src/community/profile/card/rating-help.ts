@@ -1,4 +1,4 @@
-/** How the rating is made, and the ranks that it gives. */
+/** Explains how the rating is calculated and which ranks there are. */
 import { REACTIONS } from '../../../account/client/community-kinds';
 import { leadParagraph, hintParagraph } from '../../../account/sheets/form-parts';
 import { helpSheet } from '../../../app/kit/help-sheet';
@@ -13,7 +13,7 @@ import { BADGES, rankOf } from '../../rules/look';
 import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
-/** The sign is a reaction's drawing, or else an icon. */
+/** The first element is the kind of a reaction or the name of an icon. */
 const RULES = [
   ['chat', 'Ответ', 1],
   ['news', 'Статья (пост)', 5],
@@ -24,7 +24,7 @@ const RULES = [
 
 const ANY_REACTION = new RegExp(`(${REACTIONS.map(([, emoji]) => emoji).join('|')})`);
 
-/** The reactions that a text names, drawn as they are under a post: not every device has a font for emoji. */
+/** Replaces the emoji of reactions in a text with their drawings, because not every device has an emoji font. */
 function withDrawings(text: string): MarkupPart {
   return text.split(ANY_REACTION).map((piece) => {
     const [kind] = REACTIONS.find(([, emoji]) => emoji === piece) ?? [];
@@ -60,6 +60,7 @@ function uncounted(): void {
   helpSheet(T('Что не считается'), [text]);
 }
 
+/** Opens the explanation of the rating. */
 export function ratingHelp(): void {
   const rules = RULES.map(([sign, text, points]) =>
     line(svg(sign) ?? icon(sign), withDrawings(T(text)), (points > 0 ? '+' : '') + num(points, 0), points < 0),

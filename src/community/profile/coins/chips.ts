@@ -1,4 +1,4 @@
-/** A profile's favourite coins. */
+/** Chips with the favourite coins of a profile. */
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
@@ -16,7 +16,7 @@ function colorOf(ticker: string): string {
   return HUES[hash % HUES.length] ?? '';
 }
 
-/** A coin that the diary holds looks as it does there. */
+/** A coin that the user holds has the same icon as in the diary. */
 export function coinIcon(ticker: string, size = 'sm'): Markup {
   const held = engine.get()?.assets.find((asset) => asset.ticker?.toUpperCase() === ticker);
   return coin(held ?? { kind: 'market', ticker, color: colorOf(ticker) }, size);
@@ -31,7 +31,9 @@ export function renderAddChip(text: string): Markup {
   return html`<button type="button" class="chip" data-favadd>${icon('plus')}${text}</button>`;
 }
 
-/** The caller answers the crosses (`data-favx`) and the last chip (`data-favadd`). */
+/**
+ * The caller handles the clicks on the remove buttons (`data-favx`) and on the button that adds a coin (`data-favadd`).
+ */
 export function favChips(tickers: readonly string[], editable = false, adding = editable): Markup {
   const add = adding && tickers.length < FAV_MAX && renderAddChip(T('Добавить'));
   return html`<div class="fav-chips">${tickers.map((ticker) => chip(ticker, editable))}${add}</div>`;

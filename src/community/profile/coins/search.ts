@@ -2,7 +2,10 @@ import { CoinSearch } from '../../../market/exchanges/find-coins';
 
 const MOST_TRADED = 40;
 
-/** The offered coins that hold `query` or are called so, in their order; then the likeliest of those that the exchanges trade. */
+/**
+ * Returns the offered coins whose ticker contains the query or whose name matches it, in their order. They are followed
+ * by the best matches among the coins traded on exchanges.
+ */
 export function searchCoins(query: string, offered: readonly string[], traded: readonly string[]): string[] {
   const coins = new CoinSearch(query);
   const fits = (ticker: string): boolean => ticker.includes(query) || coins.matchesTicker(ticker);

@@ -1,4 +1,4 @@
-/** The sheet in which the favourite coins are chosen. */
+/** The sheet in which a user chooses favourite coins. */
 import { waiting } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
@@ -38,7 +38,7 @@ function row(ticker: string, chosen: boolean, words: MarkupPart, asTyped = false
   return html`<button type="button" class="row fav-row ${asTyped && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${words}</span>${icon(asTyped && !chosen ? 'plus' : 'check')}</button>`;
 }
 
-/** Only "Готово" hands the list over. */
+/** `onDone` receives the chosen coins only if the user clicks "Готово". */
 export function favSheet(
   current: readonly string[] | string | null | undefined,
   done: (tickers: string[]) => unknown,
@@ -47,7 +47,7 @@ export function favSheet(
   const offered = [...new Set([...held, ...POPULAR])];
   let chosen = parseTickers(current);
   let query = '';
-  /** Read once, when the first search begins. */
+  /** The tickers traded on exchanges. They are loaded when the user first types a query. */
   let traded: string[] | 'unasked' | 'coming' = 'unasked';
 
   const search = T('Поиск или тикер, например BTC');

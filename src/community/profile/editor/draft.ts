@@ -1,4 +1,4 @@
-/** What was typed into the profile and not saved waits on the device, for the account that typed it. */
+/** Stores unsaved changes of the profile's texts on the device, separately for each account. */
 import { store } from '../../../foundation/store';
 import { isRecord, stringOrEmpty } from '../../../foundation/type-guards';
 import type { ProfileRecord } from '../../rules/records';
@@ -21,7 +21,7 @@ export function saveProfileDraft(uid: string, words: ProfileTexts, saved: Profil
   store.saveAux(FILE, { uid, nick: words.nick.trim(), about: words.about, tickers: words.tickers.join(', ') });
 }
 
-/** Null when there is none that says anything new. */
+/** Null if there is no draft, or if it doesn't differ from the saved profile. */
 export function loadProfileDraft(uid: string, saved: ProfileRecord): ProfileTexts | null {
   const draft = store.loadAux(FILE);
   if (!isRecord(draft) || draft['uid'] !== uid) return null;

@@ -1,4 +1,7 @@
-/** The sheet in which the owner changes the profile. What is typed goes into `edits` at once, so no redraw loses it. */
+/**
+ * The sheet in which users edit their profile. Every input is stored in `edits` at once, so that it survives when the
+ * sheet is drawn again.
+ */
 import { cancelled } from '../../../account/client/requests';
 import { server } from '../../../account/server';
 import { errorBox, waiting, warningBox } from '../../../account/sheets/form-parts';
@@ -38,9 +41,9 @@ import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { haptic, $, setText } from '../../../foundation/ui/elements';
 
 export interface EditorOptions {
-  /** Stands at the top of the sheet. */
+  /** Why the user should edit the profile. Shown at the top of the sheet. */
   reason?: string | undefined;
-  /** Follows a save. */
+  /** Called after the profile was saved. */
   done?(profile: ProfileRecord): void;
 }
 
@@ -179,12 +182,12 @@ class Editor {
     if (changes) then(changes);
   }
 
-  /** One request at a time; closing the sheet doesn't call it off. */
+  /** Runs one request at a time. The request continues if the sheet is closed. */
   private async run(work: () => Promise<unknown>): Promise<void> {
     if (this.busy) return;
     this.busy = true;
     this.tell('');
-    // Another tab may have signed in someone else, whose profile this isn't.
+    // Another tab may have signed in with another account, to which these changes don't belong.
     const asked = server.user()?.id === this.uid ? work() : Promise.reject(cancelled());
     const error = await asked.then(() => '', getProfileErrorText);
     this.busy = false;
@@ -222,6 +225,7 @@ class Editor {
   }
 }
 
+/** Opens the editor of the user's own profile. */
 export function editSheet(options: EditorOptions = {}): Sheet | undefined {
   if (redirectGuestToSignIn()) return undefined;
   const uid = server.user()?.id ?? '';

@@ -1,4 +1,4 @@
-/** What the owner has changed in the editor, and what of it goes to the server. */
+/** The changes made in the profile editor, and the part of them that is sent to the server. */
 import { server } from '../../../account/server';
 import { isGlowAllowed } from '../../rules/look';
 import { validateName } from '../../rules/names';
@@ -7,7 +7,7 @@ import type { ProfileRecord } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
 import { depositNow } from '../deposit';
 
-/** The part that outlives the sheet as a draft. The texts stand as typed. */
+/** The texts as typed. They are stored as a draft when the sheet closes. */
 export interface ProfileTexts {
   nick: string;
   about: string;
@@ -42,19 +42,22 @@ export function isNameLocked({ nick, nickChangeAfter }: ProfileRecord): boolean 
   return Boolean(nick && nickChangeAfter);
 }
 
-/** The first rule that a trimmed name breaks, in words; empty when it passes. */
+/** The error message for an invalid name, or an empty text. Spaces around the name must have been removed. */
 export function nameProblem(name: string): string {
   const code = validateName(name);
   return code ? server.errorText({ code }) : '';
 }
 
-/** A special highlight leaves with the rank's sticker. */
+/** Special highlights are only available with a sticker of a rank, so another sticker removes them. */
 export function chooseSticker(edits: ProfileEdits, badge: string | null): void {
   edits.badge = badge;
   if (!isGlowAllowed(edits)) edits.glow = null;
 }
 
-/** `switchInDoubt`: an earlier save carried the deposit's switch, and may have arrived though its answer didn't. */
+/**
+ * `mustSendDepositSwitch` is set if an earlier request contained the switch. That request may have reached the server
+ * although it failed here.
+ */
 export function changesOf(edits: ProfileEdits, saved: ProfileRecord, switchInDoubt = false): ProfileChanges {
   const before = createProfileEdits(saved);
   const changes: ProfileChanges = { about: edits.about.trim(), tickers: edits.tickers };

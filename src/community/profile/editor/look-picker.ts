@@ -1,4 +1,4 @@
-/** The editor's section in which the sticker and the highlight are chosen, under a preview of both. */
+/** The section of the profile editor in which users choose a sticker and a highlight, with a preview. */
 import { hintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -16,14 +16,14 @@ import { renderRankIcon } from '../pieces';
 import type { ProfileEdits } from './edits';
 import './look-picker.css';
 
-/** Why a sticker can't be chosen yet; empty for one that can. */
+/** Why a sticker can't be chosen yet, or an empty text if it can. */
 export function getStickerLockReason(badge: string, rating: number): string {
   const [from, name] = LEVELS[rankOf(badge)] ?? [];
   if (!name || !from || rating >= from) return '';
   return T('Откроется на звании «{l}» — ещё {n} рейтинга', { l: T(name), n: num(from - rating, 0) });
 }
 
-/** The empty key is "none". */
+/** One button of the picker. An empty key stands for no sticker or no highlight. */
 function choice(
   what: 'badge' | 'glow',
   key: string,

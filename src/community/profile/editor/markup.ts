@@ -1,4 +1,7 @@
-/** The editor's two steps: the form, and the code from the letter. A field is known by its `data-f`. */
+/**
+ * The markup of the profile editor's two steps: the form, and the code sent by e-mail. Fields are identified by
+ * `data-f`.
+ */
 import { server } from '../../../account/server';
 import {
   actions,
@@ -23,11 +26,11 @@ import { type ProfileChanges, type ProfileEdits, isNameLocked } from './edits';
 import { renderLookPicker } from './look-picker';
 import './editor.css';
 
-/** A new name waits for the code from a letter; nothing is saved until then. */
+/** The step in which the user confirms a new name with a code sent by e-mail. Nothing is saved before. */
 export interface NameConfirmation {
   changes: ProfileChanges;
   email: string;
-  /** From when another letter may be asked for. */
+  /** When the user may request another e-mail, in milliseconds. */
   resendAt: number;
 }
 

@@ -1,4 +1,4 @@
-/** What the editor asks before a save, and tells after it. */
+/** Messages that the profile editor shows before and after saving. */
 import { getRequestErrorCode } from '../../../account/server-error';
 import { server } from '../../../account/server';
 import { T } from '../../../foundation/i18n';
@@ -6,7 +6,7 @@ import type { ProfileRecord } from '../../rules/records';
 import type { ProfileChanges } from './edits';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-/** A failure without a code has its own words, as that of a photo has. */
+/** Errors without a code, such as those of the photo upload, contain their own text. */
 export function getProfileErrorText(error: unknown): string {
   return (!getRequestErrorCode(error) && error instanceof Error && error.message) || server.errorText(error);
 }

@@ -4,7 +4,7 @@ import { squareJpeg } from '../../people/jpeg';
 
 const LARGEST_FILE = 25 * 1024 * 1024;
 
-/** The photo of a picture that the person picks, as base64; null when none was picked. */
+/** Lets the user choose a picture and returns it as a square photo in base64. Null if none was chosen. */
 export async function pickPhoto(): Promise<string | null> {
   const [file] = await store.openFiles('image/*', false);
   if (!file) return null;

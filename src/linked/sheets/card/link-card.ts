@@ -1,4 +1,6 @@
-/** The state of the connection that fills the open portfolio. It keeps nothing: it is made from the link each time. */
+/**
+ * The card with the state of the open portfolio's connection. It has no state of its own and is rendered from the link.
+ */
 import { signedIn } from '../../../account/client/account-record';
 import { warningBox } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
@@ -16,7 +18,7 @@ import './link-card.css';
 import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { setText, $$, $, el } from '../../../foundation/ui/elements';
 
-/** With its year when that isn't this one: an address's history may begin ten years ago. */
+/** Includes the year if it isn't the current one, because the history of an address may be many years old. */
 export function formatShortDate(moment: EpochMilliseconds): string {
   const day = isoAt(moment);
   return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
@@ -50,7 +52,7 @@ function facts(of: AccountLink): MarkupPart[] {
 
 function whyStill(of: AccountLink): string | false {
   const hasNoKey = !api.isWallet(of) && !api.keyFor(of);
-  // A device that has the key can only tell this one through an account.
+  // Another device with the key can only update this one through the user's account.
   if (api.retired(of.ex) || (hasNoKey && !signedIn()))
     return T(
       'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
@@ -78,6 +80,7 @@ function buttons(of: AccountLink): MarkupPart {
   ];
 }
 
+/** Renders the card of the open portfolio's connection. Empty if the portfolio isn't linked. */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const of = api.link();
@@ -103,11 +106,15 @@ function draw(): void {
   }
 }
 
+/** Draws the cards again after the user has released the pointer. */
 export function refresh(): void {
   afterPointerUp(draw);
 }
 
-/** "Just now" doesn't stay true; and the sync of a portfolio that was left ends without a word. */
+/**
+ * Updates the text of the state regularly, because it contains a relative time, and because a reading may have ended
+ * without an event.
+ */
 export function refreshCardStatus(): void {
   const of = api.link();
   const line = of && $('.api-state');

@@ -1,4 +1,4 @@
-/** A reading of the account that the person asked for. The card tells how far it is; the app stays free. */
+/** Keeps track of a sync that the user has started. The card shows its progress, and the app remains usable. */
 import { errorMessage } from '../../../foundation/helpers';
 import type { SyncResult } from '../../sync/sync';
 import { refresh } from './link-card';
@@ -10,14 +10,14 @@ export function showSyncError(error: unknown): void {
   toast(errorMessage(error), 'err', LONG_TOAST_MS);
 }
 
-/** Only then is a success told. */
+/** Whether a success message can be shown. */
 export function isSyncSaved({ skipped, unsaved }: SyncResult): boolean {
   return !skipped && !unsaved;
 }
 
 let awaited = false;
 
-/** Whoever asked for a reading tells its success too. */
+/** If the user has started the sync, the function that started it shows the result. */
 export const isUserSyncRunning = (): boolean => awaited;
 
 export function trackUserSync(reading: Promise<SyncResult>): Promise<SyncResult> {

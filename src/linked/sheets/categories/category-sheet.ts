@@ -1,4 +1,4 @@
-/** One category of a linked portfolio: its name, its colour, and which coins of the account lie in it. */
+/** The sheet in which the user edits a category of a linked portfolio: its name, its colour and its coins. */
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { renameOrToast } from '../../../forms/category/rename';
@@ -16,11 +16,11 @@ import { toast } from '../../../foundation/ui/toasts';
 
 interface Choices {
   color: string;
-  /** By asset id. A coin that a sync brings meanwhile isn't among them, and stays where it came. */
+  /** Whether each asset is selected, by its id. Coins that are added by a sync in the meantime aren't changed. */
   ticks: Map<string, boolean>;
 }
 
-/** Dollars and stablecoins stay in the fund. */
+/** Without dollars and stablecoins, which always belong to the cash fund. */
 function catCoins(): Asset[] {
   return engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 }
@@ -41,11 +41,11 @@ function coinsSection(name: string): Markup {
 
 function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
   const category = engine.category(old);
-  // Another tab has renamed or deleted it.
+  // Another tab has renamed or deleted the category.
   if (!category) return sheet.close();
   const name = resolveCategoryLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
   if (!name) return toast(T('Укажите название'), 'err');
-  // First, so that a name which is taken changes nothing.
+  // Renamed first, so that nothing is changed if the name is taken.
   if (renameOrToast(old, name) === null) return;
   category.color = color;
   const home = api.homeCat();
@@ -57,6 +57,7 @@ function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
   recategorizeAndSave(T('Категория сохранена'));
 }
 
+/** Opens the sheet of a category. */
 export function catSheet(name: string): Sheet | undefined {
   const category = engine.category(name);
   if (!category) return undefined;

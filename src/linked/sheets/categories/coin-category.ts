@@ -1,4 +1,4 @@
-/** Which category a coin of the account lies in is the person's own choice. */
+/** Lets the user choose the category of a coin in a linked portfolio. */
 import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
@@ -26,20 +26,21 @@ export function findClickedChoiceRow(event: Event): HTMLElement | null {
   return closestTarget(event, '[data-tick]');
 }
 
-/** The coins' operations follow them. */
+/** Moves the operations of the coins to their new categories and saves the diary. */
 export function recategorizeAndSave(done: string): void {
   api.recat();
   engine.rebuild();
   void app.afterDataChange(done);
 }
 
+/** Renders the category of an asset with a button that changes it. */
 export function assetCatHtml(asset: Asset | null): Markup {
   if (!asset || !api.isApi() || engine.isStable(asset) || !app.categoriesOn()) return html``;
   return html`<p class="api-cat"><span class="ell">${translateWithMarkup('{a}: {b}', { a: T('Категория'), b: html`<b>${T(asset.cat || engine.fundName())}</b>` })}</span>
     <button type="button" class="btn sm" data-apicat="${asset.id}">${icon('layers')}${T('Изменить')}</button></p>`;
 }
 
-/** A former name of a category leads to that category. */
+/** A former name of a category also works. */
 export function setCat(id: string, wanted: string): boolean {
   const asset = engine.asset(id);
   if (!asset || !wanted) return false;
@@ -50,6 +51,7 @@ export function setCat(id: string, wanted: string): boolean {
   return true;
 }
 
+/** Opens a sheet in which the user chooses the category of an asset. */
 export function pickCat(id: string, done?: () => void): void {
   const asset = engine.asset(id);
   if (!asset) return;

@@ -1,4 +1,4 @@
-/** What follows once an account has answered: its portfolio, and the first reading. */
+/** Creates a linked portfolio and starts its first sync. */
 import { pf } from '../../../app/pf';
 import { runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
 import type { AccountLink } from '../../../diary/types';
@@ -17,7 +17,7 @@ export interface NewLinkedPortfolio {
   after?: ((id: string) => void) | undefined;
 }
 
-/** False when it couldn't be made; the registry has said so. */
+/** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
 export async function createLinkedPortfolio(
   { name, after }: NewLinkedPortfolio,
   of: AccountLink,
@@ -27,12 +27,12 @@ export async function createLinkedPortfolio(
   const id = pf.create(name, { api: { ...of, created: Date.now() } });
   if (id === null) return false;
   after?.(id);
-  // The first reading doesn't wait for the disk: the portfolio's own sync would begin before it.
+  // Doesn't wait until the portfolio is saved, because its automatic sync would start before the first one.
   void store.written().then((written) => written && toast(done, 'ok'));
   return true;
 }
 
-/** Null after a failure: the portfolio stays, and its card says why. */
+/** Returns null after a failure. The portfolio remains, and its card shows the error. */
 export function runFirstSync(): Promise<SyncResult | null> {
   return trackUserSync(api.syncAfresh()).catch((error: unknown) => {
     if (getLinkErrorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), errorMessage(error));

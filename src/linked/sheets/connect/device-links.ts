@@ -1,16 +1,19 @@
-/** The links of this device's portfolios. */
+/** Lists the account links of all portfolios on this device. */
 import { pf } from '../../../app/pf';
 import type { AccountLink } from '../../../diary/types';
 import { api } from '../../api';
 
-/** `whole` is false while the file of some portfolio can't be read. */
+/** `isComplete` is false if the file of a portfolio can't be read. */
 export function listDeviceLinks(): { links: AccountLink[]; whole: boolean } {
   const others = pf.others();
   const links = [api.link(), ...others.map(({ db }) => api.link(db))].filter((of) => of !== null);
   return { links, whole: others.length >= pf.count() - 1 };
 }
 
-/** Deletes from the vault the keys that no portfolio uses. One that can't be read may use any of them. */
+/**
+ * Deletes the keys that no portfolio uses from the vault. If a portfolio can't be read, nothing is deleted, because it
+ * may use any of them.
+ */
 export function forgetUnused(): void {
   const { links, whole } = listDeviceLinks();
   if (!whole) return;
@@ -18,7 +21,10 @@ export function forgetUnused(): void {
     if (!links.some((of) => of.ex === ex && of.hint === hint)) api.removeKey(id);
 }
 
-/** For after a wait: the link of the portfolio that is open now, as long as it stays the open one. The cloud copy may renew the record. */
+/**
+ * Returns a function for use after a wait. It returns the link of the portfolio that is open now, or null after another
+ * portfolio was opened. The link object may have been replaced by a sync with the user's account.
+ */
 export function trackOpenLink(): () => AccountLink | null {
   const id = pf.current();
   return () => (pf.current() === id ? api.link() : null);

@@ -1,4 +1,4 @@
-/** How a key of each exchange is got, and the fields that it has. */
+/** The input fields for the key of each exchange, and the instructions for creating one. */
 import { steps } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -7,7 +7,7 @@ import { api } from '../../api';
 import type { KeyFields } from '../../vault/keys';
 import { textField, inputVerdict } from './pieces';
 
-/** The exchange is found by the key's form. */
+/** The choice that detects the exchange by the format of the key. */
 export const AUTO_DETECT = 'auto';
 
 const HELP: Readonly<Record<string, readonly string[]>> = {

@@ -1,4 +1,4 @@
-/** The sheet through which a key goes into the vault: for a new portfolio, or for the open one. */
+/** The sheet in which the user enters an exchange key, for a new portfolio or for the open one. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
 import { infoNote, leadParagraph } from '../../../account/sheets/form-parts';
 import { saveImmediately } from '../../../app/save';
@@ -23,10 +23,10 @@ import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
 
-/** The warning waits until the toast of the success has gone. */
+/** In milliseconds. The warning appears after the success message has disappeared. */
 const WARNING = { after: 2800, stays: 5200 };
 
-/** The key to try, or what is wrong with it. Where the exchange was chosen, the vault judges the fields. */
+/** Returns the key to check, or an error message. If the user has chosen the exchange, the vault checks the fields. */
 function candidateOf(shown: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
   const ex = shown === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : shown;
   if (!ex) return key ? T('Не удалось определить биржу по ключу. Выберите её вверху вручную.') : T('Введите API Key');
@@ -70,7 +70,7 @@ function opening(of: AccountLink | null, shown: string): Markup {
   );
 }
 
-/** `use` answers whether a portfolio has taken the key. */
+/** `onAccepted` returns whether a portfolio uses the key. */
 function keySheet(of: AccountLink | null, use: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
   let shown = of?.ex ?? AUTO_DETECT;
   let host = api.OKX_HOSTS[0];
@@ -130,6 +130,7 @@ function refuse(why: string): null {
   return null;
 }
 
+/** Opens the sheet for a new portfolio, or with `relink` for another key of the open one. */
 export function connect(wanted: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())
     return refuse(

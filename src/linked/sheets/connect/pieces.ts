@@ -1,4 +1,4 @@
-/** What the sheet of a key and that of an address share. */
+/** Form fields used by the sheets for keys and for wallet addresses. */
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 
 interface TextField {
@@ -14,7 +14,7 @@ export function textField({ name, label, hint, placeholder, masked }: TextField,
     <span class="in"><input data-f="${name}" type="${masked ? 'password' : 'text'}" placeholder="${placeholder}" autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false"></span>${under}</label>`;
 }
 
-/** What the typed text seems to be. An empty line takes no room. */
+/** The text below a field that says what the input seems to be. It takes no space while it is empty. */
 export function inputVerdict(text = '', good = false): Markup {
   return html`<span class="api-verdict ${good ? 'pos' : 'neg'}" role="status">${text}</span>`;
 }

@@ -7,7 +7,7 @@ const SECRETS = [
   /^[a-z]{3,8}(?:\s+[a-z]{3,8}){11,}$/,
 ];
 
-/** A private key in one of its forms, or a seed phrase: it must never go to a node as an address. */
+/** Whether the text looks like a private key or a seed phrase, which must never be sent to a node as an address. */
 export function looksSecret(text: string): boolean {
   return SECRETS.some((form) => form.test(text.trim()));
 }

@@ -1,4 +1,4 @@
-/** A key is handed to the vault and tried on its exchange. One that isn't taken doesn't stay there. */
+/** Stores a new key in the vault and checks it with its exchange. If the check fails, the key is removed. */
 import { T } from '../../../foundation/i18n';
 import { checkKey } from '../../vault/check-key';
 import { otherSite } from '../../vault/detect-exchange';
@@ -8,9 +8,9 @@ import { exName } from '../../link/exchanges';
 export interface KeyCandidate {
   ex: string;
   fields: KeyFields;
-  /** OKX's sites, each tried when the one before it doesn't know the key. */
+  /** The addresses of OKX's regional sites. The next one is tried if a site doesn't know the key. */
   sites?: readonly string[];
-  /** The account that the key must belong to. */
+  /** The id of the account to which the key must belong. */
   acct?: string | undefined;
 }
 
@@ -18,7 +18,7 @@ export interface AcceptedKey {
   key: VaultKey;
   acct: string;
   warn?: string | undefined;
-  /** Takes the key out of the vault again, unless it was there before. */
+  /** Removes the key from the vault, unless it was there before. */
   forget(): void;
 }
 

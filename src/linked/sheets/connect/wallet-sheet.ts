@@ -1,4 +1,7 @@
-/** A new portfolio by a public address. The address is read first, so a mistyped one leaves nothing behind. */
+/**
+ * The sheet that creates a portfolio for a public wallet address. The address is read first, so that a mistyped one
+ * creates no portfolio.
+ */
 import { FormSheet } from '../../../account/sheets/form-sheet';
 import { infoNote, hintParagraph } from '../../../account/sheets/form-parts';
 import type { AccountLink } from '../../../diary/types';
@@ -17,7 +20,7 @@ import { chips } from '../../../foundation/ui/choices';
 
 const SECRET = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
 
-/** `chosen` is empty while the network is left to the address. */
+/** `chosenNetwork` is empty if the network is detected by the address. */
 function seemsToBe(typed: string, chosen: string): Markup {
   if (!norm(typed)) return inputVerdict();
   if (looksSecret(typed)) return inputVerdict(T(SECRET));
@@ -29,13 +32,16 @@ function seemsToBe(typed: string, chosen: string): Markup {
     : inputVerdict(T('Это не адрес сети {c}', { c }));
 }
 
-/** The capitals of an EVM address are only its check sum. */
+/**
+ * Whether a portfolio for the address exists. Upper and lower case don't matter in an EVM address, where they are only
+ * a checksum.
+ */
 function isFollowed(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
   return listDeviceLinks().links.some((of) => of.chain === chain && plain(of.addr) === plain(address));
 }
 
-/** The link to make, or what is wrong with the address. */
+/** Returns the new link, or an error message for the address. */
 function linkOf(typed: string, chosen: string): AccountLink | string {
   const [addr, chain] = [norm(typed), chosen || detect(typed)];
   if (looksSecret(typed)) return T(SECRET);

@@ -1,28 +1,34 @@
-/** The amounts of an order are decimal texts from the field to the vault: a number would round them. */
+/**
+ * Formats and parses the amounts of orders. They stay decimal texts all the way to the vault, because numbers would be
+ * rounded.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { normalizeNumberText, getAmbiguousReadings, localizeDecimalMark } from '../../../foundation/text/parse-number';
 
 const DECIMALS = 8;
-/** A sum of many operations is true to about so many digits. */
+/** A sum of many numbers is exact to about this many digits. */
 const SURE_DIGITS = 13;
 
-/** Empty for what is no amount above zero, and for what somebody could mean otherwise. */
+/** Returns an empty text if the input isn't a positive amount, or if it can be read in two ways. */
 export function numIn(typed: string): string {
   const text = getAmbiguousReadings(typed) ? '' : normalizeNumberText(typed);
   return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
 
-/** Without the zeros that end its fraction. */
+/** Removes the zeros at the end of the decimals. */
 function bare(decimal: string): string {
   return decimal.includes('.') ? decimal.replace(/\.?0*$/, '') : decimal;
 }
 
-/** An exchange's own figure: to a German reader its "1.234" would be a thousand. */
+/** Formats an amount from an exchange. Without this, users in some countries would read "1.234" as a thousand. */
 export function formatDecimalText(decimal: string): string {
   return localizeDecimalMark(bare(decimal));
 }
 
-/** All that is held, cut and never rounded up; but 0.29999999999999993 is what adding up has made of 0.3. */
+/**
+ * The whole quantity that is held, never rounded up. Rounding errors of earlier additions, such as 0.29999999999999993
+ * for 0.3, are removed.
+ */
 export function formatWholeHolding(held: number): string {
   if (!(held > 0)) return '0';
   const decimals = clamp(SURE_DIGITS - Math.floor(held).toFixed(0).length, 0, DECIMALS);

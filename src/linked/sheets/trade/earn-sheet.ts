@@ -1,4 +1,4 @@
-/** The coins in Earn and staking, each with its way back to the spot account. */
+/** The sheet with the coins in Earn and staking, from which they can be redeemed to the spot account. */
 import { infoNote } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -59,6 +59,7 @@ function positionsSheet(ex: string): Sheet {
   return sheet;
 }
 
+/** Opens the sheet, or asks the user to allow trading first. */
 export function earnSheet(): Sheet | null {
   const of = api.link();
   if (of && api.tradeOn(of)) return closeOnPortfolioChange(positionsSheet(api.exName(of.ex)));

@@ -1,4 +1,4 @@
-/** Trading is off until the person allows it: for one key, on this device. */
+/** The sheet in which the user allows trading. The permission applies to one key on one device. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
 import { heading, leadParagraph } from '../../../account/sheets/form-parts';
 import { on } from '../../../foundation/bus';
@@ -31,11 +31,12 @@ function points(title: string, sign: string, phrases: readonly string[]): Markup
   return html`${heading(title)}<ul class="api-points">${lines}</ul>`;
 }
 
+/** Renders the lists of what protects the account and what the user should do. */
 export function tradeSafeHtml(): Markup {
   return html`${points(T('Что защищает счёт'), 'shield', PROTECTS)}${points(T('Что сделать вам'), 'check', TO_DO)}`;
 }
 
-/** Requests go to the open portfolio's account, so a sheet doesn't outlive its portfolio. */
+/** Closes the sheet when another portfolio is opened, because its requests would go to that portfolio's account. */
 export function closeOnPortfolioChange(sheet: Sheet): Sheet {
   const stop = on('portfolio:changed', () => {
     stop();
@@ -55,6 +56,7 @@ async function allow(sheet: Sheet): Promise<void> {
   toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
 }
 
+/** Opens the sheet in which the user allows trading. */
 export function tradeIntro(): Sheet | null {
   const of = api.link();
   if (!of || api.isWallet(of)) return null;
@@ -78,7 +80,7 @@ export function tradeIntro(): Sheet | null {
     explain: errorMessage,
     press: (self) => self.run(() => allow(self.sheet)),
   });
-  // At a sheet's full width the consent is in sight on a computer.
+  // Uses the full width of a sheet, so that the checkbox is visible on computers without scrolling.
   form.sheet.el.classList.remove('au-sheet');
   form.sheet.body.addEventListener('change', ({ target }) => {
     agreed = (target as HTMLInputElement).checked;

@@ -3,7 +3,9 @@ import { errorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 
-/** A list that the exchange is asked for: on its way, failed, empty or there. Only the latest asking counts. */
+/**
+ * A list that is loaded from the exchange, with its loading, error and empty states. Only the latest request counts.
+ */
 export class LoadableList<Item> {
   items: readonly Item[] = [];
   private state: 'asked' | 'told' | { failure: string } = 'asked';
@@ -14,7 +16,7 @@ export class LoadableList<Item> {
     private readonly draw: () => void,
   ) {}
 
-  /** `openly`: the old rows give way to the sign of waiting. */
+  /** With `showsLoading`, the old rows are replaced by a loading indicator. */
   async load(openly = false): Promise<void> {
     const turn = ++this.turn;
     if (openly) {

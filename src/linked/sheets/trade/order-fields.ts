@@ -1,4 +1,7 @@
-/** The markup of the order sheet. A choice carries its part of the draft and its value, as "side:buy". */
+/**
+ * The markup of the sheet for orders. The value of a choice consists of the draft's field and its new value, as in
+ * "side:buy".
+ */
 import { engine } from '../../../diary/engine';
 import type { AccountLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';

@@ -1,4 +1,4 @@
-/** An order while it is being written, and the request that it becomes. */
+/** Creates the request for a spot order from what the user has entered. */
 import type { AccountLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { getAmbiguousReadings } from '../../../foundation/text/parse-number';
@@ -12,12 +12,12 @@ export interface SpotOrderDraft {
   type: 'market' | 'limit';
 }
 
-/** A purchase at the market names the money to spend; every other order, the coins. */
+/** Market purchases are entered as the amount to spend, all other orders as the quantity of coins. */
 export function isAmountInQuoteCurrency({ side, type }: SpotOrderDraft): boolean {
   return side === 'buy' && type === 'market';
 }
 
-/** The request, or the first thing that is wrong. */
+/** Returns the request, or an error message for the first invalid field. */
 export function createOrderRequest(
   of: AccountLink,
   draft: SpotOrderDraft,

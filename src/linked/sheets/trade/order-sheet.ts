@@ -1,4 +1,4 @@
-/** Buying and selling on the spot market, and the orders that wait. One request at a time. */
+/** The sheet for spot orders, with the list of open orders. It sends one request at a time. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
 import { infoNote, heading } from '../../../account/sheets/form-parts';
 import type { AccountLink } from '../../../diary/types';
@@ -19,17 +19,20 @@ import { have, listHeldCoins, orderFields, orderRow } from './order-fields';
 import { isPossiblyExecuted, tradeDone } from './outcome';
 import { haptic } from '../../../foundation/ui/elements';
 
-/** The exchange's list of orders follows a moment later. */
+/** Milliseconds until the exchange's list of orders shows a change. */
 const LISTED_MS = { order: 1200, cancel: 800 };
 
-/** Of the amount: one stablecoin is worth the other. */
+/** The unit of the amount field. All stablecoins count as the same unit. */
 const unitOf = (draft: SpotOrderDraft): string => (isAmountInQuoteCurrency(draft) ? '$' : draft.code);
 
 class OrderSheet {
   readonly form: FormSheet;
   private readonly draft: SpotOrderDraft;
   private readonly prices = new Map<string, number>();
-  /** What was typed as money, and as each coin: a thousand coins to sell are no thousand dollars to spend. */
+  /**
+   * The typed amounts by unit, because an amount in coins must not become an amount in dollars when the user changes
+   * the kind of order.
+   */
   private readonly amounts = new Map<string, string>();
   private readonly orders = new LoadableList(api.openOrders, () => this.form.draw());
 
@@ -79,7 +82,7 @@ class OrderSheet {
     this.change({ code: this.readCode(), [part]: value });
   }
 
-  /** A price that was typed for another order doesn't stay. */
+  /** Changes the order and clears the price, which was typed for the previous one. */
   private change(chosen: Partial<SpotOrderDraft>): void {
     const before = unitOf(this.draft);
     const { code } = Object.assign(this.draft, chosen);
@@ -121,6 +124,7 @@ class OrderSheet {
   }
 }
 
+/** Opens the sheet, or asks the user to allow trading first. */
 export function tradeSheet(): Sheet | null {
   const of = api.link();
   if (of && api.tradeOn(of)) return closeOnPortfolioChange(new OrderSheet(of).form.sheet);

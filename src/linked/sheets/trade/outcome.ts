@@ -5,10 +5,10 @@ import { trade, type TradeRequest } from '../../orders/trade';
 import { showAlert } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
-/** "unknown": the exchange gave no clear answer, and may have done it. */
+/** "unknown" means that the exchange gave no clear answer and may have executed the request. */
 export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
 
-/** Sends a request once, and tells the person what became of it. */
+/** Sends a trade request once and shows the result to the user. */
 export async function tradeDone(request: TradeRequest, done: string): Promise<TradeOutcome> {
   try {
     const result = await trade(request);
