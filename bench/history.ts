@@ -1,4 +1,4 @@
-/** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
+/** A ten-year diary for benchmarks: 50 assets, 10,000 operations and all closed days. */
 import { newDb } from '../src/diary/document/document';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../src/diary/types';
 import { addDays, dayStartMs, diffDays, dayNow } from '../src/foundation/time/days';
@@ -11,7 +11,7 @@ export const ASSETS = 50;
 const OPS = 10_000;
 export const FIRST = '2015-01-01';
 
-/** The same numbers on every run. */
+/** Returns a generator that gives the same random numbers on every run. */
 function dice(seed: number): () => number {
   let state = seed;
   return () => {
@@ -38,7 +38,7 @@ function closedDay(d: string, random: () => number): DayRecord {
   return { d, src: 'auto', assets, fx: 80 + random(), btcPx: 40_000 };
 }
 
-/** As it is read from the device's storage. */
+/** Returns the diary as it is read from storage, before it is migrated or computed. */
 export function longHistory(): Diary {
   const random = dice(7);
   const doc = newDb();
@@ -62,7 +62,7 @@ export function longHistory(): Diary {
   return JSON.parse(JSON.stringify(doc)) as Diary;
 }
 
-/** The same history, closed up to yesterday. */
+/** Moves all dates so that the last closed day is yesterday. */
 export function upToNow(doc: Diary): Diary {
   const by = diffDays(doc.days.at(-1)?.d ?? dayNow(), dayNow()) - 1;
   doc.days = doc.days.map((day) => ({ ...day, d: addDays(day.d, by) }));

@@ -1,20 +1,20 @@
-/** Measures one thing after another; `npm run bench` runs every `*.bench.ts` here, and fails over a limit. */
+/** Measures and prints durations. `npm run bench` runs every `*.bench.ts` here and fails if a limit is exceeded. */
 
 interface Limits {
-  /** What a run may take on a quick machine, in milliseconds. Slower fails the bench. */
+  /** The longest allowed time on a fast machine, in milliseconds. It is raised on slower machines. */
   limit?: number | undefined;
-  /** The same as a share of what something else took in this run, which knows the machine already. */
+  /** The longest allowed time on this machine in milliseconds, usually a multiple of another measurement. */
   limitHere?: number | undefined;
 }
 
 export const tooSlow: string[] = [];
 let last = NaN;
 
-/** What the plain loop takes on a quick machine. */
+/** How long `plainLoop` takes on a fast machine. */
 const LOOP_MS = 0.5;
 const LOOPS = 200;
 
-/** Of all that the app does a little: numbers, texts, records and lists. */
+/** Typical work of the app: numbers, texts, records and lists. */
 function plainLoop(): number {
   const sums = new Map<string, { sum: number }>();
   for (let i = 0; i < 30_000; i++) {
@@ -26,7 +26,7 @@ function plainLoop(): number {
   return [...sums].toSorted(([, a], [, b]) => a.sum - b.sum).length;
 }
 
-/** How many times slower than a quick machine this one is now. */
+/** How many times slower this machine currently is than a fast one. */
 function slowness(): number {
   const times = Array.from({ length: LOOPS }, () => {
     const began = performance.now();
@@ -38,10 +38,7 @@ function slowness(): number {
 
 const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`;
 
-/**
- * Gives the usual time: half of the runs took less. It is told at once, so that a measurement that breaks off later takes
- * nothing of it along.
- */
+/** Prints the median time at once, so that it isn't lost if a later measurement fails. Returns the median. */
 export function report(name: string, times: readonly number[], { limit, limitHere }: Limits = {}): number {
   const sorted = times.toSorted((a, b) => a - b);
   last = sorted[sorted.length >> 1] ?? NaN;
@@ -53,17 +50,17 @@ export function report(name: string, times: readonly number[], { limit, limitHer
   return last;
 }
 
-/** What the measurement before took: later ones may be held to it. */
+/** The median of the previous measurement, from which later limits are computed. */
 export function lastMedian(): number {
   return last;
 }
 
-/** The first runs are slower: the code isn't compiled yet. */
+/** The first runs are slower, because the code isn't compiled yet. */
 const WARM_UP_MS = 500;
 const AT_LEAST_MS = 1000;
 const AT_LEAST_RUNS = 5;
 
-/** Runs a job until its usual time is known. What it needs is made beforehand, outside of it. */
+/** Runs a job repeatedly and reports its median time. */
 export async function measure(name: string, job: () => unknown, limits?: Limits): Promise<void> {
   const ready = performance.now() + WARM_UP_MS;
   do await job();

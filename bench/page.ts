@@ -1,4 +1,4 @@
-/** The built page in Chromium, with a server and the simulated market of its own. */
+/** The built page in Chromium, with its own server and the simulated market. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,13 +10,13 @@ import { skipSetup } from '../tests/returning';
 
 const sessions = new WeakMap<Page, CDPSession>();
 
-/** Milliseconds that the page's scripts have worked so far; what other programs take of the processor doesn't count. */
+/** How many milliseconds of processor time the page's scripts have used so far. */
 export async function scriptTime(page: Page): Promise<number> {
   const { metrics } = (await sessions.get(page)?.send('Performance.getMetrics')) ?? { metrics: [] };
   return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Infinity);
 }
 
-/** Opens the page anew, with these records in the device's storage; ready when the first screen stands. */
+/** Opens the page with these records in `localStorage` and waits for the first screen. */
 export type Open = (
   storage?: Readonly<Record<string, unknown>>,
   how?: { workspace?: boolean; city?: boolean },
@@ -45,7 +45,7 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
         for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
       }, storage);
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_TERM: off }), !workspace);
-      // The city's frames would count as the script time of whatever is measured.
+      // The animated city would add to the measured script time.
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_CITY: off }), !city);
       await context.addInitScript(skipSetup);
       const page = await context.newPage();

@@ -1,3 +1,4 @@
+/** Runs all benchmarks, or those whose name contains the first argument. */
 import { readdirSync } from 'node:fs';
 import { basename } from 'node:path';
 import { tooSlow } from './measure';

@@ -1,10 +1,10 @@
-/** What the page's own thread did, as the browser records it. */
+/** Records what the page's main thread does, with the browser's tracing. */
 import type { CDPSession } from 'playwright-core';
 
 export interface TraceEvent {
   name: string;
   tid: number;
-  /** Microseconds: when it began, how long it took, and how much of that the thread itself worked. */
+  /** In microseconds: the start, the duration, and the processor time within it. */
   ts: number;
   dur?: number;
   tdur?: number;
@@ -13,7 +13,7 @@ export interface TraceEvent {
 export const within = (outer: TraceEvent, { ts }: TraceEvent): boolean =>
   ts >= outer.ts && ts < outer.ts + (outer.dur ?? 0);
 
-/** The events of the thread that set the mark during the work, oldest first, and the time of that mark. */
+/** Returns the events of the thread that set the mark during `work`, oldest first, and the time of the mark. */
 export async function traced(
   session: CDPSession,
   mark: string,

@@ -1,40 +1,42 @@
 // Runs before the first paint.
 
-// The page never flashes in another skin or look.
+// Sets the theme at once, so that the page doesn't first appear in another one.
 try {
   const { dataset } = document.documentElement;
   dataset.skin = localStorage.getItem('qz-skin') || 'spb';
   dataset.theme = localStorage.getItem('qz-look') || 'dark';
 } catch {
-  // Without local storage the shell sets both a moment later.
+  // If local storage is blocked, the app sets both a moment later.
 }
 
-// A browser without this function is older than Chrome 140, Safari 18.2 or Firefox 133, and may lack more. What is written
-// here runs before the app does.
+// A browser without this function is older than Chrome 140, Safari 18.2 or Firefox 133, and may lack more functions.
+// A script added by `document.write` runs before the app.
 if (!Uint8Array.fromBase64) document.write('<script src="older.js"></script>');
 
-// Safari on a phone enlarges the page for each field with letters under 16 px, and leaves it so. Fingers may enlarge it still.
+// Safari on an iPhone zooms in on every input field with text under 16 px, and doesn't zoom out again. This turns that off;
+// users can still zoom with their fingers.
 if (CSS.supports('-webkit-touch-callout', 'none'))
   document.querySelector('meta[name="viewport"]').content += ', maximum-scale=1';
 
-// What becomes of a picture that doesn't load, by its "data-err". The markup itself carries no handlers.
+// What to do with an image that fails to load, by its attribute "data-err". The page's security policy forbids handlers in
+// the markup.
 {
-  const failed = new Map([
-    ['remove', (picture) => picture.remove()],
+  const errorHandlers = new Map([
+    ['remove', (image) => image.remove()],
     [
       'hide',
-      (picture) => {
-        picture.style.visibility = 'hidden';
+      (image) => {
+        image.style.visibility = 'hidden';
       },
     ],
-    ['parent', (picture) => picture.parentElement?.remove()],
-    ['logo', (picture) => globalThis.QZ?.logos?.err(picture)],
-    ['liq', (picture) => globalThis.QZ?.liq?.iconMiss(picture)],
+    ['parent', (image) => image.parentElement?.remove()],
+    ['logo', (image) => globalThis.QZ?.logos?.err(image)],
+    ['liq', (image) => globalThis.QZ?.liq?.iconMiss(image)],
   ]);
   document.addEventListener(
     'error',
     ({ target }) => {
-      if (target instanceof HTMLImageElement) failed.get(target.dataset.err)?.(target);
+      if (target instanceof HTMLImageElement) errorHandlers.get(target.dataset.err)?.(target);
     },
     true,
   );

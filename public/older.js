@@ -1,19 +1,19 @@
-// What a browser of the last years lacks. early.js brings this where it may be needed; a new browser never loads it.
+// Adds functions that older browsers lack. early.js loads this file only where they may be missing.
 
-// Copies of lists came with Chrome 110. Chrome 109 is the last one on Windows 7 and 8.
+// These array methods exist since Chrome 110. Chrome 109 is the last version for Windows 7 and 8.
 for (const { prototype } of [Array, Object.getPrototypeOf(Uint8Array)]) {
-  for (const [name, way] of Object.entries({ toReversed: 'reverse', toSorted: 'sort', toSpliced: 'splice' })) {
-    if (name in prototype || !(way in prototype)) continue;
-    const value = function (...how) {
+  for (const [name, original] of Object.entries({ toReversed: 'reverse', toSorted: 'sort', toSpliced: 'splice' })) {
+    if (name in prototype || !(original in prototype)) continue;
+    const value = function (...given) {
       const copy = this.slice();
-      copy[way](...how);
+      copy[original](...given);
       return copy;
     };
     Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
   }
 }
 
-// Chrome 120, Safari 17
+// Exists since Chrome 120 and Safari 17.
 URL.canParse ??= (...address) => {
   try {
     return Boolean(new URL(...address));
@@ -22,38 +22,40 @@ URL.canParse ??= (...address) => {
   }
 };
 
-// Safari 17.4
+// Exists since Safari 17.4.
 Element.prototype.checkVisibility ??= function () {
   return this.getClientRects().length > 0;
 };
 
-// Before Chrome 119 nobody is asked whether to leave, unless the event is given a value, too.
+// Before Chrome 119 the browser only asks whether to leave the page if the event's `returnValue` is set, too.
 BeforeUnloadEvent.prototype.preventDefault = function () {
   this.returnValue = 'ask';
   Event.prototype.preventDefault.call(this);
 };
 
-// Where colours can't be mixed, before Chrome 111, a mixture becomes the colour that is most of it.
+// Before Chrome 111 there is no `color-mix()`. It is replaced by the colour with the larger share.
 const COLOR = String.raw`((?:[^(),]|\((?:[^()]|\([^()]*\))*\))+?)(?: (\d+)%)?`;
 const MIXTURE = new RegExp(String.raw`color-mix\(in \w+, ?${COLOR}, ?${COLOR}\)`, 'g');
-const unmixed = (_, first, share, second, rest = 100 - (share ?? 50)) => (rest > 50 ? second : first);
+const pickLargerShare = (_, first, share, second, rest = 100 - (share ?? 50)) => (rest > 50 ? second : first);
 
-function unmix({ cssRules, style }) {
-  for (const rule of cssRules ?? []) unmix(rule);
-  if (style?.cssText.includes('color-mix(')) style.cssText = style.cssText.replace(MIXTURE, unmixed);
+function replaceMixtures({ cssRules, style }) {
+  for (const rule of cssRules ?? []) replaceMixtures(rule);
+  if (style?.cssText.includes('color-mix(')) style.cssText = style.cssText.replace(MIXTURE, pickLargerShare);
 }
 
-// Figures are as wide as each other because their face says so, in src/styles/fonts.css. Chrome understands that long since, and
-// heeds it since 140: so the face is measured once it has come. Where it isn't heeded, all text asks for such figures.
-async function evenFigures() {
-  const pen = document.createElement('canvas').getContext('2d');
-  pen.font = '600 16px "Inter Figures"';
-  await document.fonts.load(pen.font, '18');
-  if (pen.measureText('1').width !== pen.measureText('8').width) document.documentElement.dataset.figures = 'by-text';
+// All digits should have the same width, which the font face in src/styles/fonts.css asks for. Chrome only applies that since
+// version 140, so two digits are measured once the font is loaded. If they differ, a style asks for equal digits in all texts.
+async function ensureEqualDigits() {
+  const context = document.createElement('canvas').getContext('2d');
+  context.font = '600 16px "Inter Figures"';
+  await document.fonts.load(context.font, '18');
+  if (context.measureText('1').width !== context.measureText('8').width)
+    document.documentElement.dataset.figures = 'by-text';
 }
 
-// The style sheet is there by now, and the first screen isn't.
+// At this moment the style sheets are loaded and the first screen isn't drawn yet.
 addEventListener('DOMContentLoaded', () => {
-  evenFigures().catch(() => {});
-  if (!CSS.supports('color', 'color-mix(in srgb, red, red)')) for (const sheet of document.styleSheets) unmix(sheet);
+  ensureEqualDigits().catch(() => {});
+  if (!CSS.supports('color', 'color-mix(in srgb, red, red)'))
+    for (const sheet of document.styleSheets) replaceMixtures(sheet);
 });

@@ -1,2 +1,2 @@
-// Where the page finds its server's API. A build that is served from elsewhere brings a file of its own.
+// The address of the server's API. A page that is served from another place has its own version of this file.
 globalThis.QZ_SERVER_BASE = location.origin;

@@ -1,4 +1,4 @@
-/** `npm run bench`: measures what must be fast. */
+/** `npm run bench`: runs the benchmarks. */
 import { installPackages } from './packages.mjs';
 
 installPackages();

@@ -1,4 +1,4 @@
-/** `npm run build`: makes `dist/` anew. */
+/** `npm run build`: builds the page into `dist/`. */
 import { installPackages } from './packages.mjs';
 
 installPackages();

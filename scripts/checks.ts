@@ -1,4 +1,7 @@
-/** Every check of the project. Those that don't disturb each other run together; what failed is shown whole. */
+/**
+ * Runs every check of the project, those that don't disturb each other at the same time, and prints the output of the
+ * failed ones.
+ */
 import { spawn } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import { createInterface } from 'node:readline';
@@ -13,7 +16,7 @@ const TESTS = ['unit', 'browser'];
 const count = { passed: 0, failed: 0 };
 const faults: string[] = [];
 
-/** Only what says where the run is comes through at once. */
+/** Returns the output at the end. Only lines about the progress are printed at once. */
 function run(name: string, command: string): Promise<{ ok: boolean; output: string }> {
   return new Promise((done) => {
     const child = spawn(command, { shell: true, stdio: ['ignore', 'pipe', 'pipe'] });
@@ -28,7 +31,7 @@ function run(name: string, command: string): Promise<{ ok: boolean; output: stri
   });
 }
 
-/** A check counts as one; a test run counts each of its tests. */
+/** A test run counts each of its tests; any other check counts as one. */
 function countOf(report: string, ok: boolean): { passed: number; failed: number } {
   try {
     const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8')) as Record<

@@ -1,10 +1,10 @@
-/** The browser that the tests drive: one that is there, else a new one. */
+/** Finds or installs the browser for the tests. */
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
-/** The first has no window of its own to draw, and so runs the tests in half the time. */
+/** The first one has no window, so the tests take half the time. */
 const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 const ELSEWHERE = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'];
 
@@ -29,7 +29,7 @@ function isDebian(): boolean {
   return existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
 }
 
-/** As root on Debian its own package brings every library with it. */
+/** As root on Debian, the distribution's package also installs all libraries that the browser needs. */
 export function installChromium(): string {
   console.log('Installing a browser for the tests…');
   const steps =

@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 
 const TEXTS = /\.(?:js|json|css|svg)$/;
-/** The two levels above it take thirty times as long, for a tenth of the size. */
+/** The two higher levels take thirty times as long and save only a tenth of the size. */
 const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
 
 async function compressFile(path: string): Promise<void> {
@@ -13,7 +13,10 @@ async function compressFile(path: string): Promise<void> {
   await writeFile(`${path}.gz`, await promisify(gzip)(text, { level: 9 }));
 }
 
-/** Lays a compressed copy beside every script, dictionary and style sheet; the server sends the one that a browser takes. */
+/**
+ * Writes compressed copies of every script, dictionary and style sheet; the server sends the format that the browser
+ * accepts.
+ */
 export async function compressPage(folder: string): Promise<void> {
   const names = await readdir(folder, { recursive: true });
   await Promise.all(names.filter((name) => TEXTS.test(name)).map((name) => compressFile(join(folder, name))));

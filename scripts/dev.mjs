@@ -1,4 +1,7 @@
-/** `npm run dev`: the page as Vite serves it while one works on it, and the server's API, on one address. */
+/**
+ * `npm run dev`: serves the page with Vite, which updates it after each change, and the server's API at the same
+ * address.
+ */
 import { installPackages } from './packages.mjs';
 
 installPackages();

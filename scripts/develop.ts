@@ -1,3 +1,4 @@
+/** Starts the development server for `npm run dev`. */
 import { readFileSync } from 'node:fs';
 import { createServer as createPage, normalizePath, type Plugin } from 'vite';
 import { createServer } from '../server/app';
@@ -8,7 +9,8 @@ const settings = parseSettings(process.env);
 const api = await createServer({ ...settings, pageDir: null });
 const target = await api.listen({ port: 0, host: '127.0.0.1' });
 
-// Vite serves every file of the project, and the data folder with its letters lies there. A list replaces Vite's own.
+// Vite serves every file of the project, and the data folder contains e-mails with codes. This list replaces Vite's
+// own one.
 const deny = [`${normalizePath(settings.dataDir)}/**`, '.env', '.env.*', '.npmrc', '*.{crt,pem,key}', '**/.git/**'];
 
 const toldGlobals: Plugin = {

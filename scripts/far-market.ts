@@ -1,6 +1,6 @@
 /**
- * The made-up market in a process of its own, some way off as the exchanges are: what it makes up must not count as the
- * server's work, but what it costs to ask for it must. This file is also what that process runs.
+ * Runs the simulated market in a process of its own, with a delay like that of real exchanges, so that its work doesn't
+ * count as the server's. This file is also the script of that process.
  */
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
@@ -15,11 +15,11 @@ import type { FetchSource } from '../server/outside/source';
 
 const SELF = fileURLToPath(import.meta.url);
 const AWAY_MS = 100;
-/** As long as an exchange's list of all that it trades. */
+/** As long as an exchange's list of all its pairs. */
 const LONG_LIST = Buffer.alloc(4e6, '[1,2],');
-/** As long as the server reads any. */
+/** As long as the longest response that the server reads. */
 const LONGEST = Buffer.alloc(16e6, '[1,2],');
-/** Names the address that is meant. */
+/** The header with the address that is simulated. */
 const MEANT = 'x-meant';
 
 export async function farMarket(): Promise<FetchSource> {

@@ -1,4 +1,7 @@
-/** `npm run kills`: kills the server 200 times during uploads, and looks each time for what it had confirmed. */
+/**
+ * `npm run kills`: kills the server 200 times during uploads and checks each time that all confirmed copies are still
+ * there.
+ */
 import assert from 'node:assert/strict';
 import { randomBytes, randomInt } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -16,9 +19,9 @@ const KEPT = 3;
 
 interface Device {
   token: string;
-  /** What each revision held, in the order in which they were given. */
+  /** The confirmed revisions with the hashes of their data, oldest first. */
   confirmed: { rev: number; hash: string }[];
-  /** Sent, and never answered. */
+  /** The hash of the last upload, which may have got no response. */
   unsure: string | null;
 }
 
@@ -32,7 +35,7 @@ async function ask(address: string, { token }: Device, path: string, body?: obje
   return answer.json();
 }
 
-/** Until the server is gone. */
+/** Uploads copies until the server is killed. */
 async function keepUploading(address: string, device: Device, onConfirmed: () => void): Promise<void> {
   for (;;) {
     const data = randomBytes(randomInt(1, 600_000)).toString('base64');
@@ -47,7 +50,10 @@ async function keepUploading(address: string, device: Device, onConfirmed: () =>
   }
 }
 
-/** An unanswered upload is there whole or not at all; the confirmed ones are there, as far as revisions are kept. */
+/**
+ * Checks that the confirmed copies are stored, as far as revisions are kept, and that an unconfirmed one is stored
+ * completely or not at all.
+ */
 async function verify(address: string, device: Device): Promise<void> {
   const kept: number[] = (await ask(address, device, '/sync/versions')).map(({ rev }: { rev: number }) => rev);
   const [latest = 0] = kept;

@@ -1,32 +1,43 @@
-/** Holds the rules of the house: imports look down, rooms make no knots, every style sheet names its layer. */
+/**
+ * Checks the rules for imports and style sheets: a folder imports only from those below, two folders don't depend on
+ * each other, and every style sheet names its cascade layer.
+ */
 import { readFileSync, readdirSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 
-/** From the ground up: a file imports from its own floor and from those that stand before it here. */
+/**
+ * The folders of `src`, from the lowest up. A file may import from its own folder and from those before it in this
+ * list.
+ */
 const FLOORS = (
   'foundation diary market app charts forms views alerts account linked ' +
   'trading workspace settings community excel themes lang'
 ).split(' ');
-/** The directories of modules and of events name every folder, by type only; each is read by the one file that carries it. */
+/** The type directories of modules and events refer to every folder. Each may be imported by one file only. */
 const DIRECTORIES = new Map([
   [join('src', 'modules.ts'), join('src', 'foundation', 'qz.ts')],
   [join('src', 'events.ts'), join('src', 'foundation', 'bus.ts')],
 ]);
-/** The shell's rooms stand in an order too: what one has changed it announces, and `live` listens. */
+/**
+ * The subfolders of `src/app` are ordered too. A lower one announces changes as events instead of calling a higher one.
+ */
 const SHELL = join('src', 'app');
 const SHELL_ROOMS = 'look pages rates kit days quotes frame live start'.split(' ');
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
 const LAYERED = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|skins) \{/;
-/** After a `:has()`, a part without a class or a tag makes the browser restyle the whole page for every node that is added. */
+/**
+ * After a `:has()`, a part without a class or a tag makes the browser recalculate the styles of the whole page for
+ * every node that is added.
+ */
 const COSTLY = /:has\([^(){},]*\)[^\s,{)]*\s+(?:[>~+]\s+)?(?:\*|:(?!is\(|where\())/;
 
 const faults: string[] = [];
-/** For each room, the other rooms of its floor whose code it uses, with a file that does. */
+/** For each subfolder, the subfolders beside it that it imports from, with a file that does so. */
 const needs = new Map<string, Map<string, string>>();
 
-/** "diary/ledger"; null for what stands in a floor's hall. */
+/** Returns for example "diary/ledger", or null for a file that lies directly in a folder of `src`. */
 function roomOf(path: string): string | null {
   const [, floor, room, inside] = path.split(sep);
   return inside ? `${floor}/${room}` : null;
@@ -43,7 +54,10 @@ function importsOf(file: string): { wanted: string; target: string; typeOnly: bo
   });
 }
 
-/** In the shell. A file of its hall stands as high as the highest room that it needs, and on the ground when it needs none. */
+/**
+ * The position of a file of `src/app` in the order of the subfolders. A file directly in `src/app` has the position of
+ * the highest subfolder that it imports from.
+ */
 function heightOf(path: string): number {
   const room = roomOf(path);
   if (room) return SHELL_ROOMS.indexOf(room.slice('app/'.length));

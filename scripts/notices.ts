@@ -1,4 +1,4 @@
-/** The page brings its libraries and fonts along, and they ask for their notices. */
+/** Collects the licence texts of the libraries and fonts that are part of the page. */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -11,7 +11,7 @@ function noticeOf(name: string): string {
   return `${name}\n\n${readFileSync(file, 'utf8').trim()}\n`;
 }
 
-/** `built`: the modules of which the page was made, by their files. */
+/** `built` are the paths of all modules in the page. */
 export function writeNotices(folder: string, built: readonly string[]): void {
   const names = new Set<string>();
   for (const file of built) {

@@ -1,6 +1,6 @@
 /**
- * LibreOffice opens some exports and computes them anew: every formula must give the value that is stored beside it.
- * `npm run office -- <folder>` leaves the workbooks there, and each as a PDF to look at.
+ * Checks exported workbooks with LibreOffice: every formula must give the value that is stored beside it.
+ * `npm run office -- <folder>` keeps the workbooks there, and each as a PDF.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -14,7 +14,7 @@ import { ref } from '../src/excel/write/references';
 import { Workbook } from '../src/excel/write/workbook';
 import { addDays } from '../src/foundation/time/days';
 
-/** Without this the suite only shows the stored values. */
+/** Without this setting LibreOffice shows the stored values instead of computing the formulas. */
 const ALWAYS_COMPUTE = `<?xml version="1.0" encoding="UTF-8"?>
 <oor:items xmlns:oor="http://openoffice.org/2001/registry">
   <item oor:path="/org.openoffice.Office.Calc/Formula/Load">
@@ -33,7 +33,7 @@ const books = new Map([
   ['one-row', exportTestDiary(createEdgeCaseDiary(), null, '2024-03-01')],
   ['fifty-assets', exportTestDiary(longHistory(), addDays(FIRST, 10), addDays(FIRST, 100))],
 ]);
-/** A stored value that is wrong on purpose: if it survives, nothing was computed. */
+/** A workbook with a wrong stored value. If LibreOffice returns this value, it hasn't computed the formulas. */
 const control = new Workbook();
 control.sheet('control').set(0, 0, 3, null, '1+1');
 
@@ -44,7 +44,7 @@ function convert(format: string, into: string, names: readonly string[]): void {
   if (status !== 0) throw new Error('LibreOffice didn’t run. On Debian: libreoffice-calc-nogui', { cause: error });
 }
 
-/** Each formula's place, with what was stored and what was computed when they differ. */
+/** Compares each formula's stored value with the computed one. */
 function compare(name: string, workbook: Workbook): { formulas: number; faults: string[] } {
   const { byName } = readWorkbook(readFileSync(join(computed, `${name}.xlsx`)));
   const found = { formulas: 0, faults: [] as string[] };

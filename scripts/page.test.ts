@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { keepLastBuild } from './page';
 
-test('beside a build lie the files of the one before, however often it is made, and no older ones', () => {
+test('the files of the previous build are kept beside the new ones, however often it is repeated, but no older ones', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-page-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const builds = ['first', 'second', 'second', 'third'].map((name, place) => {

@@ -1,3 +1,4 @@
+/** Builds the page. */
 import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { compressPage } from './compress';
@@ -20,7 +21,7 @@ function isCurrent(): boolean {
   }
 }
 
-/** `plain`: neither compressed nor with source maps, which take longer than all the rest. */
+/** `plain` leaves out compression and source maps, which take longer than everything else. */
 export async function makePage(folder: string, { plain = false } = {}): Promise<void> {
   const { build } = await import('vite');
   const built = await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true, sourcemap: !plain } });
@@ -33,8 +34,9 @@ export async function makePage(folder: string, { plain = false } = {}): Promise<
 }
 
 /**
- * A page that is open over an update still loads a language or a theme of its own build. So the files of the last build
- * stay beside the new ones; those that it had kept itself are older than it, and go, unless it is only made again.
+ * Keeps the files of the last build beside the new ones, because a page that is still open may load a language or a
+ * theme of its own build.
+ * Files of earlier builds, which are older than the last build's page, are dropped.
  */
 export function keepLastBuild(last: string, made: string): void {
   const [lastPage, page] = [last, made].map((folder) => join(folder, 'index.html')) as [string, string];
@@ -47,14 +49,17 @@ export function keepLastBuild(last: string, made: string): void {
   }
 }
 
-/** The new page takes the old one's place whole: a server that runs meanwhile never serves half of each. */
+/**
+ * Builds the page if its sources have changed. The finished page replaces the old one at once, so that a running server
+ * never mixes both.
+ */
 export async function buildPage({ anew = false } = {}): Promise<void> {
   if (!anew && isCurrent()) return;
   console.log('Building the page…');
   const began = new Date();
   const made = `.cache/page-${process.pid}`;
   await makePage(made);
-  // What changes while the page is built is newer than the page.
+  // Files that change during the build must count as newer than the page.
   utimesSync(join(made, 'index.html'), began, began);
   keepLastBuild(PAGE, made);
   const last = `${made}-last`;

@@ -1,7 +1,7 @@
-/** A reporter that says where a long run of tests is, for `npm test`, which keeps all other output until the end. */
+/** A Vitest reporter that prints the progress of a long test run. `npm test` shows only these lines until the end. */
 import type { Reporter, TestModule, TestSpecification } from 'vitest/node';
 
-/** By this the lines are told from the rest of the output. */
+/** Marks the lines about progress in the output. */
 export const MARK = '· ';
 const EVERY_MS = 20_000;
 

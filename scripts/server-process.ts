@@ -1,4 +1,7 @@
-/** The real server in a process of its own, to be killed or measured. This file is also what that process runs. */
+/**
+ * Runs the real server in a process of its own, which can be killed or measured. This file is also the script of that
+ * process.
+ */
 import { fork } from 'node:child_process';
 import { subscribe } from 'node:diagnostics_channel';
 import { once } from 'node:events';
@@ -12,13 +15,13 @@ const SELF = fileURLToPath(import.meta.url);
 export interface Load {
   cpuMs: number;
   megabytes: number;
-  /** The longest time since the last question in which it could serve nobody. */
+  /** The longest time since the last query in which the event loop was blocked. */
   heldMs: number;
-  /** Connections, those that have closed included. */
+  /** How many connections the server has accepted so far. */
   taken: number;
 }
 
-/** A path that can be asked, and what its schemas say of its query and its body. */
+/** A path of the server with the schemas of its query and its body. */
 export interface Route {
   methods: readonly string[];
   url: string;
@@ -46,12 +49,12 @@ export function settingsOf(dataDir: string): Settings {
   return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1e6, unlimited: true };
 }
 
-/** With all its limits and behind a proxy, as somebody runs it for others. */
+/** The settings of a public server: behind a proxy and with all limits. */
 export const FOR_OTHERS = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
 
 interface Under {
   heapMegabytes?: number;
-  /** Else the server's own process makes the market up. */
+  /** Runs the simulated market in another process instead of the server's own. */
   farMarket?: boolean;
 }
 
@@ -70,12 +73,12 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
       child.send('load');
       return heard<Load>();
     },
-    /** Every path. */
+    /** All paths of the server. */
     routes(): Promise<Route[]> {
       child.send('routes');
       return heard<Route[]>();
     },
-    /** It gets no chance to finish anything. */
+    /** Kills the process with SIGKILL, so that the server can't finish anything. */
     async kill(): Promise<void> {
       child.kill('SIGKILL');
       await gone;
@@ -83,7 +86,7 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
   };
 }
 
-/** The server itself knows them all, whoever has added one. */
+/** Collects the paths when the server registers them, so that new ones are included. */
 function routesOfServer(): Route[] {
   const routes: Route[] = [];
   subscribe('fastify.initialization', (told) => {

@@ -1,4 +1,4 @@
-/** For scripts that use pieces of the page in Node: the styles that these bring along mean nothing there. */
+/** Lets Node.js import modules of the page: their style sheets are replaced by empty modules. */
 import { register } from 'node:module';
 
 const hook = `export const load = (url, context, next) =>

@@ -1,27 +1,29 @@
-/** Signed-in accounts for a test that isn't about signing in. Their keys are random: no password fits them. */
+/**
+ * Creates signed-in accounts for tests that aren't about signing in. Their keys are random, so no password fits them.
+ */
 import { randomBytes } from 'node:crypto';
 import type { User } from '../server/accounts/auth-service';
 import { lastCode } from './letters';
 
-/** A listening server. For the one that browser tests share: `inject('address')` and `inject('dataDir')`. */
+/** A running server. For the one that all browser tests share, use `inject('address')` and `inject('dataDir')`. */
 export interface Place {
   address: string;
   dataDir: string;
 }
 
 export interface SignedIn {
-  /** `token`, `user` and `key` are what a device keeps as its account record. */
+  /** `token`, `user` and `key` are what a device stores in its account record. */
   token: string;
   user: User;
   key: string;
   deviceKey: string;
-  /** Stands for the password. */
+  /** The key derived from the password, which proves it to the server. */
   authKey: string;
 }
 
 const random = (bytes: number) => randomBytes(bytes).toString('base64url');
 
-/** In the form in which a device derives them from a new password. */
+/** Random keys in the form in which a device derives them from a new password. */
 export function randomKeys() {
   const authKey = randomBytes(32).toString('hex');
   return { authKey, salt: random(16), iter: 600_000, keyPw: random(60), dataKey: random(32) };
@@ -45,7 +47,7 @@ export async function newAccount(place: Place, email = randomMail(), keys = rand
   return { token, user, key: keys.dataKey, deviceKey, authKey: keys.authKey };
 }
 
-/** The same account, signed in on one more device. */
+/** Signs in another device of the same account. */
 export async function anotherDevice(place: Place, account: SignedIn): Promise<SignedIn> {
   const asking = { email: account.user.mail, authKey: account.authKey, device: random(9) };
   await post(place, '/auth/login', asking);

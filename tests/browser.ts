@@ -1,4 +1,4 @@
-/** Opens the app in a browser as a person would. A page with an error on its console fails the test. */
+/** Opens the app in a browser. An error in the page's console fails the test. */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { SkinId } from '../src/app/look/skins';
@@ -14,45 +14,51 @@ declare const QZ: Required<Namespace>;
 export type Skin = SkinId;
 
 export interface PageOptions {
-  /** A new person's start, with the set-up. */
+  /** Starts like a new user, with the set-up. */
   firstStart?: boolean;
-  /** 390 is a phone, 1000 the first wide layout, 1440 a desk. */
+  /** The width in pixels: 390 is a phone, 1000 the narrowest wide layout, 1440 a computer. */
   width?: number;
   height?: number;
   skin?: Skin;
-  /** Chosen in the settings and preferred by the device. */
+  /** The colour scheme, chosen in the settings and preferred by the device. */
   theme?: 'dark' | 'light';
-  /** "ru-RU", "en-US" … */
+  /** For example "ru-RU" or "en-US". */
   locale?: string;
   timezone?: string;
   reducedMotion?: boolean;
-  /** The device's storage before the first start, by key; records are written as JSON. */
+  /** Records in `localStorage` before the first start. Objects are stored as JSON. */
   storage?: Readonly<Record<string, unknown>>;
-  /** Page globals that change a timing or a switch, as QZ_SPLASH_MS. */
+  /** Global variables that change timings or turn parts of the app off, such as QZ_SPLASH_MS. */
   globals?: Readonly<Record<string, unknown>>;
-  /** The page runs inside the Android app or the Windows program; without it, in a plain browser. */
+  /** Runs the page inside the Android app or the Windows program instead of a plain browser. */
   host?: Kind;
   /**
-   * A computer has the charts' workspace, whose strip of tabs stands over every page. `false` takes it away, so that an asset
-   * or a quote opens as a sheet at any width; `true` makes also a window as narrow as a phone's that of a computer.
+   * On a computer the app has a workspace with tabs for charts. `false` turns it off, so that an asset opens as a sheet
+   * at any width; `true` turns it on in a narrow window, too.
    */
   workspace?: boolean;
-  /** With the living Petersburg; without it that skin keeps its painted ground, and decodes no pictures for each tab. */
+  /**
+   * Shows the animated city of the Petersburg theme. Without it the theme has a static background and loads no
+   * pictures.
+   */
   city?: boolean;
   /**
-   * The test turns the page's clock, which else follows that of the machine. Taken over in a running page, it would stand
-   * in 1970 for a moment, and the app would ask for that day's rates.
+   * The test controls the page's clock. It is replaced before the app starts, because otherwise the page would be in
+   * 1970 for a moment and request exchange rates of that day.
    */
   clock?: boolean;
-  /** After the address: "#assets" opens a screen. */
+  /** What follows in the address: "#assets" opens a screen. */
   path?: string;
-  /** Of a server of the test's own. */
+  /** The address of a server that only this test uses. */
   address?: string;
-  /** Errors on the console that belong to what the test does. */
+  /** Errors in the console that this test causes on purpose. */
   expected?: RegExp;
 }
 
-/** A device that has started before: else the release notes open over a test, and the first conditions redraw its page. */
+/**
+ * The records of a device that has started before. Without them the release notes would open over the page, and the
+ * first feature settings from the server would draw it again.
+ */
 const SHOWN = { show: { free: true } };
 const KNOWN = {
   'qz-whatsnew': { seen: '999.0' },
@@ -71,7 +77,7 @@ afterAll(async () => {
   browser = undefined;
 });
 
-/** Runs in the page, before anything of the app. */
+/** Runs in the page before the app. */
 function prepare({ storage, globals }: { storage: Record<string, string>; globals: Record<string, unknown> }): void {
   if (!location.protocol.startsWith('http')) return;
   Object.assign(globalThis, globals);
@@ -80,7 +86,7 @@ function prepare({ storage, globals }: { storage: Record<string, string>; global
   for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
 }
 
-/** Runs in the page: its requests have no time limit, which is meant for a slow network and not for a busy machine. */
+/** Runs in the page: removes the app's time limits for requests, which would fail on a busy machine. */
 function waitForAnswers(): void {
   const ask = window.fetch;
   window.fetch = (what, { signal, ...how } = {}) => {
@@ -97,7 +103,7 @@ function waitForAnswers(): void {
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><circle cx="20" cy="20" r="20" fill="#888"/></svg>';
 
-/** Nothing leaves this machine: pictures are grey dots, live streams stay silent, all else is refused. */
+/** Blocks all requests to other servers: images become grey dots, web sockets stay silent, everything else fails. */
 async function shutIn(context: BrowserContext, address: string): Promise<void> {
   await context.route(
     (url) => url.protocol.startsWith('http') && url.origin !== address,
@@ -106,14 +112,14 @@ async function shutIn(context: BrowserContext, address: string): Promise<void> {
         route.request().resourceType() === 'image'
           ? route.fulfill({ contentType: 'image/svg+xml', body: PICTURE })
           : route.abort('internetdisconnected');
-      // The page may close meanwhile.
+      // The page may have been closed meanwhile.
       await answer.catch(() => {});
     },
   );
   await context.routeWebSocket(/^wss:/, () => {});
 }
 
-/** The first screen stands, in the look that was asked for. */
+/** Waits for the first screen and sets the theme. */
 async function started(page: Page, { skin, theme }: PageOptions): Promise<void> {
   await page.waitForSelector('#view[data-view]');
   if (!skin && !theme) return;
@@ -121,7 +127,7 @@ async function started(page: Page, { skin, theme }: PageOptions): Promise<void> 
     ({ skin, theme }) => {
       const settings = QZ.engine.get()?.settings;
       if (settings && theme) settings.theme = theme;
-      // The seasonal skins are one choice, which shows the server's season.
+      // The seasonal themes are one choice in the settings, which shows the server's current season.
       if (skin && QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
       QZ.app.setSkin(skin ?? QZ.app.skin().id);
     },
@@ -129,7 +135,10 @@ async function started(page: Page, { skin, theme }: PageOptions): Promise<void> 
   );
 }
 
-/** `atEnd` takes what closes the page: at the end of the test, unless the tests of a file share one. */
+/**
+ * Opens the app in a new browser profile. `atEnd` gets the function that closes it; by default that happens at the end
+ * of the test.
+ */
 export async function openInBrowser(
   look: PageOptions = {},
   atEnd: (close: () => Promise<void>) => void = onTestFinished,
@@ -166,8 +175,8 @@ export async function openInBrowser(
     storage: Object.fromEntries(
       storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),
     ),
-    // Frosted glass, drawn without a graphics chip, costs more than all the rest of a test.
-    // The living theme draws a frame a second, and no turn of the market puts its toast among those of a test.
+    // Without a graphics card, blurred panels take more time than everything else in a test. The animated theme
+    // draws only one frame per second, and no toast about the market's mood appears between those of a test.
     globals: {
       QZ_SPLASH_MS: process.env['SLOW'] ? 2500 : 1,
       QZ_LOW_GPU: true,
@@ -190,16 +199,16 @@ export async function openInBrowser(
   };
   context.on('console', (message) => {
     const { url } = message.location();
-    // What was shut out is no fault of the page, nor that the server offers no build.
+    // Blocked requests aren't faults of the page, and neither is a missing app update.
     const absent = !url.startsWith(address) || url.startsWith(`${address}/v1/app/latest`);
-    // On a busy machine a source may answer the server too late.
+    // On a busy machine a data source may respond to the server too late.
     const late = message.text().includes('status of 502');
     const refused = message.text().startsWith('Failed to load resource') && (absent || late);
     if (message.type() === 'error' && !refused) note(`${message.text()} (${url})`);
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));
   atEnd(async () => {
-    // What a test still holds back or changes on its way belongs to nobody now.
+    // Removes request handlers that are still waiting, since nobody answers them any more.
     await Promise.all(context.pages().map((page) => page.unrouteAll({ behavior: 'ignoreErrors' })));
     await context.close();
     if (errors.length > 0) throw new Error(`The page reported:\n${errors.join('\n')}`);

@@ -3,13 +3,14 @@ import type { CDPSession } from 'playwright-core';
 interface Finger {
   x: number;
   y: number;
-  /** Half the width of what the finger covers. */
+  /** Half the width of the touched area. */
   radiusX?: number;
 }
 
 /**
- * Where each finger is, step by step; an empty step lifts them all. The steps are sent without waiting in between, so
- * that no finger rests because the machine is busy: one that rests holds the crosshair, or carries what is under it.
+ * Sends touch events. Each step has the positions of all fingers; an empty one lifts them.
+ * The steps are sent without waiting in between, because a finger that rests on a busy machine would start a long
+ * press.
  */
 export async function touch(device: CDPSession, ...steps: (readonly Finger[] | 'cancel')[]): Promise<void> {
   let down = 0;

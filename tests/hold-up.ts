@@ -1,7 +1,7 @@
 /**
- * Runs in the page: frames and answers come late, and not in their order. `SLOW=1 npm run browser` does that to every
- * test, under a splash that stands on over the first screen, and so finds what a test or the app takes for granted and a
- * busy machine breaks one time in a hundred.
+ * Runs in the page: delays frames and responses, so that they arrive in another order. `SLOW=1 npm run browser` does
+ * this in every test and shows the splash screen for longer.
+ * This finds tests and code that would fail only rarely, on a busy machine.
  */
 export function slowDownPage(): void {
   const frame = window.requestAnimationFrame.bind(window);

@@ -1,10 +1,13 @@
-/** What the page tells the host's background job. The console doesn't show it: it may hold the session's token. */
+/**
+ * Reads what the page sends to the native host's background job. It isn't logged in the console because it may contain
+ * the session's token.
+ */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../src/foundation/qz';
 
 declare const QZ: Required<Namespace>;
 
-/** Answers what it was told last; nothing before the next change. */
+/** Returns a function for the last data sent. There is none before the next change. */
 export async function hearJob(page: Page): Promise<() => Promise<string>> {
   await page.evaluate(() => {
     const sync = QZ.native.sync.bind(QZ.native);

@@ -1,13 +1,13 @@
 /**
- * Between the tests and their browser: one step in ten comes late, as from a test that the machine gave no time to. It
- * finds what takes for granted that two steps follow each other quickly.
+ * A proxy between the tests and their browser that delays one command in ten, as on a busy machine. It finds tests that
+ * only work if two steps follow each other quickly.
  */
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { pipeline, Transform } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** Steps that are sent together stay together. */
+/** Commands that are sent together stay together. */
 function lateOnes(): Transform {
   let passed = 0;
   return new Transform({
@@ -19,12 +19,12 @@ function lateOnes(): Transform {
   });
 }
 
-/** Answers the address to connect to instead. */
+/** Returns the address of the proxy, to which the tests connect instead. */
 export async function lateSteps(browser: string): Promise<string> {
   const { hostname, port, pathname } = new URL(browser);
   const between = createServer((test) => {
     const target = connect(Number(port), hostname);
-    // Whoever ends first ends the other; a test that is over leaves nothing to say.
+    // When one side closes its connection, the other one is closed, too. Errors after a test don't matter.
     pipeline(test, lateOnes(), target, () => {});
     pipeline(target, test, () => {});
   }).listen(0, hostname);

@@ -1,4 +1,4 @@
-/** Reads the letters that a server without a mail server left in its data folder. */
+/** Reads the e-mails that a server without a mail server has written to its data folder. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -8,7 +8,7 @@ export interface Letter {
   text: string;
 }
 
-/** Oldest first. */
+/** Returns all e-mails, oldest first. */
 export function letters(dataDir: string): Letter[] {
   const folder = join(dataDir, 'letters');
   const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.txt')) : [];
@@ -19,7 +19,7 @@ export function letters(dataDir: string): Letter[] {
   });
 }
 
-/** The code that an address was sent last. It lies there as soon as the server has answered. */
+/** Returns the last code sent to an address. The e-mail exists as soon as the server has responded. */
 export function lastCode(dataDir: string, mail: string): string {
   const own = letters(dataDir).filter(({ to }) => to.includes(mail.trim().toLowerCase()));
   const code = own.flatMap(({ text }) => /^\d{6}$/m.exec(text) ?? []).at(-1);

@@ -1,21 +1,23 @@
+/** How long tests wait, depending on how busy the machine is. */
 import { availableParallelism, loadavg } from 'node:os';
 
-/** How many programs share a core: so many times longer everything takes. */
+/** How many programs share a processor core. Everything takes this many times as long. */
 const crowd = Math.min(10, Math.max(1, (loadavg()[0] ?? 0) / availableParallelism()));
 
 /**
- * The whole suite fills every core by itself. Whoever names tests on the command line works on them and wants to hear
- * soon that one is red. The processes that run the tests inherit the answer.
+ * Whether single tests are named on the command line. They get a shorter timeout, so that a failure shows soon; the
+ * whole suite keeps every core busy and needs a longer one.
+ * The result is stored in the environment because the processes that run the tests inherit it.
  */
 process.env['TESTS_NAMED'] ??= process.argv.some((word) => /^tests\/|\.test\.ts$/.test(word)) ? 'yes' : 'no';
 const BASE = process.env['TESTS_NAMED'] === 'yes' ? 20_000 : 90_000;
 
 /**
- * How long the tests wait, in milliseconds. A wait ends as soon as its thing has come, so a long one costs time only
- * when a test is red, and a small laptop that does other work as well needs it.
+ * How long to wait for something, in milliseconds. A wait ends as soon as the condition is met, so a long timeout costs
+ * time only when a test fails.
  */
 export const WAIT_TIMEOUT_MS = BASE * crowd;
-/** For a whole test, which waits many times. */
+/** The timeout of a whole test, which has many waits. */
 export const TEST_TIMEOUT_MS = 10 * WAIT_TIMEOUT_MS;
-/** For what may never come, and answers within this on an idle machine. */
+/** How long to wait for something that may never happen. On an idle machine it would happen in this time. */
 export const SHORT_TIMEOUT_MS = 2000 * crowd;

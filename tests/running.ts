@@ -1,12 +1,12 @@
-/** What a page has started and not ended, for the tests which ask that nothing of it piles up. */
+/** Counts what a page keeps running, such as timers and listeners, for tests that look for leaks. */
 import type { CDPSession, Page } from 'playwright-core';
 import type { Namespace } from '../src/foundation/qz';
 
 declare const QZ: Required<Namespace>;
-/** Each with the text of what it runs. */
+/** The source code of each pending timer's function, by the timer's id. */
 declare const timers: Map<number, string>;
 
-/** In the page: from now on it keeps count of its timers. */
+/** Runs in the page: records all timers from now on. */
 export function countTimers(): void {
   const timers = new Map<number, string>();
   const { setTimeout: later, setInterval: often, clearTimeout: cancel, clearInterval: stop } = window;
@@ -31,7 +31,10 @@ export function countTimers(): void {
   });
 }
 
-/** In the page. The bus shows its table of handlers to nobody; it is the map that an event is looked up in. */
+/**
+ * Runs in the page: returns the number of handlers for each event. The event bus doesn't export its map of handlers, so
+ * the map is caught while an event is looked up in it.
+ */
 function busHandlers(): string[] {
   let bus = new Map<string, unknown[]>();
   const { get } = Map.prototype;
@@ -59,23 +62,26 @@ export async function running(page: Page, session: CDPSession) {
   };
 }
 
-/** The app's own loops begin when they like, each with one timer. What a round leaves behind is there again and again. */
+/**
+ * Texts that occur more than `allowed` times. One timer of each kind is normal; a leak adds the same timer again and
+ * again.
+ */
 export function repeated(texts: readonly string[], allowed = 1): string[] {
   return texts.filter((text) => texts.filter((other) => other === text).length > allowed);
 }
 
-/** The archive of candles fills for many minutes after a start, until every instrument has its span: no growth to count. */
+/** Empties the candle archive, which otherwise grows for minutes after a start and would look like a leak. */
 export function emptyArchive(page: Page): Promise<void> {
   return page.evaluate(() => QZ.candles.sync().then(() => QZ.candles.clear()));
 }
 
-/** The bytes that a collection of garbage leaves. */
+/** The size of the heap in bytes after a garbage collection. */
 export async function heapOf(session: CDPSession): Promise<number> {
   await session.send('HeapProfiler.collectGarbage');
   return (await session.send('Runtime.getHeapUsage')).usedSize;
 }
 
-/** Compiled code, and what the browser keeps for whoever watches it, come and go as they like. */
+/** Objects of the page itself. Compiled code and the debugger's own data change by themselves and aren't counted. */
 const OWN = new Set(['object', 'array', 'string', 'concatenated string', 'sliced string', 'closure', 'number']);
 
 interface Snapshot {
@@ -83,7 +89,7 @@ interface Snapshot {
   nodes: number[];
 }
 
-/** The bytes of the page's own objects and texts after a collection of garbage. */
+/** The size in bytes of the page's own objects and texts after a garbage collection. */
 export async function objectsOf(session: CDPSession): Promise<number> {
   const chunks: string[] = [];
   const collect = ({ chunk }: { chunk: string }): unknown => chunks.push(chunk);

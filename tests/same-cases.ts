@@ -1,6 +1,6 @@
 /**
- * Every run of the unit tests makes up the same random cases, so that a red one is news of the code and not of the dice.
- * `SEED=2 npm run unit` tries others.
+ * Every run of the unit tests uses the same random cases, so that a new failure comes from a change of the code.
+ * `SEED=2 npm run unit` uses other cases.
  */
 import { configureGlobal } from 'fast-check';
 

@@ -1,9 +1,9 @@
-/** A listening server for the page under test. */
+/** Starts a server for the tested page. */
 import { createServer } from '../server/app';
 import type { Settings } from '../server/settings';
 import { freezeMarketDate } from '../server/simulated/price-path';
 
-// Else a test would see another mood, other alerts and other trades on each day.
+// Otherwise moods, alerts and trades would differ from day to day.
 freezeMarketDate();
 
 export async function serve(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {

@@ -1,4 +1,4 @@
-/** One built page, one server with the simulated market and one browser for all browser tests. */
+/** Builds the page and starts one server with the simulated market and one browser for all browser tests. */
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -13,19 +13,19 @@ declare module 'vitest' {
   export interface ProvidedContext {
     address: string;
     browser: string;
-    /** The built page, for a test that needs a server of its own. */
+    /** The folder of the built page, for tests that start their own server. */
     pageDir: string;
-    /** The server's data folder, where its letters are. */
+    /** The server's data folder, which contains its e-mails. */
     dataDir: string;
   }
 }
 
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
-  // A page of their own, so that a build beside the tests doesn't pull the files from under them.
+  // The tests have their own build, so that `npm run build` can't replace its files meanwhile.
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
   await makePage(join(folder, 'page'), { plain: true });
 
-  // Else the season would follow the calendar.
+  // Otherwise the seasonal theme would depend on the date.
   mkdirSync(join(folder, 'data'));
   writeFileSync(join(folder, 'data', 'conditions.json'), JSON.stringify({ season: 'winter' }));
   const { server, address } = await serve({ dataDir: join(folder, 'data'), pageDir: join(folder, 'page') });

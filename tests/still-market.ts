@@ -3,7 +3,7 @@ import type { Namespace } from '../src/foundation/qz';
 
 declare const QZ: Required<Namespace>;
 
-/** Prices stand still from now on: nobody asks for new ones, and those that were on their way have come. */
+/** Stops requesting prices, after those on their way have arrived. */
 export async function freezePrices(page: Page): Promise<void> {
   await page.evaluate(async () => {
     QZ.app.paused = true;

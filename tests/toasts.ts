@@ -1,10 +1,12 @@
-/** What the app tells in toasts. They go after three seconds, and a busy machine may look later than that. */
+/**
+ * Records the app's toasts, because they disappear after three seconds and a busy machine may check later than that.
+ */
 import type { Page } from 'playwright-core';
 
-/** In the page: its toasts, oldest first. */
+/** The texts of the page's toasts, oldest first. */
 declare const told: string[];
 
-/** Runs in the page, before anything of the app. */
+/** Runs in the page before the app. */
 export function recordToasts(): void {
   const told: string[] = [];
   Object.assign(globalThis, { told });
@@ -14,7 +16,7 @@ export function recordToasts(): void {
   }).observe(document, { subtree: true, childList: true });
 }
 
-/** Waits for a toast with these words. It, and those before it, are heard once. */
+/** Waits for a toast with these words, and removes it and earlier ones from the list. */
 export async function waitForToast(page: Page, words: string | RegExp): Promise<void> {
   const wanted = typeof words === 'string' ? words.replace(/\s+/g, ' ') : words;
   await page.waitForFunction((sought) => {

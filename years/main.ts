@@ -1,10 +1,10 @@
 /**
- * `npm run years` plays made-up lives and tells where the app first said something that isn't true.
+ * `npm run years` simulates users and reports the first figure in which the app is wrong.
  *
- *     npm run years -- --seeds=1-100 --days=365 --cores=4
- *     npm run years -- --seeds=17 --days=60 --told    one life, told whole
- *     APP=../old npm run years                        plays the app of another checkout
- *     OTHER=../old npm run years                      only the second device does, where there are two
+ * npm run years -- --seeds=1-100 --days=365 --cores=4
+ * npm run years -- --seeds=17 --days=60 --told prints everything that happens
+ * APP=../old npm run years tests the app of another checkout
+ * OTHER=../old npm run years only the second device runs that app
  */
 import { fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';
@@ -19,16 +19,16 @@ const { values } = parseArgs({
     seeds: { type: 'string', default: '1-20' },
     days: { type: 'string', default: '365' },
     cores: { type: 'string', default: String(availableParallelism()) },
-    /** Seconds for finding the shortest life with the same fault. */
+    /** Seconds for finding the shortest scenario with the same fault. */
     shrink: { type: 'string', default: '60' },
-    /** Tells the whole life, not only one that went wrong. */
+    /** Prints all events, also where nothing went wrong. */
     told: { type: 'boolean', default: false },
   },
 });
 
 const [first = 1, last = first] = values.seeds.split('-').map(Number);
 
-/** Answers whether the app told the truth. */
+/** Runs one scenario. Returns whether all figures of the app were right. */
 async function live(seed: number): Promise<boolean> {
   const began = performance.now();
   const life = madeLife(seed, Number(values.days));
@@ -43,7 +43,10 @@ async function live(seed: number): Promise<boolean> {
   return !difference;
 }
 
-/** A process has one time zone at a time, so every core gets one, and asks for the next seed when it has played one. */
+/**
+ * Starts a process for each core, because a process has only one time zone at a time. Each gets the next seed when it
+ * has finished one.
+ */
 async function onCores(seeds: number[]): Promise<boolean> {
   let well = true;
   const core = (): Promise<unknown> => {

@@ -1,4 +1,4 @@
-/** The cloud copy's own work on a diary of ten years, beside writing that diary as JSON. */
+/** The time for the fingerprint and the merge of a ten-year diary, compared with writing it as JSON. */
 import type { BackupData } from '../../src/account/merge/backup-data';
 import { fingerprint } from '../../src/account/merge/fingerprint';
 import { merge } from '../../src/account/merge/merge';
@@ -9,7 +9,10 @@ const db = longHistory();
 const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }))];
 const file = JSON.stringify({ db: { ...db, ops: twice } });
 
-/** Each side has deleted, edited and added an operation of its own. */
+/**
+ * A copy in which one operation was deleted, one edited and one added. `side` chooses different operations for each
+ * copy.
+ */
 function changed(side: number): BackupData {
   const copy = JSON.parse(file) as BackupData;
   const { ops } = copy.db;

@@ -1,4 +1,4 @@
-/** The diary engine on a long history, beside the plain loop over the same numbers. */
+/** The time to compute a ten-year diary, compared with a plain loop over the same numbers. */
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { migrate } from '../../src/diary/opening/migrate';
 import type { Diary } from '../../src/diary/types';
@@ -6,13 +6,15 @@ import { computeDiary } from '../../src/diary/days/compute-diary';
 import { longHistory } from '../history';
 import { lastMedian, measure } from '../measure';
 
-/** Beside the plain loop, the engine also pays fees from the right category and counts three currencies. */
+/**
+ * The engine may take this many times as long as the loop, since it also handles categories, fees and three currencies.
+ */
 const TIMES_THE_LOOP = 5;
 
 const doc = longHistory();
 migrate(doc);
 
-/** The value of every day, and nothing else. */
+/** Adds up the value of every day and computes nothing else. */
 function plainLoop({ ops, days }: Diary): number {
   const held: Record<string, number> = {};
   const add = (id: string | undefined, units: number): void => {

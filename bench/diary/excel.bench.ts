@@ -1,4 +1,4 @@
-/** A workbook of five years and forty assets, written and read, beside a well-known library that does the same. */
+/** The time to write and read a workbook with five years of 40 assets, compared with the library ExcelJS. */
 import ExcelJS from 'exceljs';
 import { exportTestDiary, createTestArchive, readWithOtherProgram } from '../../src/excel/fixture';
 import { readWorkbook } from '../../src/excel/read/workbook';
@@ -18,7 +18,10 @@ doc.days = doc.days.filter(({ d }) => d <= LAST);
 const ours = exportTestDiary(doc);
 const file = await ours.buildAsync();
 
-/** It is handed the finished cells, and one style for all; ours is timed from the diary on. */
+/**
+ * Only writes cells that are already computed, with one style. The time of the app's own export includes computing
+ * them.
+ */
 function writeForeign(): Promise<unknown> {
   const workbook = new ExcelJS.Workbook();
   const style = { numFmt: '#,##0.00' };
@@ -41,7 +44,7 @@ await measure('the export writes them', () => exportTestDiary(doc).buildAsync(),
 await measure('exceljs reads that workbook', () => readWithOtherProgram(file));
 await measure('the reader reads it', () => readWorkbook(file), { limitHere: lastMedian() });
 
-/** Cells without ends, tags without brackets, quotes without pairs. */
+/** XML with unclosed cells, tags and quotes, repeated `times` times. */
 function broken(times: number): Uint8Array {
   return createTestArchive({
     'xl/workbook.xml': '<sheet name="a" r:id="1"/>',

@@ -1,4 +1,6 @@
-/** The whole history of a busy exchange account becomes a portfolio, beside one rebuild of that portfolio. */
+/**
+ * The time to turn a long history of an exchange account into a portfolio, compared with one rebuild of that portfolio.
+ */
 import { computeDiary } from '../../src/diary/days/compute-diary';
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { day, linked, move, trade, createFullSnapshot } from '../../src/linked/fixture';
@@ -17,7 +19,7 @@ const trades = Array.from({ length: TRADES }, (_, i) =>
   }),
 );
 const moves = Array.from({ length: 80 }, (_, i) => move(`d${i}`, day(i), 'USDT', 500));
-// It holds less than its trades leave, so the history is replayed for what left unseen too.
+// The account holds less than its trades leave, so the search for unrecorded withdrawals is measured too.
 const snapshot = createFullSnapshot(day(81), Object.fromEntries(coins.map((code) => [code, 5])), { trades, moves });
 
 function applied() {

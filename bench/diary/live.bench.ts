@@ -1,4 +1,4 @@
-/** What the live loop asks of the diary engine: today's figures on every tick, and the days of a long absence. */
+/** The time to compute today's figures from live prices, and to close 400 missed days. */
 import { closeDay, missingDays } from '../../src/diary/days/close-day';
 import { liveView } from '../../src/diary/days/live-view';
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';

@@ -1,3 +1,4 @@
+/** The time to build, store and read candles, and to value a portfolio by the hour. */
 import { engine } from '../../src/diary/engine';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
@@ -55,7 +56,7 @@ await measure('archive: the newest minute added', () => archive.merge('aggregate
   limit: 2,
 });
 
-/** Ten years, fifty coins: what opening the portfolio's chart costs. */
+/** The time to compute the portfolio's chart for a ten-year diary with 50 assets. */
 const doc = longHistory();
 for (const asset of doc.assets) if (asset.kind === 'market') asset.sym = `${asset.id}USDT`;
 QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;

@@ -1,4 +1,4 @@
-/** Opening a portfolio that adds up three of ten years each: reading them, and putting them together. */
+/** The time to open a combined portfolio of three ten-year portfolios. */
 import { newDb } from '../../src/diary/document/document';
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { migrate } from '../../src/diary/opening/migrate';

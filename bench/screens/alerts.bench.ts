@@ -1,4 +1,4 @@
-/** What 200 rules over fifty assets add to a tick, with a whole day of samples behind each sharp-move rule. */
+/** The time that 200 alerts on 50 assets add to each price update, with a whole day of price samples. */
 import type { StoredAlertRule } from '../../src/diary/document/alert-records';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
@@ -9,11 +9,11 @@ import { inPage } from '../page';
 declare const QZ: Required<Namespace>;
 
 const RUNS = 25;
-/** A minute's ticks in one go: the first of them walks through the samples for all. */
+/** The updates of a minute are measured together, because only the first one goes through all samples. */
 const TICKS = 12;
 const LIMIT_MS = 1;
 
-/** None of them ever holds, so all are checked at every tick. */
+/** The conditions are never met, so all alerts are checked at every update. */
 function rulesOf({ assets }: Diary): StoredAlertRule[] {
   const fields = assets.flatMap(({ id: asset }) => [
     { type: 'price', asset, cond: 'above', value: 1e9 } as const,
@@ -23,7 +23,10 @@ function rulesOf({ assets }: Diary): StoredAlertRule[] {
   return fields.map((own, i) => Object.assign({ id: `r${i}`, enabled: true, repeat: 'each' } as const, own));
 }
 
-/** In the page: a day goes by with a tick a minute, and then minutes with all their ticks. Answers a tick's time in each. */
+/**
+ * Runs in the page: simulates a day with one update per minute, then minutes with all updates. Returns the time to
+ * store the samples, followed by the time per update in each minute.
+ */
 async function minutes({ doc, runs, ticks }: { doc: Diary; runs: number; ticks: number }): Promise<number[]> {
   const { alerts, app, engine, store } = QZ;
   app.paused = true;
@@ -33,7 +36,7 @@ async function minutes({ doc, runs, ticks }: { doc: Diary; runs: number; ticks: 
   const times: number[] = [];
   let now = Date.now();
   Date.now = () => now;
-  // Writing them, once in two minutes, is measured apart.
+  // The samples are written every two minutes. That is measured separately.
   const { saveBig } = store;
   store.saveBig = () => Promise.resolve(true);
   for (let minute = -1500; minute < runs; minute++) {

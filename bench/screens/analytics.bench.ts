@@ -1,7 +1,7 @@
 /**
- * The analytics over ten years of fifty assets, opened right after a change of the diary, when nothing is remembered:
- * how long until the first cards stand, and the longest that the page is held while the others come.
- * Filling the canvases' pixels is the browser's own, and a graphics chip's work where there is one: it is left out.
+ * The analytics of a ten-year diary with 50 assets, opened right after a change when nothing is cached: the time until
+ * the first cards appear, and the longest task while the others are drawn.
+ * Painting the canvases is left out, since it depends on the graphics card.
  */
 import type { CDPSession, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
@@ -22,7 +22,7 @@ const CASES = [
   ['all days and assets', everything],
 ] as const;
 
-/** In the page. */
+/** Runs in the page. */
 async function openAnalytics(mark: string): Promise<void> {
   await new Promise((done) => setTimeout(done));
   performance.mark(mark);
@@ -32,7 +32,7 @@ async function openAnalytics(mark: string): Promise<void> {
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 }
 
-/** Milliseconds of the page's tasks, from the one that opened the screen; other programs' share doesn't count. */
+/** The processor time in milliseconds of each task of the page, beginning with the one that opened the screen. */
 async function tasksOfOpening(page: Page, session: CDPSession): Promise<number[]> {
   const { events, marked } = await traced(session, BEGUN, () => page.evaluate(openAnalytics, BEGUN));
   const commits = events.filter(({ name }) => name === 'Commit');
@@ -46,7 +46,7 @@ async function tasksOfOpening(page: Page, session: CDPSession): Promise<number[]
 
 await inPage(async (open) => {
   const page = await open();
-  // What the start still fetches and draws is no part of it.
+  // The requests and the drawing of the start aren't measured.
   await page.waitForTimeout(SETTLE_MS);
   const session = await page.context().newCDPSession(page);
   await page.evaluate((doc) => {
@@ -63,7 +63,7 @@ await inPage(async (open) => {
         QZ.engine.rebuild();
         QZ.app.refreshLive();
       }, settings);
-      // Nor is what the rebuild leaves behind.
+      // The work that follows the rebuild isn't measured.
       await page.waitForTimeout(500);
       await session.send('HeapProfiler.collectGarbage');
       const [opening = Infinity, ...rest] = await tasksOfOpening(page, session);

@@ -1,4 +1,7 @@
-/** The liquidation bot's pick beside plain passes over its candles, and what a fast replay with many fills costs a frame. */
+/**
+ * The time to choose a strategy for the liquidation bot, compared with plain loops over its candles, and the time per
+ * frame of a fast replay with many fills.
+ */
 import { deepStrictEqual } from 'node:assert';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Candle } from '../../src/market/types';
@@ -40,7 +43,7 @@ const fitting = grid(liq, 'neutral')
   .filter(({ n, maxDd }) => n >= 10 && maxDd <= RISK.neutral.maxDd);
 deepStrictEqual(optimize(pts, liq, 'neutral', base).res?.stats, fitting.toSorted((a, b) => b.ret - a.ret)[0]);
 
-/** In the page: a full-screen replay with two fills on each of its last bars. */
+/** Runs in the page: starts a full-screen replay with two fills on each of its last candles. */
 async function stage(fills: number): Promise<void> {
   const { AssetChart, fullscreenChart } = QZ.vc;
   if (!AssetChart || !fullscreenChart) throw new Error('no charts');
@@ -73,7 +76,7 @@ await inPage(async (open) => {
   await page.evaluate(`painted = 0; QZ.vc.lastChart.chart.frameHooks.push(() => painted++)`);
   await page.waitForTimeout(1000);
 
-  // All that the page's thread does between two paints of the chart must fit into one frame.
+  // Everything that the main thread does between two frames of the chart must fit into one frame.
   const times: number[] = [];
   for (let run = 0; run < 7; run++) {
     const [worked, painted] = await now();

@@ -1,6 +1,7 @@
 /**
- * What a frame costs the page's thread while ten thousand candles with their volume and five averages are panned: ours
- * beside lightweight-charts in the same page. A pixel is read back after each frame, so that the painting counts too.
+ * The main thread's time per frame while a chart with 10,000 candles, volume and five averages is moved, compared with
+ * the library lightweight-charts.
+ * One pixel is read after each frame, so that painting is included.
  */
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -12,7 +13,7 @@ import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 declare const LightweightCharts: typeof Library;
-/** Changes the chart on screen for a frame. */
+/** Changes the chart for the next frame. */
 declare const step: (frame: number) => void;
 
 const CANDLES = 10_000;
@@ -26,7 +27,7 @@ interface Scene {
   inView: number;
 }
 
-/** In the page: puts a chart over it and sets `step`. */
+/** Runs in the page: replaces its content by a chart and defines `step`. */
 function stage({ by, does, candles, inView }: Scene): void {
   let price = 30_000;
   const points = Array.from({ length: candles }, (_, i) => {

@@ -1,7 +1,7 @@
 /**
- * An entry is saved on the overview of ten years with fifty assets: the longest that the page is held until all has
- * followed. Then the live values that are saved every minute, and the portfolio's candles when none is known yet. What the
- * graphics chip does, where there is one, is left out.
+ * The longest task of the page after an operation is saved in a ten-year diary with 50 assets. Also after the live
+ * values are saved, which happens every minute, and when the portfolio's candles are computed anew.
+ * Painting is left out, since it depends on the graphics card.
  */
 import type { CDPSession, Page } from 'playwright-core';
 import type { Day } from '../../src/diary/types';
@@ -16,9 +16,9 @@ import { traced, within } from '../trace';
 declare const QZ: Required<Namespace>;
 
 const RUNS = 9;
-/** What the start still fetches and draws has come by then. */
+/** The app has loaded and drawn everything by then. */
 const SETTLE_MS = 10_000;
-/** Until all has followed an entry. */
+/** Everything that follows a new operation is done by then. */
 const FOLLOW_MS = 3000;
 const LIMIT_MS = 50;
 const BEGUN = 'begun';
@@ -26,11 +26,11 @@ const BEGUN = 'begun';
 interface Job {
   mark: string;
   followMs: number;
-  /** What is done, or the day of an entry. */
+  /** What is measured; a day means that an operation is added for it. */
   what: 'values' | 'candles' | Day;
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function run({ mark, followMs, what }: Job): Promise<void> {
   if (what === 'candles') QZ.engine.rebuild();
   await new Promise((done) => setTimeout(done));
@@ -39,7 +39,7 @@ async function run({ mark, followMs, what }: Job): Promise<void> {
   else if (what === 'candles') await QZ.series.portfolio('1D');
   else {
     const op = { d: what, type: 'buy', asset: 'C3', qty: 1, price: 10, fund: 'USDT', fee: 0.1 } as const;
-    // As the form does it.
+    // The same check that the form does.
     QZ.engine.shortfallsWith({ ...op, id: '', t: Date.now() }, true);
     await new Promise((done) => setTimeout(done));
     QZ.engine.addOp(op);
@@ -48,7 +48,7 @@ async function run({ mark, followMs, what }: Job): Promise<void> {
   await new Promise((done) => setTimeout(done, followMs));
 }
 
-/** Milliseconds of the longest task from the job on; other programs' share doesn't count. */
+/** The processor time in milliseconds of the longest task since the job began. */
 async function longestBlock(page: Page, session: CDPSession, job: Job): Promise<number> {
   const { events, marked } = await traced(session, job.mark, () => page.evaluate(run, job));
   const commits = events.filter(({ name }) => name === 'Commit');

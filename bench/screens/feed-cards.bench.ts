@@ -1,4 +1,4 @@
-/** A feed of 500 cards against one of 20: what a further page and an idle second cost the page's thread. */
+/** Loading another page of a feed and leaving it open, with 500 cards compared with 20. */
 import type { Page } from 'playwright-core';
 import type { FeedItem } from '../../src/community/rules/records';
 import type { Namespace } from '../../src/foundation/qz';
@@ -12,7 +12,7 @@ const MANY = 500;
 const RUNS = 7;
 const TIMES_AT_MOST = 2;
 
-/** Every author has a name and a ring that move. */
+/** The author's name and avatar are animated. */
 function post(n: number): FeedItem {
   return {
     id: String(n),
@@ -29,7 +29,7 @@ function post(n: number): FeedItem {
   };
 }
 
-/** Presses the button, and waits until the page stands with its last cards in sight. */
+/** Clicks the button for more posts and scrolls to the last new card. */
 function further(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const button = document.querySelector<HTMLElement>('[data-vmorepage]');
@@ -52,7 +52,7 @@ await inPage(async (open) => {
     const items = Array.from({ length: PAGE }, (_, i) => post(from + i));
     return route.fulfill({ json: { items, next: String(from + PAGE) } });
   });
-  // A living theme's frames would hide what the cards cost.
+  // The frames of an animated theme would hide the cards' own cost.
   await page.evaluate(() => (QZ.app.setSkin('standard'), QZ.app.go('voice')));
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -1,4 +1,7 @@
-/** The library's renderer: beside a well-known one on a long article, and on lines made to slow a renderer down. */
+/**
+ * The library's Markdown renderer, compared with markdown-it on a long article, and on lines that could make a renderer
+ * slow.
+ */
 import MarkdownIt from 'markdown-it';
 import { renderMarkdown } from '../../src/community/markdown/render-markdown';
 import { lastMedian, measure } from '../measure';
@@ -23,10 +26,10 @@ const known = new MarkdownIt({ breaks: true, linkify: true });
 await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
 await measure('the library renders it', () => renderMarkdown(ARTICLE), { limitHere: lastMedian() });
 
-// Were the time quadratic, the long line would take a hundred times as long as the hundred short ones. Linear as it is,
-// it takes up to four times: a long line outgrows the processor's caches.
+// If the time were quadratic, the long line would take a hundred times as long as the hundred short ones. With
+// linear time it still takes up to four times as long, because it doesn't fit into the processor's caches.
 for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
-  // The last link keeps a line from being passed over as one without any.
+  // With a complete link at its end, the line can't be skipped as one without links.
   const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
   const [short, long] = [line(1000), line(100_000)];
   await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => renderMarkdown(short)));

@@ -1,7 +1,6 @@
 /**
- * How long the app's scripts run before the first screen stands: without a diary, with one of a month, and with ten years.
- * The years may cost little more than reading them and deriving their figures, which is measured beside it in a page that
- * has done neither.
+ * The script time until the first screen appears: without a diary, with a month and with ten years.
+ * The limit for ten years depends on the time to parse and compute the diary, which is measured separately.
  */
 import type { BrowserContext, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
@@ -16,14 +15,16 @@ declare const QZ: Required<Namespace>;
 
 const RUNS = 7;
 const LIMIT_MS = 300;
-/** Of reading and deriving the diary. */
+/** The start with ten years may take this many times as long as parsing and computing the diary. */
 const AT_MOST = 1.3;
 const FIRST_SCREEN = 'first-screen';
-/** The browser's own sum of script time leaves out whatever follows an `await`, which is most of a start. */
+/**
+ * The browser's metric for script time leaves out code after an `await`, so the durations are added up from a trace.
+ */
 const SCRIPTS = new Set(['EvaluateScript', 'v8.evaluateModule', 'FunctionCall', 'RunMicrotasks']);
 const LAYOUT = new Set(['Layout', 'UpdateLayoutTree']);
 
-/** In the page. */
+/** Runs in the page. */
 function markFirstScreen(mark: string): void {
   const watch = new MutationObserver(() => {
     if (!document.querySelector('#view[data-view] > *')) return;
@@ -36,7 +37,7 @@ function markFirstScreen(mark: string): void {
 const outermost = (events: TraceEvent[]): TraceEvent[] =>
   events.filter((event, place) => !events.slice(0, place).some((before) => within(before, event)));
 
-/** In a new tab, with nothing fetched or compiled before. The task that writes the screen counts whole. */
+/** Starts the app in a new tab with an empty cache. The task that draws the first screen is included as a whole. */
 async function timeStart(context: BrowserContext, address: string): Promise<number> {
   const page = await context.newPage();
   await page.addInitScript(markFirstScreen, FIRST_SCREEN);
@@ -54,7 +55,7 @@ async function timeStart(context: BrowserContext, address: string): Promise<numb
   return (sum(scripts, ({ tdur }) => tdur) - sum(layout, ({ tdur }) => tdur)) / 1000;
 }
 
-/** Of a device that holds what this page holds. */
+/** The start times of the app with the data that the given page has stored. */
 async function starts(first: Page): Promise<number[]> {
   const context = first.context();
   const address = new URL(first.url()).origin;
@@ -66,7 +67,7 @@ async function starts(first: Page): Promise<number[]> {
 }
 
 const doc = upToNow(longHistory());
-// What a version does once is done.
+// The introductions that each version shows once are marked as shown.
 for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'])
   Object.assign(doc.settings, { [key]: '5.0.0' });
 const file = JSON.stringify(doc);
@@ -74,7 +75,7 @@ const lastMonth = addDays(dayNow(), -30);
 const since = ({ d }: { d: string }): boolean => d >= lastMonth;
 const young = JSON.stringify({ ...doc, days: doc.days.filter(since), ops: doc.ops.filter(since) });
 
-/** In the page, in a task of its own: only then does the browser count it as a script's work. */
+/** Runs in the page. Only work in a task of its own is counted as script time by the browser. */
 function readAndDerive(text: string): Promise<void> {
   return new Promise((done) => {
     setTimeout(() => {

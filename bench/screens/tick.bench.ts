@@ -1,6 +1,6 @@
 /**
- * What one tick costs while a screen shows ten years of fifty assets, whose prices have all moved: the scripts and the
- * layout, those of the frame after it included. Painting is the browser's own.
+ * The script and layout time of one price update, with a ten-year diary of 50 assets whose prices all change, on each
+ * main screen.
  */
 import type { Namespace } from '../../src/foundation/qz';
 import { longHistory, upToNow } from '../history';
@@ -11,19 +11,19 @@ declare const QZ: Required<Namespace>;
 
 const SCREENS = ['overview', 'portfolio', 'assets', 'operations', 'analytics'];
 const RUNS = 25;
-/** In one go: a single one is too short to measure. */
+/** Updates are measured together, because a single one is too short. */
 const TICKS = 15;
-/** Ten seconds: what the start still fetches and draws has come by then. */
+/** Ten seconds of updates. The app has loaded and drawn everything by then. */
 const WARM_UP = 600;
 const LIMIT_MS = 4;
 const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
 
-/** In the page: ticks, each with its frame. */
+/** Runs in the page: updates the prices and waits for the frame after each update. */
 async function tickOften(ticks: number): Promise<void> {
   const { app, engine } = QZ;
   for (let tick = 0; tick < ticks; tick++) {
     await new Promise((done) => {
-      // In a task of its own, as in life: only then does the browser count it as a script's work.
+      // Only work in a task of its own is counted as script time by the browser.
       setTimeout(() => {
         for (const [i, { id }] of (engine.get()?.assets ?? []).entries()) {
           app.prices[id] = {
@@ -44,7 +44,7 @@ async function tickOften(ticks: number): Promise<void> {
 
 await inPage(async (open) => {
   const page = await open();
-  // A browser's storage has no room for it.
+  // The diary is set directly because it is too large for `localStorage`.
   await page.evaluate((doc) => {
     QZ.app.paused = true;
     QZ.engine.set(doc);

@@ -1,6 +1,7 @@
 /**
- * The workspace's own share of a tick, with 16 tabs, 4 charts and 500 favourites whose prices have all moved, and a key
- * typed into the search over 3,000 pairs. The charts' own work doesn't count, nor the browser's painting.
+ * The workspace's share of a price update, with 16 tabs, 4 charts and 500 favourites whose prices all change, and of a
+ * key press in the search over 3,000 pairs.
+ * The charts' own work and painting aren't included.
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
@@ -21,14 +22,14 @@ function fillWorkspace(): void {
   ex.symbols = async () => coins.map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
   QZ.tv.search = async () => [];
   Object.assign(engine.get()?.settings ?? {}, { watchlist: { groups: [{ items: quotes.map((q) => ({ q })) }] } });
-  // Favourites beside the charts are the Windows program's.
+  // Favourites beside the charts exist only in the Windows program.
   Object.defineProperty(QZ.native, 'desktop', { value: true });
   for (const q of quotes.slice(0, 16)) term.open({ q });
   document.querySelector<HTMLElement>('[data-wlay="4"]')?.click();
   Object.assign(QZ.vc.AssetChart?.prototype ?? {}, { live() {} });
 }
 
-/** In the page: steps, each in a task of its own and with its frame. */
+/** Runs in the page: repeats an update or a key press and waits for the frame after each one. */
 async function often([what, steps]: readonly ['tick' | 'key', number]): Promise<void> {
   const favourites = QZ.watchlist.instruments();
   const field = document.querySelector<HTMLInputElement>('.pick-sheet input');
@@ -46,7 +47,7 @@ async function often([what, steps]: readonly ['tick' | 'key', number]): Promise<
   }
 }
 
-/** Of one step, in each run: its scripts, and those with the styles and the layout of its frame. */
+/** The script time of one step, and the same with its styles and layout, for each run. */
 async function timesOf(page: Page, what: 'tick' | 'key'): Promise<Record<'scripts' | 'drawn', number[]>> {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 
-/** Runs a file in a process of its own: what it costs there must not count as somebody's wait. */
+/** Runs a script in a process of its own, so that its work doesn't add to the measured response times. */
 export function apart(file: URL, ...args: string[]): ChildProcess {
   return fork(fileURLToPath(file), args, { execArgv: ['--import', 'tsx'] });
 }

@@ -1,6 +1,6 @@
 /**
- * A hostile stranger asks each path that the server has for the dearest that it gives, and hangs up. Then he does at once
- * all that could hold the server up. Meanwhile a guest still gets quick answers.
+ * An attacker sends the most expensive request of each path and disconnects, then uses everything at once that could
+ * block the server. Other clients must still get quick responses.
  */
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -16,18 +16,21 @@ import { guestsAt } from './guests';
 import { type CostliestRequest, findCostliestRequests } from './questions';
 import { trying } from './trying';
 
-/** Just below what one address may ask of the market. */
+/** Just below the rate limit for market data of one address. */
 const PER_SECOND = 45;
-/** For each path alone; what costs more than so many milliseconds is asked for longer. */
+/** How long each path is attacked. One with a cost above `EXPENSIVE_FROM_MS` milliseconds is attacked for `EXPENSIVE_PATH_MS`. */
 const [CHEAP_MS, DEAR_FROM, DEAR_MS] = [1000, 20, 8000];
-/** For everything at once, with so many of the paths. */
+/** How long the final attack lasts, and how many of the most expensive paths it uses. */
 const [ATTACK_MS, DEAREST] = [30_000, 12];
 const HEAP_MEGABYTES = 512;
-/** More than these fails the bench. */
+/** The limits of this benchmark. */
 const SLOWEST_MS = 300;
 const SLOWEST_CANDLES_MS = 2000;
 const MOST_MEGABYTES = 500;
-/** Once the stranger has hung up, the server rests within this time: it works for less than this part of a moment. */
+/**
+ * After the attacker has disconnected, the server must become idle within this time: it then works for less than this
+ * share of each interval.
+ */
 const [RESTS_WITHIN_MS, MOMENT_MS, RESTING] = [2000, 200, 0.2];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));

@@ -1,7 +1,8 @@
 /**
- * A hundred ordinary people and a hostile guest come through one proxy, which keeps its lines to the server. One day he asks what is
- * refused, and hangs up; another day he sends large copies slowly, from many addresses. That costs nobody else an answer or the line on
- * which he listens, and nobody a copy that he was told is stored.
+ * A hundred ordinary users and an attacker reach the server through one reverse proxy, which keeps its connections
+ * open.
+ * The attacker sends requests that are refused, or uploads large copies slowly. No other user may lose a response, an
+ * event stream or a stored copy.
  */
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -18,8 +19,8 @@ const [PEOPLE, LINES, SLOW_COPIES] = [100, 100, 20];
 const [SPAN_MS, LOOK_MS] = [30_000, 20];
 const HEAP_MEGABYTES = 512;
 /**
- * More than these fails the bench; the largest copy takes three seconds to come. Waits are told by what the server has worked meanwhile:
- * others may keep the machine busy.
+ * The limits of this benchmark; the largest copy takes three seconds to arrive. Response times are measured in
+ * processor time of the server, because the machine may be busy with other work.
  */
 const [SLOWEST_MS, MOST_MEGABYTES] = [5000, 450];
 

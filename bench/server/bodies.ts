@@ -1,12 +1,12 @@
-/** Bodies for any path, as its schema tells. */
+/** Request bodies that are expensive for the server, built from each path's schema. */
 import { sample, stringMatching } from 'fast-check';
 import type { Field } from '../../scripts/server-process';
 
-/** All that a body may have in parts (`server/requests/answers/json-complexity.ts`), in as few bytes as possible. */
+/** As many parts as a body may have (`server/requests/answers/json-complexity.ts`), in as few bytes as possible. */
 const RECORDS = `[${'{},'.repeat(9_900)}0]`;
 const WRONG = `[${'0,'.repeat(19_000)}0]`;
 
-/** The shortest value that passes. */
+/** The shortest value that the schema allows. */
 function valid(field: Field): unknown {
   const { type, pattern, enum: values, anyOf, items = {}, minItems = 0, properties = {}, required = [] } = field;
   if ('const' in field) return field.const;
@@ -19,13 +19,13 @@ function valid(field: Field): unknown {
   return pattern ? sample(stringMatching(new RegExp(pattern)), { numRuns: 1, seed: 1 })[0] : 'a@b.c';
 }
 
-/** Passes, and what comes of it is many times as large. */
+/** Valid bodies that take much more memory once they are parsed. */
 export function inflatedBodies(body: Field): string[] {
   const passing = JSON.stringify(valid({ type: 'object', ...body }));
   return [`${passing.slice(0, -1)}${passing === '{}' ? '' : ','}"junk":${RECORDS}}`];
 }
 
-/** One for each field. Each is a list of wrong entries. */
+/** One body for each field, in which this field is a list of many wrong entries. */
 export function invalidBodies(body: Field): string[] {
   const passing = valid({ type: 'object', ...body }) as Record<string, unknown>;
   return Object.keys(body.properties ?? { text: {} }).map((name) =>

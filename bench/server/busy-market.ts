@@ -1,4 +1,4 @@
-/** Three months of a busy market, written down as the server does it. */
+/** Three months of liquidations on a busy market. */
 import type { ReportedLiquidation } from '../../server/liquidations/liquidation';
 import type { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
 import { LIQUIDATION_STREAMS } from '../../server/liquidations/streams';
@@ -11,7 +11,10 @@ const COINS = 500;
 const now = Date.now();
 const luck = createRandom('bench');
 
-/** `share`: how far through the three months. A seventh are of the first coin, one in sixty is above 100,000 dollars. */
+/**
+ * `position` is the place within the three months, from 0 to 1. A seventh of the liquidations are of the first coin,
+ * and one in sixty is above 100,000 dollars.
+ */
 export function liquidation(share: number): ReportedLiquidation {
   const sym = `C${Math.floor(COINS * luck() ** 3.2)}`;
   return {

@@ -1,7 +1,7 @@
 /**
- * What somebody's requests have the server fetch and write is his: a stranger asks for the longest answers of all sources, then
- * all the accounts that he could gather write at once, and another guest notices neither. An office behind one address, whose
- * devices all write in the same moment, is refused nothing.
+ * One client must not slow down the others: an attacker requests the largest responses of all data sources, then many
+ * accounts of one attacker write at once.
+ * An office with many devices behind one address must not be refused when all of them write in the same moment.
  */
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -18,13 +18,16 @@ import { membersOf } from './members';
 
 const HEAP_MEGABYTES = 512;
 const [SPAN_MS, LOOK_MS] = [12_000, 100];
-/** Just below what one address may ask of the market. */
+/** Just below the rate limit for market data of one address. */
 const ASKED_A_SECOND = 45;
 const PATIENCE_MS = 8000;
-/** As many as letters with codes let one address make in a day; each may write twice a second. */
+/**
+ * The number of accounts that one address can create in a day, because of the limit on e-mails with codes. Each may
+ * write twice a second.
+ */
 const ACCOUNTS = 720;
 const [PEOPLE, WRITES] = [60, 8];
-/** More than these fails the bench. */
+/** The limits of this benchmark. */
 const [USUAL_MS, MOST_MEGABYTES] = [20, 400];
 
 const settings = { ...settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
@@ -33,7 +36,7 @@ const members = membersOf(settings, ACCOUNTS + PEOPLE);
 const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
 const guests = guestsAt(server.address);
 
-/** How a guest fares while the stranger does so. */
+/** Measures the response times of another client during an attack. */
 async function during(name: string, order: object): Promise<void> {
   const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
   try {

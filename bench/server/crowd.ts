@@ -1,35 +1,36 @@
 /**
- * A stranger with many lines, all of which ask one path in one way, as he is told. Behind a proxy, which keeps few lines open: for
- * the others' questions it opens new ones.
+ * An attacker with many connections that all request one path in the same way. The script runs in a process of its own
+ * and gets its orders as messages.
+ * It acts like a proxy, which keeps only a few idle connections.
  */
 import { Agent, type IncomingMessage, request } from 'node:http';
 
 export interface AttackPlan {
   lines: number;
   method: string;
-  /** Each asks the next of these. */
+  /** Each request uses the next of these paths. */
   paths: string[];
-  /** Each line sends the next of them. */
+  /** Each connection sends the next of these bodies. */
   bodies?: string[];
   token?: string;
-  /** The last byte of all comes in one moment. */
+  /** The last byte of all bodies is sent at the same moment. */
   together?: boolean;
-  /** He reads no answer. */
+  /** The responses aren't read. */
   unread?: boolean;
-  /** So long after its answer a line asks the next of the paths. */
+  /** Milliseconds between a response and the next request on the same connection. */
   againMs?: number;
 }
 
 const [, , address = ''] = process.argv;
 const KEPT_LINES = 32;
-/** What is counted by the second is counted for each network, of which a subscriber of IPv6 has many. */
-const OF_ONE_NETWORK = 100;
-/** So long he waits for lines that aren't taken. */
-const SENDING_MS = 500;
 /**
- * Within one machine a line has no end, and long answers would only show how fast the system copies. His bring so much in so long,
- * which is some 200 Mbit in a second.
+ * Rate limits per second apply to a client network, and an IPv6 subscriber has many. So this many connections share one
+ * network.
  */
+const OF_ONE_NETWORK = 100;
+/** How long to wait for connections that the server hasn't accepted yet. */
+const SENDING_MS = 500;
+/** On one machine connections are unrealistically fast, so long responses are read at about 200 Mbit per second. */
 const [PARTS, PARTS_MS, PART_BYTES] = [4, 10, 60_000];
 
 const longAnswers: IncomingMessage[] = [];

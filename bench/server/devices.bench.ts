@@ -1,4 +1,4 @@
-/** Ten thousand signed-in devices on one server, each with its stream open and asking `/me` every 15 seconds. */
+/** 10,000 signed-in devices on one server, each with an open event stream and a request of `/me` every 15 seconds. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { Agent, type IncomingMessage, request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -11,10 +11,10 @@ import { openDatabase } from '../../server/database';
 import { report } from '../measure';
 import { newAccount, signIn } from './members';
 
-/** Each needs an open file here and one in the server: see `ulimit -Hn`. */
+/** Each device needs an open file in this process and one in the server: see `ulimit -Hn`. */
 const DEVICES = 10_000;
 const POLL_MS = 15_000;
-/** Long enough for a round of the streams' pings. */
+/** Enough time for all streams to get a ping. */
 const ROUNDS = 2;
 const UPLOADS_A_SECOND = 10;
 const COPY = 'A'.repeat(100_000);
@@ -24,11 +24,11 @@ const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
 
 interface Device {
   token: string;
-  /** The copy's revision that it holds. */
+  /** The revision of the account's copy that the device has. */
   rev: number;
 }
 
-/** Two of each account side by side. */
+/** Signs in two devices for each account. They are neighbours in the list. */
 function signAllIn(): Device[] {
   const db = openDatabase(join(dataDir, 'simulated.sqlite'));
   const office = createAccountServices(db, settingsOf(dataDir));
@@ -52,7 +52,7 @@ function signAllIn(): Device[] {
 
 const devices = signAllIn();
 const server = await serverProcess(dataDir);
-// As a proxy in front would: few connections for all that isn't a stream.
+// A reverse proxy also uses few connections for all requests except the streams.
 const [shared, own] = [new Agent({ keepAlive: true, maxSockets: 100 }), new Agent()];
 
 function ask(device: number, path: string, agent: Agent, body?: object): Promise<IncomingMessage> {
@@ -67,7 +67,7 @@ function ask(device: number, path: string, agent: Agent, body?: object): Promise
   });
 }
 
-/** Begins each job at its moment, whether or not the earlier ones were answered, and times it from that moment. */
+/** Starts each job at its planned time, even if earlier ones aren't finished, and measures from that time. */
 async function steadily(perSecond: number, job: (turn: number) => Promise<unknown>): Promise<number[]> {
   const began = performance.now();
   const times: Promise<number>[] = [];

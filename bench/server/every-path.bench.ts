@@ -1,6 +1,7 @@
 /**
- * Whatever path somebody asks, and in whichever of these ways, the server lives on and the others hardly notice. It tells its own
- * paths, so that a new one can't be forgotten. `npm run bench every-path unread` tries the ways with that word only.
+ * Every path of the server is attacked in several ways, and other clients must still get quick responses. The server
+ * itself lists its paths, so new ones are included.
+ * `npm run bench every-path unread` runs only the attacks with that word in their name.
  */
 import { once } from 'node:events';
 import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
@@ -19,24 +20,27 @@ import { findCostliestRequests } from './questions';
 import { trying } from './trying';
 
 const only = process.argv[3] ?? '';
-/** As on a machine of 1 GB. */
+/** As on a machine with 1 GB of memory. */
 const HEAP_MEGABYTES = 512;
-/** For each path in each way. Somebody new comes so often meanwhile. */
+/** The duration of each attack, and the interval at which new clients send a request meanwhile. */
 const [SPAN_MS, NEWCOMER_MS] = [700, 15];
-/** A path with dear answers is tried so long. */
+/** How long to search for the most expensive request of a path. */
 const TRYING_MS = 500;
 const GIVEN_UP_MS = 20_000;
-/** More than these fails the bench. */
+/** The limits of this benchmark. */
 const [USUAL_MS, ONE_IN_TWENTY_MS, MOST_MEGABYTES] = [100, 500, 400];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
-/** Without its scripts: gigabytes of them within one machine would only show how fast the system copies. */
+/**
+ * The page without its scripts, because sending gigabytes within one machine would only measure how fast the system
+ * copies.
+ */
 const pageDir = join(settings.dataDir, 'page');
 mkdirSync(pageDir);
 copyFileSync('index.html', join(pageDir, 'index.html'));
 copyFileSync('public/server.js', join(pageDir, 'server.js'));
-/** Of the made-up market, which nobody runs for others. */
+/** Paths that exist only with the simulated market. */
 const ONLY_HERE = /^\/v1\/simulated\/|^\/host\.js$/;
 
 async function open() {
@@ -52,7 +56,7 @@ interface Case {
 
 type How = Pick<AttackPlan, 'lines'> & Partial<AttackPlan>;
 
-/** What is asked of each path, by the way in which it is. */
+/** The requests to each path, by the kind of attack. */
 async function allWays(): Promise<Record<string, Case[]>> {
   const { server, guests } = await open();
   const routes = (await server.routes()).filter(({ url }) => !ONLY_HERE.test(url));
@@ -82,12 +86,12 @@ async function allWays(): Promise<Record<string, Case[]>> {
   };
 }
 
-/** Tries a way at all paths, and tells how newcomers fare where they fare worst. */
+/** Attacks all paths in one way and reports the response times of new clients on the worst path. */
 async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
   const { server, guests } = await open();
   const stranger = apart(new URL('crowd.ts', import.meta.url), server.address);
 
-  /** Each comes at his moment, whether or not those before were answered. */
+  /** New clients send their requests at fixed times, even if earlier ones aren't answered yet. */
   async function during({ name, order }: Case) {
     const begun = once(stranger, 'message');
     stranger.send(order);

@@ -1,4 +1,4 @@
-/** A page of a feed costs the server the same, however many posts it keeps. */
+/** A page of a feed must take the server the same time with 10,000 posts as with 100,000. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,7 +14,7 @@ import { lastMedian, measure } from '../measure';
 const AUTHORS = 4;
 const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
 
-/** Few authors, so that each has written much. Every post has a reply and a reaction. Gives an author, and a post in the middle. */
+/** Creates posts of few authors, each with a reply and a reaction. Returns an author, and a post in the middle. */
 function write(settings: Settings, count: number): { author: string; middle: number } {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
@@ -37,7 +37,7 @@ function write(settings: Settings, count: number): { author: string; middle: num
   return { author: authors[0] ?? '', middle: ids[count / 2] ?? 0 };
 }
 
-/** The usual time of each kind of page. */
+/** The median time of each kind of page. */
 async function pagesOver(count: number, limits: readonly number[] = []): Promise<number[]> {
   const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
   const { author, middle } = write(settings, count);
@@ -64,7 +64,10 @@ async function pagesOver(count: number, limits: readonly number[] = []): Promise
   }
 }
 
-/** The search's index reads whole pages of its own. Over a hundred posts it hasn't filled one yet, and from here on it reads as many. */
+/**
+ * The search index reads whole database pages. With 10,000 posts it already reads as many for each request as with
+ * 100,000.
+ */
 const few = await pagesOver(10_000);
 await pagesOver(
   100_000,

@@ -1,4 +1,4 @@
-/** A server's database with much to search and to read. */
+/** A server's database with many posts and liquidations. */
 import { type AccountServices, createAccountServices } from '../../server/accounts/services';
 import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
@@ -12,7 +12,7 @@ const LIQUIDATIONS = 1_000_000;
 const VIDEO_BYTES = 10e6;
 const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 
-/** A member who has a copy here. */
+/** Creates a member with a large copy of a diary. Returns the account and its access token. */
 export function joinAsMember(office: AccountServices) {
   const { copies } = office;
   const account = newAccount(office, 'stranger');
@@ -22,7 +22,7 @@ export function joinAsMember(office: AccountServices) {
   return { account, token: signIn(office, account) };
 }
 
-/** Gives the token of a member who has a copy here, and has posted a video. */
+/** Fills the database. Returns the access token of a member with a copy and a posted video. */
 export function fillServer(settings: Settings): string {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);

@@ -1,14 +1,14 @@
-/** People who ask the server for a little while somebody attacks it. */
+/** Ordinary clients that measure the server's response times during an attack. */
 import { Agent, request } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** `clock`: what their waits are measured by, in milliseconds. */
+/** `clock` measures the response times, in milliseconds. */
 export function guestsAt(address: string, clock: () => number | Promise<number> = () => performance.now()) {
   const lasting = new Agent({ keepAlive: true });
-  /** Each of his connections stands behind all that the stranger has just opened. */
+  /** Uses a new connection for each request, which waits behind all connections that the attacker has just opened. */
   const newcomer = new Agent();
 
-  /** Ends with the answer's beginning, or after so long. */
+  /** Resolves when the response has ended. After `patienceMs` the request is cancelled. */
   function ask(path: string, headers: Record<string, string>, agent: Agent, patienceMs?: number) {
     return new Promise<{ status: number; text: string }>((done, fail) => {
       const asking = request(address + path, { agent, headers }, (answer) => {
@@ -21,7 +21,7 @@ export function guestsAt(address: string, clock: () => number | Promise<number> 
     });
   }
 
-  /** How long a guest, who has an address of his own, waits for an answer. */
+  /** Returns the response time for a client with an address of its own. */
   async function wait(path: string, agent = lasting): Promise<number> {
     const began = await clock();
     const { status } = await ask(`/v1${path}`, { 'X-Forwarded-For': '198.51.100.7' }, agent);
@@ -29,7 +29,7 @@ export function guestsAt(address: string, clock: () => number | Promise<number> 
     return (await clock()) - began;
   }
 
-  /** The shortest first. */
+  /** Returns the response times, the shortest first. */
   async function waits(path: string, everyMs: number, isOver: () => boolean, agent?: Agent): Promise<number[]> {
     const times: number[] = [];
     for (; !isOver(); await sleep(everyMs)) times.push(await wait(path, agent));

@@ -1,6 +1,6 @@
 /**
- * A hostile stranger leaves thousands of requests open, by every method and in every state. The server's memory has a bound,
- * and another guest still gets his answers.
+ * An attacker keeps thousands of requests open, with every method and in every state. The server's memory must stay
+ * limited and other clients must still get responses.
  */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -17,12 +17,15 @@ import { apart } from './apart';
 import { joinAsMember } from './full-server';
 import { guestsAt } from './guests';
 
-/** Each needs an open file here and one in the server: see `ulimit -Hn`. */
+/** Each connection needs an open file in this process and one in the server: see `ulimit -Hn`. */
 const LINES = 16_000;
-/** On a busy machine it takes longer until the server has taken so many. */
+/** The attack lasts longer on a busy machine, until the server has accepted this many connections. */
 const [ATTACK_MS, LONGEST_MS, LOOK_MS] = [30_000, 120_000, 500];
 const HEAP_MEGABYTES = 512;
-/** More than these fails the bench. Waits are told by what the server has worked meanwhile: others may keep the machine busy. */
+/**
+ * The limits of this benchmark. Response times are measured in processor time of the server, because the machine may be
+ * busy with other work.
+ */
 const SLOWEST_MS = 300;
 const SLOWEST_NEWCOMER_MS = 2000;
 const MOST_MEGABYTES = 500;

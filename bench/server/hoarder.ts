@@ -1,6 +1,7 @@
 /**
- * Leaves as much open at the server as it can, from one address behind a proxy: by every method and in every state, and anew
- * whatever is cut. Of an answer it reads no more than the first words.
+ * Keeps as many requests open as possible from one address behind a proxy, with every method and in every state, and
+ * reopens those that are closed.
+ * It reads only the beginning of each response. The script runs in a process of its own.
  */
 import { METHODS } from 'node:http';
 import { connect } from 'node:net';
@@ -8,16 +9,16 @@ import { createRandom } from '../../server/simulated/random';
 
 const [, , address = '', token = '', lines = '0', ...files] = process.argv;
 const { hostname, port } = new URL(address);
-/** Lines that are opened at a time. */
+/** How many connections are opened at once, with the pauses between them and before reopening one. */
 const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
 
 const luck = createRandom('hoarder');
 const one = <T>(list: readonly T[]): T => list[Math.floor(luck() * list.length)] as T;
 const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
 const paths = ['/v1/auth/prelogin', '/v1/health', '/v1/sync/backup', '/v1/nothing', '/%zz', '/'];
-/** What somebody may listen to, or not read. */
+/** Responses that may be left unread, among them an event stream. */
 const answers = ['/v1/sync/events', '/v1/sync/backup', ...files];
-/** A query, and further headers. */
+/** A long query, or many further headers. */
 const heads = [
   [`?${'a'.repeat(15_000)}`, ''],
   [`?${names.join('&')}`, ''],
@@ -25,7 +26,7 @@ const heads = [
   ['', `${names.slice(0, 900).join(':\r\n')}:\r\n`],
 ];
 const long = (bytes: number) => `Content-Length: ${bytes}\r\n`;
-/** What is said of a body, and how much of it comes: never all. */
+/** The headers about a body, and how many of its bytes are sent: never all. */
 const bodies: [string, number][] = [
   [long(1000), 1],
   [long(250_000), 1],
@@ -41,11 +42,11 @@ const body = Buffer.alloc(250_000, '"');
 const who = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
 
 function request(): Buffer {
-  // Few, since each costs the server what its answer does.
+  // Only few, since the server has to produce the whole response.
   if (luck() < 0.03) return Buffer.from(`GET ${one(answers)} HTTP/1.1\r\n${who}\r\n`);
   const [[query = '', more = ''], [said, bytes]] = [one(heads), one(bodies)];
   const head = `${one(METHODS)} ${one(paths)}${query} HTTP/1.1\r\n${who}Content-Type: application/json\r\n${more}${said}\r\n`;
-  // Of some not even that comes.
+  // Some requests end within their headers.
   if (luck() < 0.1) return Buffer.from(head.slice(0, luck() * head.length));
   return Buffer.concat([Buffer.from(head), body.subarray(0, bytes)]);
 }

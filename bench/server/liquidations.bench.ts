@@ -1,4 +1,6 @@
-/** Three months of a busy market on disk: how long an answer takes, and for how long any query holds the server. */
+/**
+ * Queries over three months of liquidations in the database: their response times, and how long each blocks the server.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -17,7 +19,7 @@ const RUNS = 5;
 
 const now = Date.now();
 
-/** The longest time in which nothing else could have been served. */
+/** The longest time in which the server could do nothing else. */
 async function heldBy(job: () => Promise<unknown>): Promise<number> {
   let longest = 0;
   let since = performance.now();

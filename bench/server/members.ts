@@ -1,10 +1,10 @@
-/** Accounts in a server's database whose devices are signed in. */
+/** Creates accounts with signed-in devices in a server's database. */
 import { type AccountServices, createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
 import { getDatabasePath, type Settings } from '../../server/settings';
 import { randomKeys } from '../../tests/accounts';
 
-/** Gives the device's token. */
+/** Returns the access token of the device. */
 export function signIn({ sessions }: AccountServices, account: string, device = 'one'): string {
   const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
   return sessions.open(account, { device, deviceKey: null, via: 'code' }, caller);
@@ -15,7 +15,7 @@ export function newAccount({ accounts }: AccountServices, name: string): string 
   return accounts.create(`${name}@mail.example`, keys, keys.dataKey).id;
 }
 
-/** Gives the tokens of so many, each with an account of his own. */
+/** Creates this many accounts and returns their access tokens. */
 export function membersOf(settings: Settings, count: number): string[] {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);

@@ -1,30 +1,30 @@
-/** Ordinary people, each with an address and an account of his own. They read, write and upload as their devices do. */
+/** Ordinary users, each with their own address and account, who read, write and upload as their devices do. */
 import { setTimeout as sleep } from 'node:timers/promises';
 import { MINUTE } from '../../src/foundation/time/durations';
 
-/** Between two questions of a person, so that nobody comes near what `docs/server.md` lets him do. */
+/** The pause between two requests of a user, which keeps everybody far below the limits in `docs/server.md`. */
 const PAUSE_MS = 500;
-/** Whoever has no answer by then gives up. */
+/** A request without a response by then counts as failed. */
 const PATIENCE_MS = MINUTE;
-/** Few have a large one. */
+/** Most users have a small copy and few have a large one. */
 const [SMALLEST_COPY, LARGEST_COPY] = [20_000, 6_000_000];
 const RULE = { id: 'one', type: 'price', sym: 'BTCUSDT', cond: 'above', repeat: 'once' };
 
-/** What all of them have met with. */
+/** The results of all requests by all users. */
 class Heard {
   asked = 0;
   failed = 0;
   slowest = 0;
-  /** What was answered wrongly or not at all, and how often. */
+  /** Wrong or missing responses, with how often each occurred. */
   readonly faults = new Map<string, number>();
 
-  /** `clock`: what their waits are measured by, in milliseconds. */
+  /** `clock` measures the response times, in milliseconds. */
   constructor(
     private readonly address: string,
     private readonly clock: () => number,
   ) {}
 
-  /** Gives nothing when the answer isn't what it should be. */
+  /** Returns undefined if the response is missing or wrong. */
   async ask<T>(question: string, headers: HeadersInit, isRight: (answer: T) => boolean, sent?: object) {
     const [method = '', path = ''] = question.split(' ');
     const body = sent ? JSON.stringify(sent) : null;
@@ -47,7 +47,7 @@ class Heard {
     }
   }
 
-  /** Hears of new copies until the signal comes. A line that ends before is a fault. */
+  /** Keeps an event stream open until the signal. A stream that ends earlier is a fault. */
   async listen(headers: HeadersInit, signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
       try {
@@ -71,7 +71,7 @@ interface Copy {
 
 class Person {
   private readonly headers: HeadersInit;
-  /** What he was told is stored. After an upload that failed he doesn't know, and looks. */
+  /** The copy that the server has confirmed. After a failed upload the copy is unknown until it is requested again. */
   private copy: Copy | undefined;
   private post = 0;
   private turn = 0;
@@ -142,7 +142,7 @@ class Person {
   }
 }
 
-/** `tokens`: each person's. Ends when everybody has his last answer. */
+/** Simulates one user for each access token. Resolves when all of them have their last response. */
 export async function ordinaryDay(
   address: string,
   tokens: readonly string[],
@@ -153,7 +153,7 @@ export async function ordinaryDay(
   const live = async (token: string, place: number): Promise<void> => {
     const part = place / tokens.length;
     const copySize = Math.round(SMALLEST_COPY * (LARGEST_COPY / SMALLEST_COPY) ** part);
-    // Else all would ask in the same moments.
+    // Otherwise all users would send their requests at the same moments.
     await sleep(part * PAUSE_MS);
     await new Person(heard, token, place, copySize).live(() => performance.now() > end);
   };

@@ -1,22 +1,29 @@
 /**
- * What stands before a server that somebody runs for others, as Caddy or nginx do. It keeps its lines to the server, and hands a free
- * one to whoever asks next. When a line dies under a question that writes, nobody may ask that again: its asker is told 502.
+ * A reverse proxy such as Caddy or nginx in front of the server. It reuses its connections to the server for requests
+ * of all clients.
+ * If a connection breaks during a request that writes, the proxy can't repeat the request and responds with status 502.
  */
 import { Agent, type ClientRequest, createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Transform } from 'node:stream';
 
 const [, , server = ''] = process.argv;
-/** It takes longer ones than the server does. */
+/** Longer than the server itself allows. */
 const LONGEST_HEAD = 64 * 1024;
 const KEPT_LINES = 32;
 const KEPT_MS = 120_000;
-/** Whoever hangs up so soon after "100 Continue" has gone when it is passed on, and that ends Caddy 2.6. */
+/**
+ * Caddy 2.6 crashes if a client disconnects while "100 Continue" is being forwarded. This many milliseconds are the
+ * time in which that can happen.
+ */
 const WORD_MS = 5;
-/** So long it waits for the rest of a question that has its answer already, before it gives the line up. */
+/** How long the proxy waits for the rest of a request that already has a response, before it closes the connection. */
 const REST_MS = 50;
 
-/** Within one machine a line has no end. A device's brings so many bytes in a millisecond, and a copy takes it some seconds. */
+/**
+ * Bytes per millisecond. Within one machine connections are unrealistically fast; with this limit an upload takes some
+ * seconds, as from a real device.
+ */
 const PACE = 2000;
 
 const atPaceOfDevice = () =>
@@ -25,7 +32,7 @@ const atPaceOfDevice = () =>
   });
 
 class Lines extends Agent {
-  /** For a moment between two questions Node hears no error of a line, and such a one would end the process. */
+  /** Between two requests Node.js has no error handler on a connection, so an error then would end the process. */
   override createConnection(...options: Parameters<Agent['createConnection']>) {
     return super.createConnection(...options)?.on('error', () => {});
   }
@@ -35,7 +42,7 @@ const lines = new Lines({ keepAlive: true, maxFreeSockets: KEPT_LINES });
 
 function pass(asked: IncomingMessage, reply: ServerResponse): void {
   const { method, url, headers, socket } = asked;
-  // All in a bench come from this machine, and say whose address they play.
+  // All clients run on this machine, and each names the address that it simulates.
   const forwarded = `${headers['x-forwarded-for']}, ${socket.remoteAddress}`;
   const passed = { ...headers, 'x-forwarded-for': forwarded, connection: 'keep-alive' };
   let asking: ClientRequest;
@@ -53,7 +60,7 @@ function pass(asked: IncomingMessage, reply: ServerResponse): void {
       if (reply.headersSent || reply.destroyed) return;
       if (method === 'GET' && asking.reusedSocket) return ask();
       reply.writeHead(502).end();
-      // Else what still comes of it would stand before the next question on the asker's line.
+      // Otherwise the rest of the body would be read as the client's next request.
       asked.unpipe().resume();
     });
     asked.pipe(atPaceOfDevice()).pipe(asking);

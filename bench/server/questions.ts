@@ -1,22 +1,22 @@
-/** The dearest question that each path takes, found by trying what its schema allows. */
+/** Finds the most expensive request of each path by trying values that its schema allows. */
 import type { Field, Route } from '../../scripts/server-process';
 import { pairs } from '../../server/simulated/coins';
 import { createRandom } from '../../server/simulated/random';
 import { FEEDS } from '../../src/account/client/community-kinds';
 import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
 
-/** Its address. Another number makes it another question, so that no answer serves for two. */
+/** Returns the path of a request. Each number gives a different one, so that no response comes from a cache. */
 export type Question = (turn: number) => string;
 
 export interface Answer {
   status: number;
   text: string;
-  /** What the server has worked for it, in milliseconds. */
+  /** The processor time that the server has used, in milliseconds. */
   cost: number;
 }
 
 const TRYING_MS = 4 * SECOND;
-/** Beside these the stranger knows what the server's own answers name. */
+/** Values to try. Ids and names from the server's own responses are added later. */
 const WORDS = [
   ...FEEDS,
   'BTC',
@@ -28,12 +28,12 @@ const WORDS = [
     .join(','),
   'https://api.binance.com/api/v3/exchangeInfo?long=#',
 ];
-/** Of one answer. */
+/** At most this many values are taken from one response. */
 const NAMED_AT_MOST = 6;
 const now = Date.now();
 const NUMBERS = [0, 1, 1000, 5000, now, now - HOUR, now - 90 * DAY];
 
-/** By the field's name; those of the path begin with a colon. */
+/** Values by the name of their field. Names of path parameters begin with a colon. */
 type Values = Record<string, Question>;
 
 function placesOf({ url }: Pick<Route, 'url'>): string[] {
@@ -45,7 +45,7 @@ function fill(url: string, values: Values, turn: number): string {
   const path = url.replace(/:\w+|\*/g, (place) => {
     const value = left.get(place)?.(turn) ?? '';
     left.delete(place);
-    // The rest of a path may have several parts.
+    // A wildcard may contain several parts of a path.
     return place === '*' ? encodeURI(value) : encodeURIComponent(value);
   });
   const query = new URLSearchParams([...left].map(([name, value]) => [name, value(turn)]));
@@ -66,13 +66,13 @@ function allowed({ type, enum: values, pattern = '', ...field }: Field, words: r
     .map((number) => (turn) => String(number + turn <= maximum ? number + turn : number - turn));
 }
 
-/** What an answer names: ids, the parts of paths, and a page's files. */
+/** The ids, parts of paths and file names in a response. */
 function named(text: string): string[] {
   const found = [...text.matchAll(/"\w*id":"?([\w-]+)|"\/v1\/([^"]+)|src="\.?\/([^"]+)/gi)];
   return found.flatMap(([, id = '', path = '', file = '']) => [id, file, ...path.split('/')]).filter(Boolean);
 }
 
-/** Every choice of one value for each field. */
+/** All combinations of one value for each field. */
 function* choices([[name, values] = ['', []], ...others]: [string, Question[]][]): Generator<Values> {
   if (!name) return yield {};
   for (const value of values) for (const rest of choices(others)) yield { [name]: value, ...rest };
@@ -84,7 +84,7 @@ export interface CostliestRequest {
   cost: number;
 }
 
-/** `tryingMs`: a path with dear answers is tried no longer. */
+/** `tryingMs` limits the time for each path. */
 export async function findCostliestRequests(
   all: readonly Route[],
   ask: (path: string) => Promise<Answer>,
@@ -97,7 +97,7 @@ export async function findCostliestRequests(
   let turn = 0;
 
   const found: CostliestRequest[] = [];
-  // The plain ones first: their answers name what others ask for.
+  // Simple paths come first, because their responses contain values for the others.
   for (const { url, query, required } of routes.toSorted((a, b) => placesOf(a).length - placesOf(b).length)) {
     const best: { values: Values; cost: number } = { values: {}, cost: -1 };
     const attempt = async (values: Values): Promise<void> => {

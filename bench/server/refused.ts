@@ -1,6 +1,7 @@
 /**
- * A guest with many lines, who asks what the server refuses, and between that what everybody asks. One time he leaves the answer
- * standing, another time he hangs up.
+ * An attacker with many connections that sends requests which are refused, and ordinary ones between them. Sometimes it
+ * disconnects at once, sometimes it leaves the response unread.
+ * The script runs in a process of its own.
  */
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
@@ -9,11 +10,15 @@ import { createRandom } from '../../server/simulated/random';
 
 const [, , address = '', lines = '0'] = process.argv;
 const { host, hostname, port } = new URL(address);
-/** He hangs up within the first, and closes after the second what he has left standing. After the third a line asks again. */
+/**
+ * When the attacker disconnects, how long it leaves a response unread, and when a connection sends its next request.
+ */
 const [SOON_MS, STANDING_MS, AGAIN_MS] = [10, 500, 20];
-/** Just above the usual size. */
+/** Just above the size from which a body counts as large. */
 const LARGE = 270_000;
-/** Four of these take all the room that an address has for messages, and keep it as long as they come at this pace. */
+/**
+ * Four such bodies use up all the space that an address has for support messages, as long as they arrive this slowly.
+ */
 const [FILLING, PART, PART_MS] = [4 << 20, 15_000, 100];
 
 const luck = createRandom('refused');
@@ -42,7 +47,7 @@ const WAYS = [
 ].map((way) => ({ ...way, asMeant: 0, otherwise: 0, hungUpOn: 0 }));
 type Way = (typeof WAYS)[number];
 
-/** What keeps this from being an attack. */
+/** Why this attack wasn't a valid test, or an empty text. */
 function weakness(): string {
   const weak = WAYS.find(({ asMeant, otherwise, hungUpOn }) => asMeant <= otherwise || hungUpOn === 0);
   if (!weak) return '';

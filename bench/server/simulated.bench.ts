@@ -1,3 +1,4 @@
+/** The time to generate a day of minute candles for the simulated market. */
 import { PricePath } from '../../server/simulated/price-path';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { measure } from '../measure';

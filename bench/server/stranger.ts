@@ -1,4 +1,6 @@
-/** Attacks the server at an address, with a member's token, as it is told. */
+/**
+ * An attacker with a member's access token. The script runs in a process of its own and gets its orders as messages.
+ */
 import { Agent, request } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -12,12 +14,12 @@ const QUESTIONS_AT_ONCE = 100;
 const RULE_LISTS_AT_ONCE = 400;
 
 const agent = new Agent();
-/** The server takes one new connection at a time, but many questions on those that are open. */
+/** Keeps connections open, because the server accepts new ones one at a time but handles many requests on open ones. */
 const lasting = new Agent({ keepAlive: true, maxSockets: 3000 });
 const headersOf = (member: string) => ({ authorization: `Bearer ${member}`, 'content-type': 'application/json' });
 const headers = headersOf(token);
 
-/** Ends with the answer's text, or with a refusal of the connection. */
+/** Resolves with the beginning of the response, or with an empty text if the connection was refused. */
 function ask(path: string, method = 'GET', body?: Buffer, by = { token, agent }): Promise<string> {
   return new Promise((done) => {
     request({ hostname, port, path, method, agent: by.agent, headers: headersOf(by.token) }, (answer) => {
@@ -35,7 +37,7 @@ function many(paths: readonly string[], method?: string, body?: Buffer): Promise
   return Promise.all(paths.map((path) => ask(path, method, body)));
 }
 
-/** Asks at the same pace whether it is answered or not, and waits for nothing. */
+/** Sends requests at a fixed rate and disconnects before most responses arrive. */
 async function hangUp(paths: readonly string[], perSecond: number, afterMs = HANG_UP_MS): Promise<void> {
   const began = performance.now();
   for (const [place, path] of paths.entries()) {
@@ -73,10 +75,10 @@ const writing = [
   async () => send('GET /v1/health HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000)),
 ];
 
-/** All but the end of a body, and then nothing more. */
+/** A request whose body lacks its last byte, which is never sent. */
 const unfinished = `POST /v1/support/tickets HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: ${brackets.length + 1}\r\n\r\n`;
 
-/** Everything at once, until it is killed. `questions`: of each path many different ones. */
+/** Attacks in all ways at once until the process is killed. `questions` has many different requests for each path. */
 async function attack(questions: readonly string[][]): Promise<void> {
   const silent = Array.from({ length: SILENT_CONNECTIONS }, () => send(unfinished, brackets));
   process.on('disconnect', () => silent.forEach((socket) => socket.destroy()));
@@ -86,7 +88,7 @@ async function attack(questions: readonly string[][]): Promise<void> {
   });
   await Promise.all(
     [...writing, ...asking].map(async (job, place) => {
-      // A thousand connections in one moment take their time, whatever they ask.
+      // A thousand connections opened at once would delay everything else by themselves.
       await pause(300 * place);
       for (;;) {
         await job();
@@ -96,7 +98,7 @@ async function attack(questions: readonly string[][]): Promise<void> {
   );
 }
 
-/** Has that much written each second, in turn by each of these members, and waits for nothing. */
+/** Writes at a fixed rate, in turn with each of these members' tokens, without waiting for responses. */
 async function write(tokens: readonly string[], perSecond: number): Promise<void> {
   const began = performance.now();
   for (let turn = 0; ; turn++) {

@@ -1,4 +1,7 @@
-/** The card of a trade in each scene, once its pictures are in: drawn, and its pixels read, so that nothing is left for later. */
+/**
+ * The time to draw the shareable card of a trade in each theme, with its pictures already loaded. One pixel is read, so
+ * that painting is included.
+ */
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { measure } from '../measure';
@@ -15,7 +18,7 @@ await inPage(async (open) => {
   const ops = [op('2024-03-01', 'buy', { asset: 'BTC', qty: 2, price: 100, fund: 'ext' }), ...sales];
   await page.evaluate((doc) => {
     QZ.engine.set(doc);
-    // Under a sheet the living theme rests, as it does under the card's own.
+    // The animated theme is paused under an open sheet, as it is when the card is shown.
     QZ.ui.sheet({ title: 'bench' });
   }, diary({ ops }));
 

@@ -1,4 +1,4 @@
-/** What a bake of the city costs, and that a hundred changes of mood and tab leave nothing behind. */
+/** The time to draw the city's background, and the memory after a hundred changes of mood and tab. */
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { WALLS } from '../../src/themes/petersburg/walls';
@@ -18,13 +18,13 @@ await inPage(async (open) => {
       QZ.spb.preview(null);
       QZ.spb.apply();
     }, settings);
-    // The spray font's arrival bakes the yard once more, which would be counted into the next bake.
+    // When the spray font arrives, the background is drawn once more, which must not count for the next measurement.
     await page.waitForFunction(() => QZ.spb.ready3d() && document.fonts.status === 'loaded');
   }
 
-  // A white night blends two pictures, and a golden day has the sun and the most tints.
+  // A white night blends two pictures, and the mood "gold" has the sun and the most colour layers.
   const visit = (wall: string) => tune({ wall, perTab: false, time: 'white', src: 'fixed', fixed: 'gold' });
-  // The start has drawn the Neva, and the splash the bridge.
+  // The Neva and the bridge are already drawn: by the start and by the splash screen.
   const unseen = WALLS.filter(([wall]) => wall !== 'neva' && wall !== 'bridge');
   await measureFirstBakes(
     page,

@@ -1,4 +1,7 @@
-/** What the scene themes are measured by: the script time of a bake, the longest task of a first one, and the memory after many changes. */
+/**
+ * Measures themes with a painted scene: the script time of drawing the background, the longest task of the first
+ * drawing, and the memory after many changes.
+ */
 import type { Page } from 'playwright-core';
 import { report } from '../measure';
 import { scriptTime } from '../page';
@@ -10,13 +13,13 @@ interface Traced {
   name: string;
   tid: number;
   pid: number;
-  /** Microseconds of the thread's own time. */
+  /** Processor time of the thread in microseconds. */
   tdur?: number;
   args?: { name?: string };
 }
 
 const BAKE_MS = 50;
-/** A whole task: besides the script, the browser paints the surfaces in it, here without a graphics card. */
+/** The limit for a whole task, in which the browser also paints the pictures, here without a graphics card. */
 const FIRST_BAKE_MS = 150;
 const BAKES = 5;
 const WARM_UP = 25;
@@ -24,7 +27,7 @@ const CHANGES = 100;
 const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'];
 const MORE_MEMORY = 1.15;
 
-/** Runs in the page. A canvas's pixels lie outside the scripts' heap, so they are counted apart. */
+/** Runs in the page: lists all canvases, whose pixels aren't part of the script heap. */
 function countCanvases(): void {
   const made: WeakRef<HTMLCanvasElement>[] = [];
   const { getContext } = HTMLCanvasElement.prototype;
@@ -37,7 +40,9 @@ function countCanvases(): void {
   });
 }
 
-/** Runs in the page. A closed bitmap has no size, so one that was only dropped still counts. */
+/**
+ * Runs in the page: lists all image bitmaps. One that was dropped without `close()` keeps its size and still counts.
+ */
 function countBitmaps(): void {
   const made: ImageBitmap[] = [];
   const real = createImageBitmap;
@@ -51,7 +56,7 @@ function countBitmaps(): void {
   });
 }
 
-/** With motion off, a change is one bake and one frame. */
+/** Turns animations off, so that each change draws the background and one frame. */
 export async function standStill(page: Page): Promise<void> {
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.context().addInitScript(countCanvases);
@@ -71,12 +76,12 @@ export async function measureBakes(page: Page, name: string, preview: (mood: str
   report(`${name}, a bake and its frame`, times, { limit: BAKE_MS });
 }
 
-/** The longest that the page's thread works without a break, by its own time. */
+/** The longest task of the page's main thread, in processor time. */
 async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   const browser = page.context().browser();
   await browser?.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] });
   await work();
-  // What was drawn is painted with the next frame.
+  // The picture is painted with the next frame.
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
   const { traceEvents } = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: Traced[] };
   const threads = traceEvents.filter(({ args }) => args?.name === 'CrRendererMain');
@@ -94,7 +99,9 @@ export async function measureFirstBakes(page: Page, name: string, visits: (() =>
   report(`${name}, the longest task of a first bake`, times, { limit: FIRST_BAKE_MS });
 }
 
-/** Fails if the memory grows. `show` opens a tab in a mood; `turn` counts so that every tab meets every mood. */
+/**
+ * Fails if the memory grows. `show` opens a tab in a mood; `turn` counts up so that every tab is shown with every mood.
+ */
 export async function holdMemory(page: Page, show: (tab: string, turn: number) => Promise<unknown>): Promise<void> {
   const session = await page.context().newCDPSession(page);
   async function bytesAfter(changes: number): Promise<number> {

@@ -1,4 +1,4 @@
-/** What a bake of the stadium costs, and that a hundred changes of mood and tab leave nothing behind. */
+/** The time to draw the stadium's background, and the memory after a hundred changes of mood and tab. */
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { tune, wear } from '../../tests/themes/skins';

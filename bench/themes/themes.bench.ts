@@ -1,8 +1,8 @@
 /**
- * What a frame of each living theme costs the whole browser in processor time, in its heaviest mood at normal power.
- * The yardstick is a loop that does nothing but copy one window-sized picture behind the same page.
- * Petersburg is measured twice: under its frosted glass, and without it, as at soft power and on a weak graphics chip.
- * A browser without a chip spends nine tenths of a frame on that blur, which would hide a slow painter.
+ * The processor time of the whole browser for a frame of each animated theme, in its most expensive mood at normal
+ * power. It is compared with a loop that only copies one picture of the window's size.
+ * Petersburg is measured with and without its blurred panels, because without a graphics card the blur takes nine
+ * tenths of the time and would hide slow drawing.
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
@@ -38,7 +38,10 @@ async function measureFrames(name: string, page: Page, frames: () => number, lim
   return report(name, costs, { limitHere });
 }
 
-/** Runs in the page. It asks for one frame at a time: several requests would be served, and counted, in one slow frame. */
+/**
+ * Runs in the page. It requests one frame at a time, because several requests would run in the same slow frame and
+ * count more than once.
+ */
 function startCopying(): void {
   const [layer, picture] = [0, 1].map(() =>
     Object.assign(document.createElement('canvas'), { width: innerWidth, height: innerHeight }),
@@ -61,7 +64,7 @@ function startCopying(): void {
   Object.assign(globalThis, { bare: { frames: 0, timer } });
 }
 
-/** Answers what a theme's frame may cost behind the page as it stands. */
+/** Returns how long a theme's frame may take on the current page. */
 async function measureCopy(name: string, page: Page): Promise<number> {
   await page.evaluate(startCopying);
   await page.waitForTimeout(SETTLE_MS);
@@ -73,7 +76,7 @@ async function measureCopy(name: string, page: Page): Promise<number> {
   return TIMES_THE_COPY * copy;
 }
 
-/** Runs in the page. A settled bull draws nothing, and only its slow motion has frames. */
+/** Runs in the page. The bull only has frames while its slow motion runs. */
 function framesSoFar(): number {
   if (QZ.bull.active()) return QZ.bull.ambient().frames;
   return ((QZ.app.mood() as ThemeFace | null) ?? QZ.seasonFx).state().frames;
@@ -89,7 +92,7 @@ await inPage(async (open) => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600, seasonFx: { fx: false } });
   });
 
-  // The avenue with its traffic is the heaviest wallpaper.
+  // The avenue with its traffic is the most expensive picture.
   await page.evaluate(() => Object.assign(QZ.spb.cfg(), { wall: 'nevsky', perTab: false, power: 'off' }));
   await tune(page, { fixed: 'storm', time: 'day' });
   const noCity = await page.addStyleTag({ content: '#spb-back { display: none }' });

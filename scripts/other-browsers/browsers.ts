@@ -1,18 +1,18 @@
-/** The browsers of Debian in which the diary has to hold, and how each is opened with a profile of its own. */
+/** The browsers from Debian in which the diary is tested, and how each is started with its own profile. */
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 export interface Kind {
   name: string;
-  /** Debian's package. */
+  /** The Debian package. */
   comesWith: string;
   program: string;
-  /** The process that keeps what pages store, where it is one of its own. Linux knows 15 letters of its name. */
+  /** The name of the process that stores the pages' data, if it is a separate one. Linux limits it to 15 characters. */
   storage?: string;
   options?(home: string): string[];
 }
 
-/** Nothing of it asks anybody outside or stands in the way of the page; files are saved without a question. */
+/** Turns off requests to the internet, first-run pages and the dialog for downloads. */
 const firefoxSettings = (home: string) => ({
   'browser.aboutwelcome.enabled': false,
   'browser.download.dir': home,

@@ -1,4 +1,4 @@
-/** The app in one of the browsers, with profiles on the disk. */
+/** The app in one of the browsers, with profiles on disk. */
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -8,17 +8,17 @@ import { Program } from './program';
 import type { Remote } from './remote';
 
 export interface Place {
-  /** Of the app. */
+  /** The address of the app. */
   address: string;
-  /** For the profiles. */
+  /** The folder for the profiles. */
   folder: string;
-  /** The screen that it stands on. */
+  /** The X11 display for the browser's window. */
   display: string;
   remote: Remote;
 }
 
 export class Device {
-  /** Of the open profile. It takes all that the browser writes, downloads too. */
+  /** The folder of the open profile, which also receives the downloads. */
   private home = '';
   private program: Program | null = null;
 
@@ -27,7 +27,10 @@ export class Device {
     private readonly place: Place,
   ) {}
 
-  /** A new profile or one that is there. Whatever was open is killed, and confirms nothing any more. */
+  /**
+   * Opens the app with a new or an existing profile. A browser that is still open is killed without a chance to save
+   * anything.
+   */
   async open(profile: string): Promise<void> {
     await this.close();
     this.home = join(this.place.folder, profile);
@@ -38,7 +41,7 @@ export class Device {
       TMPDIR: this.home,
       XDG_RUNTIME_DIR: this.home,
       DISPLAY: this.place.display,
-      // A desktop's own bus would hand the page over to a window that is open there.
+      // Otherwise a browser that is already open on the desktop would open the page.
       DBUS_SESSION_BUS_ADDRESS: 'disabled:',
       NO_AT_BRIDGE: '1',
     };
@@ -58,13 +61,13 @@ export class Device {
     await this.ready();
   }
 
-  /** Ends what keeps the databases, as a phone does that sleeps. */
+  /** Kills the process that stores the pages' data, as a phone may do with an inactive browser. */
   async endStorage(): Promise<void> {
     await this.program?.endPart(this.kind.storage ?? '');
     this.place.remote.forget();
   }
 
-  /** The text of a file that the page has saved. */
+  /** Waits for a file that the page saves, and returns its text. */
   async download(name: RegExp): Promise<string> {
     for (const last = Date.now() + WAIT_TIMEOUT_MS; Date.now() < last; await sleep(50)) {
       const found = readdirSync(this.home).find((one) => name.test(one));
@@ -74,7 +77,7 @@ export class Device {
     throw new Error('The file never came');
   }
 
-  /** At once, for whoever can't wait any more. */
+  /** Kills the browser without waiting for its end. */
   kill(): void {
     this.program?.kill();
   }

@@ -1,4 +1,7 @@
-/** `npm run other-browsers`: the diary lives through the same in Debian's Firefox and in WebKitGTK, whose engine is Safari's. */
+/**
+ * `npm run other-browsers`: runs the same tests of the diary in Debian's Firefox and in WebKitGTK, which has the same
+ * engine as Safari.
+ */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
@@ -13,7 +16,7 @@ import { Device } from './device';
 import { Remote } from './remote';
 import { story } from './story';
 
-/** Without what only takes its time, or stands in the way. */
+/** Turns off the splash screen, animations and the tour. */
 const QUIET = { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_NO_CITY: true, QZ_NO_TOUR: true, QZ_NO_MOOD_TOAST: true };
 const SCREEN = '/usr/bin/Xvfb';
 const wanted = [...KINDS.map(({ program, comesWith }) => [program, comesWith] as const), [SCREEN, 'xvfb'] as const];
@@ -62,5 +65,5 @@ for (const kind of KINDS) {
   }
   await device.close();
 }
-// The server and the screen stand on.
+// The server and the display would keep the process running.
 process.exit();

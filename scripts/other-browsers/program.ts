@@ -1,4 +1,4 @@
-/** A browser is many processes: they are known, and ended, as the group that they are. Linux tells which there are. */
+/** A browser consists of many processes. They form a process group, which Linux lists in `/proc`. */
 import { spawn, type SpawnOptions } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -12,25 +12,25 @@ export class Program {
     this.group = spawn(command, args, { ...options, detached: true }).pid;
   }
 
-  /** All, or those of this name. */
+  /** The ids of all running processes of the group, or of those with this name. */
   private running(name?: string): string[] {
     return readdirSync('/proc').filter((entry) => {
       try {
         const [, own, state, group] = STAT.exec(readFileSync(`/proc/${entry}/stat`, 'utf8')) ?? [];
         return Number(group) === this.group && state !== 'Z' && (!name || name === own);
       } catch {
-        // No process, or one that has just ended.
+        // Not a process, or one that has just ended.
         return false;
       }
     });
   }
 
-  /** Without a word, as a system does that wants its memory. */
+  /** Kills the whole group with SIGKILL, as a system does that runs out of memory. */
   kill(): void {
     try {
       process.kill(-Number(this.group), 'SIGKILL');
     } catch {
-      // It has ended by itself.
+      // The group has already ended.
     }
   }
 
@@ -39,7 +39,7 @@ export class Program {
     while (this.running().length > 0) await sleep(10);
   }
 
-  /** A browser may start another one in its place at once. */
+  /** Kills the processes with this name. The browser may start new ones at once. */
   async endPart(name: string): Promise<void> {
     const doomed = this.running(name);
     if (doomed.length === 0) throw new Error(`There is no ${name}`);

@@ -1,6 +1,8 @@
 /**
- * A page of any browser does what it is told: a script in it asks here for its next piece of work, and brings back what came
- * of that. A browser's own driver keeps no profile on the disk, or ends together with the process that keeps the storage.
+ * Runs functions in a page of any browser: a script in the page requests the next function from here and sends back its
+ * result.
+ * The browsers' own drivers aren't used, because they keep no profile on disk or end when the storage process is
+ * killed.
  */
 import { once } from 'node:events';
 import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
@@ -16,7 +18,7 @@ interface Outcome {
   fault?: string;
 }
 
-/** Speaks with one page at a time. */
+/** Controls one page at a time. */
 export class Remote {
   private address = '';
   private idle: ServerResponse | null = null;
@@ -43,14 +45,17 @@ export class Remote {
     this.address = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
-  /** Has a built page ask here, and besides only its own server. `first` runs before the app. */
+  /**
+   * Adds the script to a built page, which then may only connect to this server and its own. `first` runs before the
+   * app.
+   */
   async steer(pageDir: string, first: string): Promise<void> {
     const index = join(pageDir, 'index.html');
     const page = readFileSync(index, 'utf8')
       .replaceAll(/ (?:https|wss):[^\s;]*/g, '')
       .replaceAll(/(?:script|connect)-src 'self'/g, `$& ${this.address}`);
     writeFileSync(index, page);
-    // What compiles the functions that are run there has them name their inner ones by "__name".
+    // The compiler wraps inner functions in calls of `__name`, which doesn't exist in the page.
     const ask = `{
       globalThis.__name = (work) => work;
       const pause = () => new Promise((go) => setTimeout(go, 100));
@@ -66,13 +71,19 @@ export class Remote {
     this.idle = this.work = null;
   }
 
-  /** The page, or what carries its questions, has ended: its line may seem to stand for a moment. */
+  /**
+   * Closes all connections, because the page or the process behind them has ended and the connections may look open for
+   * a moment.
+   */
   forget(): void {
     this.idle = null;
     this.server.closeAllConnections();
   }
 
-  /** Runs it in the page, where nothing is known of what stands around it here. `after`: once its outcome is told. */
+  /**
+   * Runs a function in the page, where it can't use any variables from outside. `after` is code that runs once the
+   * result is sent.
+   */
   async run<T, Given extends unknown[]>(work: (...given: Given) => T, given: Given, after = ''): Promise<Awaited<T>> {
     const outcome = new Promise<Outcome>((done) => {
       this.done = done;

@@ -1,13 +1,13 @@
-/** What a person does and sees, in whichever browser. */
+/** Steps of a user that work in every browser. */
 import assert from 'node:assert/strict';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Device } from './device';
 
 declare const QZ: Required<Namespace>;
-/** In the page: its toasts, oldest first. */
+/** The texts of the page's toasts, oldest first. */
 declare const told: string[];
 
-/** The button in front whose first line is this. */
+/** Clicks the topmost enabled button whose first line is `name`. */
 export function press(device: Device, name: string): Promise<void> {
   return device.until(
     `A button «${name}»`,
@@ -40,7 +40,10 @@ export function type(device: Device, field: string, text: string): Promise<void>
   );
 }
 
-/** Waits for a toast with these words, which is heard once. One that says that something wasn't saved ends the wait. */
+/**
+ * Waits for a toast with these words and removes it from the list. Fails at once if the app reports that it couldn't
+ * save.
+ */
 export function hear(device: Device, words: string): Promise<void> {
   return device.until(
     `The word «${words}»`,
@@ -54,14 +57,14 @@ export function hear(device: Device, words: string): Promise<void> {
   );
 }
 
-/** All that was entered, a line for each operation. */
+/** All operations of the diary, one line each. */
 export function entries(device: Device): Promise<string[] | undefined> {
   return device.run(() =>
     QZ.engine.get()?.ops.map(({ d, time, type, qty, asset, cat }) => [d, time, type, qty, asset, cat].join(' ')),
   );
 }
 
-/** Through the form; answers what there is then. */
+/** Adds a deposit through the form. Returns all operations of the diary. */
 export async function enter(device: Device, units: number): Promise<string[] | undefined> {
   await press(device, 'Операции');
   await press(device, 'Пополнение');
@@ -73,7 +76,9 @@ export async function enter(device: Device, units: number): Promise<string[] | u
   return all;
 }
 
-/** The next file that the app lets somebody pick is this one. No script may open the browser's own dialog. */
+/**
+ * Gives this text as a file to the next file dialog of the app, because scripts can't use the browser's real dialog.
+ */
 export function handOver(device: Device, text: string): Promise<void> {
   return device.run((content) => {
     HTMLInputElement.prototype.click = function () {

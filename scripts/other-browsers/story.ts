@@ -1,4 +1,4 @@
-/** What a diary has to live through in every browser. Each part begins with the device as the last one has left it. */
+/** The tests that run in every browser. Each begins with the profiles that the previous one has left. */
 import assert from 'node:assert/strict';
 import type { Namespace } from '../../src/foundation/qz';
 import { randomMail } from '../../tests/accounts';

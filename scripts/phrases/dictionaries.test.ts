@@ -76,13 +76,13 @@ describe('a whole dictionary', () => {
     expect(broken('kk', [entry('The copy was lost', russian, russian)])).toEqual(['translated']);
   });
 
-  test('a lost half and a slipped line are found', () => {
+  test('a lost half and a translation in the wrong entry are found', () => {
     const good = [entry(long('The diary'), kept('Das Tagebuch')), entry(long('The plan'), kept('Der Plan'))];
     expect(broken('de', [...good, entry(long('The note'), 'Die Notiz bleibt')])).toEqual(['length']);
     expect(broken('de', [...good, entry(long('The note'), kept('Der Plan'))])).toEqual(['twin']);
   });
 
-  test('a quoted button or page is called as it is, with an ending where the language has one', () => {
+  test('a quoted button or page has its real name, with an ending where the language has one', () => {
     expect(broken('de', [button('Einstellungen'), hint('Siehe „Optionen“')])).toEqual(['button']);
     expect(broken('pl', [button('Ustawienia'), hint('Szukaj w „Ustawieniach”')])).toEqual([]);
     const way = entry('Menu → Settings', 'Menü → Optionen', 'Меню → Настройки');
@@ -116,7 +116,7 @@ describe('the texts to translate', () => {
     remark: 'Checked',
   }));
 
-  test('a split meaning is shipped under its phrase; a reworded text keeps its translation, but not on the screen', () => {
+  test('a separate meaning is stored with its phrase; a reworded text keeps its translation, but the app doesn’t show it', () => {
     const reworded = textsOf([...phrases.slice(0, 2), phrase('Курс {n}', 'Rate {n}'), phrase('План', 'Plan')], shared);
     const file = writePo('de', updated(reworded, parsePo(writePo('de', translated))));
     expect(file).toContain(
@@ -126,7 +126,7 @@ describe('the texts to translate', () => {
     expect(tableOf(file)).toEqual({ [hash('Share')]: 'text 0', [hash('Поделиться\u0004Share')]: 'text 1' });
   });
 
-  test('a shared text must be listed, and truly', () => {
+  test('a shared text must be listed correctly', () => {
     expect(faultsOfShared(phrases, shared)).toEqual([]);
     const lists: Record<string, string[]>[] = [
       {},

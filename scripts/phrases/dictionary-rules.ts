@@ -1,4 +1,7 @@
-/** A language's whole file: it is complete, and its entries agree with each other and with its glossary. */
+/**
+ * Checks a language's whole file: every text is translated, and the translations agree with each other and with the
+ * glossary.
+ */
 import { ENTRY_RULES } from './entry-rules';
 import type { Language, RuleName } from './languages/language';
 import { namedIn, mentionsLabel } from './names';
@@ -8,12 +11,12 @@ import { keyOf, type Text } from './texts';
 export interface Fault {
   english: string;
   context?: string | undefined;
-  /** A fault without a rule can't be excused. */
+  /** The broken rule. A fault without a rule can't be listed as an exception. */
   rule?: RuleName;
   message: string;
 }
 
-/** From this length on a text is long enough to be measured against the others. */
+/** From this length on, the length of a translation is compared with that of the English text. */
 const LONG = 60;
 
 function fault({ english, context }: Text, message: string, rule?: RuleName): Fault {
@@ -41,7 +44,7 @@ function glossary(entries: readonly Translation[], language: Language): Fault[] 
     .map(([english, term]) => ({ english, message: `is "${term}" in the glossary` }));
 }
 
-/** A text calls a button or a page, which its Russian phrase names, what stands there in its own language. */
+/** A text that mentions a button or a page must use the name that this button or page has in the same language. */
 function namedLabels(entries: readonly Translation[], { inflectsNames }: Language): Fault[] {
   const byPhrase = new Map(entries.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
   return entries.flatMap((entry) => {
@@ -57,7 +60,7 @@ function namedLabels(entries: readonly Translation[], { inflectsNames }: Languag
 
 const ratio = ({ english, text }: Translation): number => text.length / english.length;
 
-/** Half of a text lost, or two texts run together, show in its length. */
+/** A translation that is much shorter or longer than usual may lack a part or contain two texts. */
 function lengths(long: readonly Translation[]): Fault[] {
   const usual = long.map(ratio).toSorted((a, b) => a - b)[long.length >> 1] ?? 1;
   return long
@@ -65,7 +68,7 @@ function lengths(long: readonly Translation[]): Fault[] {
     .map((entry) => fault(entry, `is too ${ratio(entry) < usual ? 'short' : 'long'} for its English`, 'length'));
 }
 
-/** A translation that slipped into its neighbour's entry. */
+/** Two different texts with the same long translation: one of them is probably in the wrong entry. */
 function twins(long: readonly Translation[]): Fault[] {
   const first = new Map(long.toReversed().map(({ text, english }) => [text, english]));
   return long
@@ -73,7 +76,7 @@ function twins(long: readonly Translation[]): Fault[] {
     .map((entry) => fault(entry, `has the translation of "${first.get(entry.text)}"`, 'twin'));
 }
 
-/** An exception that excuses nothing is a fault itself, so the list stays short. */
+/** Removes faults that are listed as exceptions. An exception without a fault is itself a fault. */
 function unexcused(faults: readonly Fault[], { exceptions = {} }: Language): Fault[] {
   const idle = Object.entries(exceptions).flatMap(([rule, texts]) =>
     texts

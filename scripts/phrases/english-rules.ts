@@ -1,10 +1,10 @@
-/** How an English text is written. */
+/** Checks the spelling, signs and spaces of the English texts. */
 import { RUSSIAN } from './source';
 
 const placeholders = (text: string): string => (text.match(/\{[^}]*\}?|\}/g) ?? []).join(' ');
 const ABBREVIATION = /(?:^|[\s(])[\p{L}.]{1,5}\.$/u;
 
-/** A phrase may end in a shortened word, whose full stop is its own. */
+/** A phrase may end in an abbreviation, whose full stop doesn't end a sentence. */
 function endMark(text: string): string {
   const trimmed = text.trim();
   const short = trimmed.length < 30 && !/[.!?]\s/.test(trimmed) && ABBREVIATION.test(trimmed);
@@ -17,13 +17,13 @@ function firstCase(text: string): 'capital' | 'small' | null {
   return first === first.toUpperCase() ? 'capital' : 'small';
 }
 
-/** A moved name keeps its capital: «только для OKX» → "OKX only". */
+/** A name that has moved to the beginning keeps its capital: «только для OKX» → "OKX only". */
 function beginsWithName(phrase: string, english: string): boolean {
   const word = /^[\p{L}\d]+/u.exec(english.trim())?.[0] ?? '';
   return word === word.toUpperCase() || phrase.includes(word);
 }
 
-/** What is wrong with an English text. */
+/** Returns what is wrong with an English text. */
 export function faultsOf(phrase: string, english: string): string[] {
   const cases = [firstCase(phrase), firstCase(english)];
   const outsideQuotes = english.replace(/«[^»]*»/g, '');

@@ -1,9 +1,9 @@
 /**
- * The English dictionary held against the code: every Russian phrase has an English text that keeps the rules.
+ * Checks that every Russian phrase in the code has an English text and that this text keeps the rules.
  *
- * A text with Russian letters in `src` counts as a phrase that reaches `T`, wherever it stands: in the call,
- * in a table, as a key. What is data instead (a sheet of the user's workbook, a name of a month) says so:
- * a comment that begins with "As written" excludes the statement, property or list entry that it stands before.
+ * Every text with Russian letters in `src` counts as a phrase that is translated with `T`, wherever it stands. A
+ * comment that begins with "As written" excludes the statement, property or list entry after it, for example the name
+ * of a sheet in a workbook.
  */
 import { readFileSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -16,11 +16,11 @@ const ENGLISH = join('src', 'lang', 'en');
 export interface Phrase {
   russian: string;
   english: string;
-  /** The name of its file in the English dictionary. */
+  /** The name of the phrase's file in the English dictionary, without ".ts". */
   area: string;
-  /** Its file and line there. */
+  /** The file and line in the English dictionary. */
   place: string;
-  /** Where the code names it, and as what. */
+  /** The files that use the phrase, and what it is on the screen, such as a button. */
   uses: { file: string; role: string | undefined }[];
 }
 
@@ -47,7 +47,7 @@ function readEntries(faults: string[]): Map<string, Phrase> {
 function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void {
   const sources: string[] = [];
   for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' }).toSorted()) {
-    // The dictionaries themselves, and pages that no build holds.
+    // Skips the dictionaries, and pages that exist only during development.
     if (!name.endsWith('.ts') || name.endsWith('.test.ts') || /^(?:lang|dev)\b/.test(name)) continue;
     const file = join('src', name);
     const code = readFileSync(file, 'utf8');
@@ -62,7 +62,7 @@ function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void 
       else faults.push(`${file}:${line}  «${text}» has no English text`);
     }
   }
-  // A name that the app writes into the diary is marked as written, and reaches `T` from there.
+  // A name that the app writes into the diary is marked "As written", and reaches `T` from the diary.
   const isStored = (russian: string): boolean => sources.some((code) => code.includes(`'${russian}'`));
   for (const { russian, place, uses } of phrases.values()) {
     if (uses.length === 0 && !isStored(russian)) faults.push(`${place}  «${russian}» stands nowhere in the code`);

@@ -1,4 +1,4 @@
-/** What one translation keeps of its English text, and how its language is written. */
+/** Rules for a single translation: what it must keep of the English text, and how its language is written. */
 import type { Language } from './languages/language';
 import type { Translation } from './po';
 
@@ -9,7 +9,7 @@ const SIGN = /[…−→←⇄$₽₿×÷±≈%·✎⠿⋮]|\p{Extended_Pictogra
 const QUOTES = /["«»“”„「」‹›]/g;
 const APOSTROPHES = /['’‘`´ʼʻ]/g;
 const SCRIPTS = [/\p{sc=Latin}/u, /\p{sc=Cyrillic}/u, /\p{sc=Armenian}/u, /\p{sc=Georgian}/u];
-/** So many words in a row that are the source's own are a sentence left as it was. */
+/** This many words in a row that equal the source mean that a sentence wasn't translated. */
 const LEFT_WORDS = 4;
 
 const sorted = (text: string, what: RegExp): string[] => (text.match(what) ?? []).toSorted();
@@ -18,7 +18,7 @@ const outerSpaces = (text: string): string => text.replace(/\S.*\S|\S/s, '|');
 const verseBreaks = (text: string): number => text.split(' / ').length;
 const beforeClosing = (text: string): string => text.replace(/[\s»”“」)）]+$/, '');
 const isCapital = (word: string): boolean => /^\p{Lu}/u.test(word);
-/** The full stop of a shortened word is its own: "Avg.", «дн.». */
+/** Whether the text ends in an abbreviation, such as "Avg." or «дн.». */
 const endsShortened = (text: string): boolean => /(?:^|\P{L})\p{L}{1,6}\.$/u.test(text);
 
 const placeholders: Rule = ({ english, text }) => {
@@ -42,7 +42,7 @@ const spaces: Rule = ({ english, text }, { noBreakSpaces }) => {
   return (noBreakSpaces ? /[^\S \u00a0]|\s\s/ : /[^\S ]| {2}/).test(text) && 'holds a double or a special space';
 };
 
-/** "3 of 5" may become "3 / 5". */
+/** " / " separates lines of a verse. "3 of 5" may also become "3 / 5". */
 const verse: Rule = ({ english, text }) =>
   verseBreaks(english) !== verseBreaks(text) &&
   !(verseBreaks(english) === 1 && english.includes(' of ')) &&
@@ -56,7 +56,7 @@ const endMark: Rule = ({ english, text }, { ends }) => {
     const isUnit = /(?:^|\W)\w{1,7}$|\}$/.test(source) || source.length < 30;
     return /[.?!:。？！：։]$/.test(end) && !(isUnit && endsShortened(end)) && 'ends with a mark that the English lacks';
   }
-  // A short text's full stop may be a shortened word's, and go with it; no other mark takes its place.
+  // The full stop of a short text may belong to an abbreviation and be dropped, but no other mark may replace it.
   if (source.length < 20 && endsShortened(source) && !/[?!:？！：]$/.test(end)) return false;
   return !(ends?.[mark]?.test(end) ?? end.endsWith(mark)) && `must end as the English does, with its "${mark}"`;
 };
@@ -65,13 +65,15 @@ const capital: Rule = ({ english, text, phrases }, { capitals }) => {
   const [source = '', own = ''] = [english, text].map((of) => /^[¿¡]?([\p{L}\d]+)/u.exec(of)?.[1]);
   if (capitals === 'none' || !/^\p{L}/u.test(source) || !/^\p{L}/u.test(own)) return false;
   if (isCapital(source) === isCapital(own)) return false;
-  // A name keeps its capital wherever the order of words puts it.
+  // A name keeps its capital wherever it stands in the sentence.
   const isName = (word: string): boolean => /^.+\p{Lu}/u.test(word) || (text.includes(word) && english.includes(word));
   if (isCapital(own)) return capitals !== 'nouns' && !isName(own) && 'must begin with a small letter';
   return phrases.some((phrase) => /^\P{Ll}/u.test(phrase)) && 'must begin with a capital letter';
 };
 
-/** Names in plain Latin letters stand in every language, and so do the Russian names that the English keeps. */
+/**
+ * Names in plain Latin letters are allowed in every language, and so are the Russian names that the English text keeps.
+ */
 const alphabet: Rule = ({ english, text, phrases }, { letter }) => {
   const isKept = (word: string): boolean =>
     english.includes(word) || phrases.some((phrase) => phrase.includes(`«${word}»`));
@@ -96,7 +98,7 @@ function sharesSentence(text: string, source: string, length: number): boolean {
   const words = wordsOf(source.replace(/[«“][^»”]*[»”]/g, ' '));
   return words.some((_, from) => {
     const row = words.slice(from, from + length);
-    // A row of names (exchanges, tickers) is the same in every language.
+    // Names, such as exchanges and tickers, are the same in every language.
     const plain = row.filter((word) => /^\p{Ll}+$/u.test(word));
     return row.length === length && plain.length >= length - 1 && own.includes(` ${row.join(' ')} `);
   });
@@ -105,7 +107,7 @@ function sharesSentence(text: string, source: string, length: number): boolean {
 const translated: Rule = ({ english, text, phrases }) => {
   const [own, source] = [wordsOf(text), wordsOf(english)];
   const plain = source.filter((word) => /^\p{Ll}{3,}$/u.test(word));
-  // The search knows the same codes in every language: "usd rub btc usdt".
+  // Search words such as "usd rub btc usdt" are the same in every language.
   const isSearchWords = phrases.some((phrase) => /^[\p{Ll}\d -]+$/u.test(phrase) && /[a-z]/.test(phrase));
   if (
     (plain.length > 1 && own.join() === source.join()) ||
@@ -113,7 +115,7 @@ const translated: Rule = ({ english, text, phrases }) => {
   ) {
     return 'is left in English';
   }
-  // The neighbours of Russian share many words with it.
+  // Ukrainian and other languages share many words with Russian, so only longer sequences count.
   const isRussian = (phrase: string): boolean =>
     (own.length >= LEFT_WORDS && phrase === text) || (!isSearchWords && sharesSentence(text, phrase, LEFT_WORDS + 2));
   return text !== english && phrases.some(isRussian) && 'is left in Russian';

@@ -1,6 +1,7 @@
 /**
- * `npm run phrases`: the English dictionary and every further language are whole and keep their rules.
- * With `-- --update` the languages' files first follow the English texts: new entries come, dead ones go.
+ * `npm run phrases`: checks the English dictionary and the translations into all other languages.
+ * With `-- --update` the languages' files are first brought up to date: new English texts are added, unused ones
+ * removed.
  */
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';

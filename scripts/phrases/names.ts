@@ -1,16 +1,16 @@
-/** A sentence that sends the reader to a button or, as "Settings → Themes", to a page calls it what stands there. */
+/** Checks that a sentence which mentions a button, or a page as in "Settings → Themes", uses its current name. */
 import type { Phrase } from './english';
 
-/** Named in sentences, and no label of the app. */
+/** Names that sentences mention but that aren't labels of the app. */
 const ELSEWHERE = new Set(
   [
-    // A workbook's sheets and columns.
+    // Sheets and columns of a workbook.
     ['Динамика всех активов', 'Распределение активов', 'Общая динамика', 'Состав портфеля', 'Доллар · Продажа'],
-    // Android, a mailbox, the bot of a messenger.
+    // Names in Android, in a mailbox and in a messenger's bot.
     ['Приложения', 'Хранилище', 'Очистить данные', 'Изображения', 'Спам', 'Запустить', 'Привязать'],
-    // What the key of an exchange may do.
+    // Permissions of an exchange key.
     ['Создать ключ API', 'Чтение', 'Торговля', 'Торговлю', 'Вывод'],
-    // Advice that has a sum in it, and names that a person might give.
+    // Advice that continues with an amount, and examples of categories.
     ['Докупить', 'Сократить', 'Долгосрок', 'Семейный'],
   ].flat(),
 );
@@ -23,13 +23,13 @@ function stemOf(word: string, ending: number): string {
   return word.slice(0, Math.max(3, word.length - ending));
 }
 
-/** Whether a text speaks of a label; in the languages where a name takes endings, by the beginning of its words. */
+/** Whether a text mentions a label. Where names take endings, only the beginnings of the words are compared. */
 export function mentionsLabel(text: string, label: string, takesEndings: boolean): boolean {
   const [small, words] = [text.toLowerCase(), wordsOf(label.toLowerCase())];
   return takesEndings ? words.every((word) => small.includes(stemOf(word, 3))) : small.includes(words.join(' '));
 }
 
-/** «Настройках» is said of «Настройки». */
+/** Whether a name is an inflected form of a label, as «Настройках» of «Настройки». */
 function isForm(name: string, label: string): boolean {
   if (name[0] !== label[0]) return false;
   const [said, written] = [wordsOf(name), wordsOf(label)];
@@ -42,21 +42,21 @@ function isForm(name: string, label: string): boolean {
   );
 }
 
-/** The names that a Russian sentence says, each with the labels that it may stand for: «Операциях» with two. */
+/** The names mentioned in a Russian sentence, each with the labels that it may mean. «Операциях» may mean two. */
 export function namedIn(sentence: string, labels: ReadonlyMap<string, unknown>): Map<string, string[]> {
-  // A title alone, as of a book, sends nobody anywhere.
+  // A text that is only a quoted title, for example of a book, mentions no label.
   const isSentence = /\p{L}/u.test(sentence.replace(/«[^»]*»/g, ''));
   const quoted = isSentence ? (sentence.match(NAME) ?? []).filter((name) => !ELSEWHERE.has(name)) : [];
   return new Map(
     quoted.flatMap((name): [string, string[]][] => {
       if (labels.has(name)) return [[name, [name]]];
-      // Other programs' names have Latin letters, and a label begins with a capital.
+      // Names in Latin letters belong to other programs, and every label begins with a capital.
       return /^[А-ЯЁ]/.test(name) ? [[name, [...labels.keys()].filter((label) => isForm(name, label))]] : [];
     }),
   );
 }
 
-/** The sentence still sends to what has been renamed, or its English text calls it something else. */
+/** Finds sentences that mention a label which no longer exists, or which has another name in English. */
 export function faultsOfNames(phrases: readonly Phrase[]): string[] {
   const english = new Map(phrases.map((phrase) => [phrase.russian, phrase.english]));
   return phrases.flatMap((phrase) =>

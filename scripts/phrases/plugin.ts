@@ -1,6 +1,6 @@
 /**
- * The page gets a language's PO file as a table: the hash of an English text → its translation.
- * `import table from './zh.po'` holds it in the script; `'./de.po?table'` is the address of a JSON file with it.
+ * A Vite plugin that turns a language's PO file into a table of translations by the hash of their English text.
+ * `import table from './zh.po'` includes the table in the script; `'./de.po?table'` gives the address of a JSON file.
  */
 import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -26,7 +26,7 @@ export const dictionaries: Plugin = {
     handler(id) {
       const [file = '', asFile] = id.split('?');
       const code = basename(file, '.po');
-      // A browser reads JSON faster than the same table written as code.
+      // A browser parses JSON faster than the same table written as code.
       if (!asFile) return `export default JSON.parse(${JSON.stringify(jsonOf(file))});`;
       if (this.environment.mode !== 'build') return `export default '${SERVED}/${code}';`;
       const asset = this.emitFile({ type: 'asset', name: `${code}.json`, source: jsonOf(file) });

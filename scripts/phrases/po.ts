@@ -1,18 +1,21 @@
-/** A language's file, as PO editors read and write it. */
+/** Reads and writes the languages' PO files. */
 import { po } from 'gettext-parser';
 
 export interface Translation {
   english: string;
-  /** The Russian phrase, where this entry serves that phrase alone. */
+  /** The Russian phrase, if this translation is for that phrase only. */
   context?: string | undefined;
-  /** Empty until somebody has translated it. */
+  /** Empty until it is translated. */
   text: string;
-  /** Made for another wording: it waits for a translator, and the English text shows meanwhile. */
+  /**
+   * The English text has changed since the translation was made. The app shows the English text until a translator has
+   * checked it.
+   */
   fuzzy: boolean;
-  /** What the translator is told: the area, what a label is. */
+  /** A hint for the translator: the area of the app, and what a label is. */
   about: string;
   phrases: readonly string[];
-  /** The translator's own remark. */
+  /** The translator's own comment. */
   remark?: string | undefined;
 }
 
@@ -36,7 +39,7 @@ export function parsePo(source: string): Translation[] {
 }
 
 export function writePo(code: string, translations: readonly Translation[]): string {
-  // The library groups entries by their context; a group for each keeps them in the order of the screens.
+  // The library groups entries by context. A group for each entry keeps them in the order of the screens.
   const groups = translations.map(({ english, context, text, fuzzy, about, phrases, remark }, place) => {
     const flags = [fuzzy && 'fuzzy', english.includes('{') && 'python-brace-format'];
     const comments = {

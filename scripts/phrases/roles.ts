@@ -1,6 +1,9 @@
-/** What a short label is on the screen, told from the code just before it. A translator can't see that in "Open". */
+/**
+ * Finds out what a short label is on the screen, such as a button or a title, from the code before it. Translators need
+ * this for texts like "Open".
+ */
 
-/** The code before a phrase ends with one of these. */
+/** Patterns for the end of the code before a phrase. */
 const CALLS: readonly (readonly [RegExp, string])[] = [
   [/(?:toast|afterDataChange|saveChange|refuse)\w*\($/i, 'message'],
   [/placeholder(?:="\$\{|: )$/, 'hint in a field'],

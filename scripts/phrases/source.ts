@@ -1,9 +1,9 @@
-/** What counts as a phrase of the interface, read from the code. */
+/** Finds the phrases of the interface in TypeScript code. */
 import { parseSync } from 'vite';
 
 export interface Found {
   line: number;
-  /** Where it begins in the file. */
+  /** The position in the file. */
   start: number;
   text: string;
 }
@@ -29,11 +29,11 @@ function children(node: Node): Node[] {
 interface Place {
   node: Node;
   parent: Node | null;
-  /** Inside something that a comment excludes. */
+  /** Whether a comment "As written" excludes it from translation. */
   asWritten: boolean;
 }
 
-/** Every node of a source file. */
+/** Lists every node of a source file. */
 function places(code: string): Place[] {
   const { program, comments, errors } = parseSync('source.ts', code);
   if (errors[0]) throw new Error(errors[0].message);
@@ -61,7 +61,9 @@ function textOf(node: Node): string | null {
   return node.type === 'TemplateElement' ? (node['value'] as { cooked: string }).cooked : null;
 }
 
-/** Every text with Russian letters: those that `T` can look up, and those that it can't reach. */
+/**
+ * Returns every text with Russian letters: those that `T` can translate, and those inside templates, which it can't.
+ */
 export function phrasesOf(code: string): { phrases: Found[]; unreachable: Found[] } {
   const found = { phrases: [] as Found[], unreachable: [] as Found[] };
   const inMarkup = new Set<unknown>();
@@ -82,7 +84,7 @@ export interface Entry extends Found {
   asWritten: boolean;
 }
 
-/** The entries of a dictionary's file: the record that it exports. */
+/** Returns the entries of a dictionary file. */
 export function entriesOf(code: string): Entry[] {
   return places(code).flatMap(({ node, asWritten }) => {
     const { key, value } = node;

@@ -1,4 +1,7 @@
-/** What every further language translates: each English text once, and once more for each meaning that is split off. */
+/**
+ * The list of texts that translators get: each English text once, and again for each phrase that needs its own
+ * translation.
+ */
 import { basename, dirname } from 'node:path';
 import { hash, addTranslationContext } from '../../src/foundation/text/dictionary-key';
 import type { Phrase } from './english';
@@ -7,7 +10,7 @@ import type { Translation } from './po';
 export type Text = Pick<Translation, 'english' | 'context' | 'about' | 'phrases'>;
 type Shared = Readonly<Record<string, readonly string[]>>;
 
-/** Up to this length a text is a label, which doesn't tell by itself what it is. */
+/** Texts up to this length count as labels, which need a hint on what they are. */
 const LABEL = 24;
 
 export const keyOf = ({ context, english }: Pick<Text, 'context' | 'english'>): string =>
@@ -45,7 +48,10 @@ export function textsOf(phrases: readonly Phrase[], shared: Shared): Text[] {
   );
 }
 
-/** Somebody has decided of every English text with several phrases whether one translation serves them all. */
+/**
+ * Checks `src/lang/shared.ts`: every English text that stands for several Russian phrases must be listed there, with
+ * the phrases that need their own translation.
+ */
 export function faultsOfShared(phrases: readonly Phrase[], shared: Shared): string[] {
   const served = grouped(phrases, ({ english }) => english);
   const unlisted = [...served]
@@ -65,7 +71,10 @@ export function faultsOfShared(phrases: readonly Phrase[], shared: Shared): stri
   return [...unlisted, ...wrong];
 }
 
-/** The page tries both keys of every phrase, so even a key that no file holds must not equal another. */
+/**
+ * Checks that no two keys have the same hash. The page tries both possible keys of each phrase, so keys without an
+ * entry count too.
+ */
 export function faultsOfHashes(phrases: readonly Phrase[]): string[] {
   const keys = new Set(phrases.flatMap(({ russian, english }) => [english, addTranslationContext(russian, english)]));
   return [...grouped([...keys], hash).values()]
@@ -73,7 +82,10 @@ export function faultsOfHashes(phrases: readonly Phrase[]): string[] {
     .map((same) => `"${same.join('" and "')}" have one hash; reword one of them`);
 }
 
-/** A language's entries for today's texts. A reworded text is known by its Russian phrase and keeps its translation. */
+/**
+ * Returns a language's entries for the current English texts. A reworded text keeps its translation, marked as fuzzy,
+ * if its Russian phrase is the same.
+ */
 export function updated(texts: readonly Text[], before: readonly Translation[]): Translation[] {
   const byKey = new Map(before.map((entry) => [keyOf(entry), entry]));
   const byPhrase = new Map(before.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));

@@ -1,4 +1,7 @@
-/** A computer that was away comes back with an old diary, and the app would act on it by itself. */
+/**
+ * A computer that was offline for a while still has an old diary. The app must not act on outdated data when it
+ * reconnects.
+ */
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -22,7 +25,7 @@ function device({ token, user, key }: SignedIn, width = 1440): Promise<Page> {
   });
 }
 
-/** This page hears that bitcoin costs a tenth. */
+/** From now on this page receives a bitcoin price of only a tenth. */
 async function crash(page: Page): Promise<void> {
   await page.route('**/v1/avg/quotes*', async (route) => {
     const answer = await route.fetch();
@@ -47,7 +50,7 @@ async function inStep(...pages: Page[]): Promise<void> {
   await expect.poll(async () => new Set([...(await revs()), ...(await revs())]).size).toBe(1);
 }
 
-test('what a person called off on the phone stays so when the computer comes back', async () => {
+test('orders and alerts deleted on the phone stay deleted when a computer with an old diary reconnects', async () => {
   const account = await newAccount(place());
   const desk = await device(account);
   await desk.waitForFunction((key) => QZ.paper.livePrice(key) || (QZ.app.watchMarket(key), false), KEY);
@@ -82,7 +85,8 @@ test('what a person called off on the phone stays so when the computer comes bac
 
   const again = await desk.context().newPage();
   await crash(again);
-  // The app waits some seconds for the account's word, which is meant for a slow network and not for a busy machine.
+  // The app waits only some seconds for the account's data. The page's clock is slowed down, because a busy machine may
+  // need longer.
   await again.addInitScript(() => {
     const { now } = Date;
     const began = now();
@@ -104,7 +108,7 @@ test('what a person called off on the phone stays so when the computer comes bac
   }
 });
 
-test('a new phone takes the diary unasked, and a wallet that it deletes stays away while the computer reads it', async () => {
+test('a new phone gets the diary without a question, and a wallet deleted there isn’t restored by a computer that is reading it', async () => {
   const account = await newAccount(place());
   const desk = await device(account);
   await desk.evaluate(async () => {

@@ -1,4 +1,4 @@
-/** The account's copy between two browser profiles, against the real server. */
+/** Synchronisation of the diary between two browser profiles, with the real server. */
 import { json } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -12,13 +12,13 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** Finished days close by themselves, and each closing is a change that goes to the account too. */
+/** Waits until the app has closed all finished days, since each one is a change that is uploaded, too. */
 async function daysClosed(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.engine.missingDays().length === 0);
   await freezePrices(page);
 }
 
-test('entries travel, both sides’ are merged whichever portfolio is open, and only what was deleted goes from both', async () => {
+test('changes of both devices are merged, whichever portfolio is open, and only deleted operations disappear', async () => {
   const account = await newAccount(place());
   const desk = await device(account);
   await deposit(desk, 'a');
@@ -59,7 +59,7 @@ test('entries travel, both sides’ are merged whichever portfolio is open, and 
   for (const page of [phone, desk]) await holds(page, 'a,b');
 });
 
-test('of two diaries the person chooses one; signing out leaves no copy in the clear', async () => {
+test('the user chooses one of two different diaries; signing out leaves no unencrypted copy', async () => {
   const account = await newAccount(place());
   const [desk, phone] = await Promise.all([
     device(account),
@@ -69,7 +69,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   await deposit(phone, 'phone');
   await daysClosed(desk);
   await waitUntilSynced(desk);
-  // No question opens behind the splash.
+  // The app asks nothing while the splash screen is visible.
   await phone.waitForSelector('#splash', { state: 'detached' });
   const asked = await phone.evaluate(
     async ({ token, user, key }) => {
@@ -81,7 +81,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   );
   expect(asked).toBe('ask');
 
-  // Whoever closes the question finds it on the account's page, and why nothing is saved.
+  // After closing the question, the user finds it again on the account's page, with the reason why nothing is saved.
   await tells(phone, 'На этом устройстве');
   await phone.evaluate(() => QZ.ui.closeTopSheet());
   await phone.evaluate(() => QZ.app.go('set-account'));
@@ -134,7 +134,7 @@ test('a device that was signed out from elsewhere says so, and the next sign-in 
   expect(await phone.locator('[data-signedout]').count()).toBe(0);
 });
 
-test('a copy with a damaged portfolio never comes by itself, and chosen by hand it takes nothing from the account', async () => {
+test('a copy with a damaged portfolio is never applied automatically, and restoring it by hand removes nothing from the account', async () => {
   const account = await newAccount(place());
   const page = await device(account);
   await page.evaluate(() => QZ.pf.create('Второй'));

@@ -1,4 +1,4 @@
-/** Browser profiles that are devices of an account, and what they hold. */
+/** Browsers that play the devices of an account, and checks of their diaries. */
 import type { Page } from 'playwright-core';
 import { expect, inject } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -33,7 +33,7 @@ export async function deposit(page: Page, note: string): Promise<void> {
   }, note);
 }
 
-/** Of all portfolios, as their files hold them. */
+/** The notes of all operations in all portfolios, sorted. */
 function notes(page: Page): Promise<string> {
   return page.evaluate(() => {
     const copy = QZ.cloud.backupObject();
@@ -47,7 +47,7 @@ function notes(page: Page): Promise<string> {
 
 export const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page)).toBe(wanted);
 
-/** The revision that a pass leaves the device at, or null when there is more to do. */
+/** Synchronises the device. Returns its revision, or null if there is more to synchronise. */
 function restsAt(page: Page): Promise<number | null> {
   return page.evaluate(async () => {
     await QZ.cloud.check();
@@ -64,7 +64,7 @@ export async function waitUntilSynced(...pages: Page[]): Promise<void> {
   await expect.poll(agree).toBe(true);
 }
 
-/** Past the sheets. Answers what became of the two diaries. */
+/** Signs in without the sheets. Returns what happened to the diaries of the device and the account. */
 export async function signIn(page: Page, mail: string, password = PASSWORD): Promise<unknown> {
   const enter = (code?: string): Promise<string | null> =>
     page.evaluate(
@@ -74,6 +74,6 @@ export async function signIn(page: Page, mail: string, password = PASSWORD): Pro
       },
       [mail, password, code] as const,
     );
-  // A device that the account doesn't know yet is let in by a letter.
+  // A device that the account doesn't know yet needs a code from an e-mail.
   return (await enter()) ?? enter(lastCode(inject('dataDir'), mail));
 }

@@ -1,4 +1,4 @@
-/** The PIN, and a message to the support. */
+/** The PIN lock, and messages to the support. */
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -41,7 +41,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await page.keyboard.type('1111');
   await page.getByText('Неверный код').waitFor();
   expect(await page.locator('body > :not([inert], .lock-screen)').count()).toBe(0);
-  // Neither the page nor the sheet on it is printed, found or read aloud.
+  // The page and its sheets must not be printed, found or read aloud while locked.
   await page.emulateMedia({ media: 'print' });
   const drawn = await page.evaluate(() => {
     const { find } = window as unknown as { find(text: string): boolean };
@@ -49,7 +49,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   });
   expect(drawn).toEqual([expect.stringMatching(/^Введите код[\s\d]+Неверный код[\s\d]+Забыли код\?$/), false, false]);
   await page.emulateMedia({ media: null });
-  // Enter after the last digit, from habit, however busy the machine is.
+  // Pressing Enter after the last digit must do no harm, however busy the machine is.
   await page.evaluate(() => {
     const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
     QZ.on('lock:open', () => setTimeout(() => document.body.dispatchEvent(enter)));
@@ -58,7 +58,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await expect.poll(() => isLocked(page)).toBe(false);
   expect(await page.title()).toContain('Jovimar');
   await press(page, 'Отмена');
-  // The opened lock fades out, and its words with it.
+  // The lock screen fades out before it is removed.
   await page.waitForSelector('.lock-screen', { state: 'detached' });
 
   await page.evaluate(() => QZ.lock.lockNow());
@@ -101,7 +101,7 @@ test('after a sign-out from elsewhere the account’s password still removes a f
   expect(await phone.evaluate(() => [QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([false, true]);
 });
 
-test('a message with a picture waits out a lost connection and a restart', async () => {
+test('a message with a picture is sent after a lost connection and a restart', async () => {
   const page = await openInBrowser({ width: 390, path: '#set-about', reducedMotion: true, expected: /ERR_/ });
   const words = `Не открывается график ${randomMail()}`;
   await page.click('[data-s="support"]');

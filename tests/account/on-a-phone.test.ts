@@ -1,4 +1,6 @@
-/** What an account needs of the Android app: the way back from a provider, the alerts' job, the fingerprint. */
+/**
+ * Account features of the Android app: the link back from a sign-in provider, background alerts and the fingerprint.
+ */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount } from '../accounts';
@@ -9,12 +11,12 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-test('a provider’s link starts the app and signs in, its alerts reach the server and the host, and a finger is taken', async () => {
+test('a provider’s link starts the app and signs in, alerts reach the server and the host, and the fingerprint unlocks', async () => {
   const mail = 'ida@mail.example';
   const place = await ownServer({}, { providers: await providerOf(mail) });
   await newAccount(place, mail);
   const look = { host: 'android', width: 390, reducedMotion: true, path: '#set-security' } as const;
-  // What was asked just before the sign-out is refused after it.
+  // A request that was sent just before the sign-out is refused afterwards.
   const page = await openInBrowser({ ...place, ...look, expected: /status of 401/ });
   const url = await page.evaluate(async () => {
     const asset = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', kind: 'market' })?.id;
@@ -30,7 +32,7 @@ test('a provider’s link starts the app and signs in, its alerts reach the serv
     const takeLink = () => taken;
     const set = (host: { syncAlerts?(job: string): unknown }) => {
       const { syncAlerts } = host;
-      // The console doesn't show what the job is told: it holds the session's token.
+      // The job's data isn't logged in the console, because it contains the session's token.
       const hear = (job: string): unknown => {
         Object.assign(globalThis, { job });
         return syncAlerts?.call(host, job);

@@ -1,4 +1,4 @@
-/** What a person does in the account's sheets. */
+/** Steps of a user in the sheets for the account. */
 import { OAuth2Server } from 'oauth2-mock-server';
 import type { Locator, Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
@@ -10,14 +10,14 @@ declare const QZ: Required<Namespace>;
 
 export const PASSWORD = 'тихая гавань 7';
 
-/** Signs up past the sheets, for a test that isn't about them. */
+/** Registers without the sheets, for tests that aren't about them. */
 export async function register(page: Page, mail: string, dataDir: string): Promise<void> {
   await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
   await page.evaluate((given) => QZ.server.register(...given), [mail, PASSWORD, lastCode(dataDir, mail)] as const);
   await page.evaluate(() => QZ.cloud.afterSignIn(null));
 }
 
-/** The sheet on top. */
+/** The topmost open sheet. */
 export const sheet = (page: Page): Locator => page.locator('.sheet.show:not([inert])').last();
 
 export async function type(page: Page, fields: Record<string, string>): Promise<void> {
@@ -30,7 +30,7 @@ export async function press(page: Page, name: string): Promise<void> {
 
 export const tells = (page: Page, text: string): Promise<void> => sheet(page).getByText(text).first().waitFor();
 
-/** A provider that vouches for one address, whoever asks. */
+/** A sign-in provider that confirms this e-mail address for everybody. */
 export async function providerOf(email: string): Promise<OAuthCredentialsByProvider> {
   const provider = new OAuth2Server();
   await provider.issuer.keys.generate('ES256');
@@ -42,7 +42,7 @@ export async function providerOf(email: string): Promise<OAuthCredentialsByProvi
   return { google: { clientId: 'jovimar', clientSecret: 'secret', addresses } };
 }
 
-/** Presses the button, confirms in the provider's tab that opens, and answers the code that it shows. */
+/** Clicks the button, confirms in the provider's tab and returns the code that is shown there. */
 export async function providersCode(page: Page, button: string): Promise<string> {
   await page.context().route(/\/authorize\?/, (route) => route.continue());
   const [tab] = await Promise.all([page.context().waitForEvent('page'), press(page, button)]);

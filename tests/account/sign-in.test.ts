@@ -43,7 +43,7 @@ async function signUp(page: Page, mail: string, dataDir: string): Promise<void> 
   await waitForToast(page, `Аккаунт ${mail} создан`);
 }
 
-test('a diary follows its owner to another device, behind a letter and an authenticator, and outlives a reset', async () => {
+test('a diary arrives on another device, protected by an e-mailed code and an authenticator, and survives a password reset', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
   const [desk, phone, third] = await Promise.all([
     openInBrowser({ ...CALM, path: '#set-security' }),
@@ -68,7 +68,7 @@ test('a diary follows its owner to another device, behind a letter and an authen
   await press(phone, 'Войти');
   await tells(phone, 'Вход с нового устройства');
   await type(phone, { code: lastCode(dataDir, mail) });
-  // The code of this half minute is used up.
+  // The current code has been used, so the next one is entered.
   await type(phone, { totp: authenticator.generate({ timestamp: Date.now() + 30_000 }) });
   await waitForToast(phone, 'Данные восстановлены из аккаунта');
   await phone.locator('.setup').waitFor({ state: 'detached' });
@@ -168,7 +168,7 @@ test('address and password change, a deleted account comes back, and its admin g
 
   edit({ maintenance: { on: true, text: 'До обеда' } });
   await expect.poll(() => page.evaluate(() => QZ.notice.check().then(QZ.notice.down))).toBe(true);
-  // It is told once nothing else holds the screen.
+  // The notice appears once no other sheet is open.
   await tells(page, 'До обеда');
   await press(page, 'Понятно');
   await page.click('[data-s="account"]');
@@ -188,7 +188,8 @@ test('address and password change, a deleted account comes back, and its admin g
   await press(page, 'Выйти везде');
   await waitForToast(page, 'Вы вышли только здесь');
 
-  // A diary with something to keep is mostly that of a newcomer, but this device knows the account.
+  // A device with a diary usually belongs to a new user and offers to register. This one knows the account, so it
+  // offers to sign in.
   await page.evaluate(() => {
     QZ.engine.ensureBuiltin('USDT');
     QZ.engine.addOp({ d: '2026-01-05', type: 'deposit', asset: 'USDT', qty: 100 });
@@ -198,7 +199,7 @@ test('address and password change, a deleted account comes back, and its admin g
   await sheet(page).getByRole('button', { name: 'Войти', exact: true }).waitFor();
 });
 
-test('whoever asks for a letter again types the code of the first; a double press doesn’t agree to lose a copy', async () => {
+test('after a second request for an e-mail the first code still works; a double click doesn’t confirm the loss of a copy', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
   const page = await openInBrowser({ ...CALM, width: 390 });
   await register(page, mail, dataDir);

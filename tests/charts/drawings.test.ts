@@ -1,4 +1,4 @@
-/** Drawing on a full-screen chart with a mouse, a finger and the keys. */
+/** Drawing on a full-screen chart with a mouse, a finger and the keyboard. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { gap } from '../../src/charts/drawings/geometry/segments';
@@ -16,21 +16,21 @@ async function showChart(page: Page, tf = '1h'): Promise<void> {
   await page.evaluate((tf) => {
     const inst = QZ.candles.instrument('aggregate', 'BTCUSDT');
     const { fullscreenChart, AssetChart } = QZ.vc as Required<typeof QZ.vc>;
-    // As from an asset's sheet, which stays open under the chart and must not take its keys.
+    // As when the chart is opened from an asset's sheet, which stays open underneath and must not receive the keys.
     QZ.ui.sheet({ title: 'BTC' });
     fullscreenChart('BTC', (body) => new AssetChart(body, { inst, tf, fullscreen: true }));
   }, tf);
   await painted(page, tf);
 }
 
-/** The candles of this timeframe stand, on a scale that no live price moves. */
+/** Waits for the candles of this timeframe, and fixes the price scale so that live prices don't move it. */
 async function painted(page: Page, tf: string): Promise<void> {
   await page.waitForFunction((tf) => {
     const chart = QZ.chartkit.active()?.chart;
     if (!chart?.layout || chart.data?.tfMs !== QZ.candles.TF[tf as '1h'].ms) return false;
     QZ.vc.lastChart?.pauseFeeds();
     chart.render();
-    // Its candles are still on their way.
+    // The chart's candles are still loading.
     if (!chart.layout) return false;
     chart.yManual = { lo: chart.layout.lo, hi: chart.layout.hi };
     return true;
@@ -52,7 +52,7 @@ async function withChart(look: PageOptions = {}): Promise<Page> {
 
 const stored = (page: Page): Promise<Drawing[]> => page.evaluate(() => QZ.chartkit.drawings('aggregate:BTCUSDT'));
 
-/** Where on the page a share of the plot's width and height lies. */
+/** Returns a function that converts shares of the plot's width and height to a point on the page. */
 async function plotOf(page: Page): Promise<(x: number, y: number) => Point> {
   const plot = await page.evaluate(() => {
     const chart = QZ.chartkit.active()?.chart;
@@ -63,7 +63,7 @@ async function plotOf(page: Page): Promise<(x: number, y: number) => Point> {
   return (x, y) => ({ x: Math.round(plot.left + x * plot.plotW), y: Math.round(plot.top + y * plot.plotH) });
 }
 
-/** Where the middle of the first drawing stands on the page, and the colours painted around it. */
+/** The middle of the first drawing on the page, and the colours around it. */
 function middle(page: Page): Promise<Point & { colors: string[] }> {
   return page.evaluate(() => {
     const layer = QZ.chartkit.active()?.drawings;
@@ -89,12 +89,12 @@ async function drag(page: Page, from: Point, to: Point, beforeRelease?: () => Pr
   await page.mouse.up();
 }
 
-test('a line is drawn, restyled, dragged and taken back, and stands in place after a restart and on another timeframe', async () => {
+test('a line is drawn, restyled, dragged and undone, and keeps its place after a restart and in another timeframe', async () => {
   const page = await withChart({ timezone: 'Asia/Tokyo' });
   const at = await plotOf(page);
   await page.click('[data-ck="trend"]');
   await drag(page, at(0.4, 0.7), at(0.8, 0.3));
-  // As wide as one of four charts side by side: every button stays whole.
+  // As narrow as one of four charts side by side. All buttons must stay fully visible.
   const narrow = await page.locator('.ck-float').evaluate((bar) => {
     bar.style.width = '380px';
     const { right } = bar.getBoundingClientRect();
@@ -120,7 +120,7 @@ test('a line is drawn, restyled, dragged and taken back, and stands in place aft
   await page.keyboard.press('Control+z');
   expect(await stored(page)).toEqual([drawn]);
 
-  // Of the settings only what is typed changes; the time is read in UTC.
+  // Only the typed fields change in the settings. The time is in UTC.
   await page.mouse.dblclick(where.x, where.y);
   await page.click('.cd-sheet [role="tab"]:has-text("Видимость")');
   await page.selectOption('[name="minTf"]', { label: '1D' });
@@ -178,7 +178,7 @@ test('every tool draws from the column of a computer, and the keys work in any l
   const count = async (): Promise<number> => (await stored(page)).length;
   const type = (key: string, code: string): Promise<void> =>
     page.dispatchEvent('body', 'keydown', { key, code, ctrlKey: true, bubbles: true, cancelable: true });
-  // With text selected, copying is the browser's.
+  // If text is selected, Ctrl+C copies that text.
   await page.evaluate(() => getSelection()?.selectAllChildren(document.body));
   await page.keyboard.press('Control+c');
   expect(await page.evaluate(() => QZ.chartkit.clipboard)).toBeNull();
@@ -194,7 +194,7 @@ test('every tool draws from the column of a computer, and the keys work in any l
   expect(await count()).toBe(15);
   await type('я', 'KeyZ');
   expect(await count()).toBe(16);
-  // A German keyboard has its Z where the Y is.
+  // On a German keyboard, Z is where other keyboards have Y.
   await type('z', 'KeyY');
   expect(await count()).toBe(15);
   await page.keyboard.press('Alt+j');
@@ -214,7 +214,7 @@ test('every tool draws from the column of a computer, and the keys work in any l
   await page.waitForSelector('.chart-overlay', { state: 'detached' });
 });
 
-test('a finger draws and moves without panning, the pill takes it back, and the bell puts a level at a typed price', async () => {
+test('a finger draws and moves without panning, the undo button works, and the bell adds an alert at a typed price', async () => {
   const page = await withChart({ width: 390, height: 844 });
   const device = await page.context().newCDPSession(page);
   const swipe = (from: Point, to: Point): Promise<void> => touch(device, [from], [to], []);
@@ -239,7 +239,8 @@ test('a finger draws and moves without panning, the pill takes it back, and the 
   await page.tap('.cd-level .primary');
   expect((await stored(page))[1]).toMatchObject({ type: 'hline', a: { v: 91_000.5 } });
 
-  // For a held asset the alert is the asset's own; over candles of the past "above" still means above today's price.
+  // For a held asset, the alert belongs to the asset. On a chart of past candles, "above" still refers to today's
+  // price.
   const rules = await page.evaluate(() => {
     const { alerts, chartkit, app } = QZ;
     const kit = chartkit.active();
@@ -254,7 +255,7 @@ test('a finger draws and moves without panning, the pill takes it back, and the 
   expect(rules).toMatchObject(['above', 'below'].map((cond) => ({ type: 'price', asset: 'BTC', cond, value: 7000 })));
 });
 
-test('no text of the scale peeps out from under the tag of a level, and a bell is drawn, not written', async () => {
+test('no label of the scale shows beside the tag of a level, and the bell is drawn instead of being a character', async () => {
   const page = await withChart();
   const { before, after, hidden } = await page.evaluate(() => {
     const kit = QZ.chartkit.active();

@@ -1,4 +1,4 @@
-/** Indicators on a full-screen chart: switched on, set, hidden and resized as a person does it. */
+/** Indicators on a full-screen chart: adding, changing, hiding and resizing them. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Settings } from '../../src/diary/settings';
@@ -38,7 +38,7 @@ const setting = (page: Page, key: keyof Settings): Promise<unknown> =>
 const heads = (page: Page): Promise<string[]> => page.locator('.cki-pane-head:visible .ell').allTextContents();
 const paneH = (page: Page): Promise<number> => page.evaluate(() => QZ.chartkit.active()?.chart.layout?.paneH ?? 0);
 
-/** Whether anything on the chart is painted in pure magenta, which no look has. */
+/** Whether the chart has pixels in pure magenta, a colour that no theme uses. */
 function showsMagenta(page: Page): Promise<boolean> {
   return page.evaluate(() => {
     const canvas = QZ.chartkit.active()?.chart.canvas;
@@ -68,7 +68,7 @@ test('indicators are found, switched on and set while the chart follows, and are
   expect(await heads(page)).toEqual(['MACD 12, 26, 9', 'RSI 14']);
   expect(await page.textContent('[data-ck="studies"]')).toContain('2');
 
-  // A wrong order and a number out of range neither reach the chart nor let the sheet close.
+  // Invalid settings don't change the chart and keep the sheet open.
   await page.click('[data-study="macd"] [data-settings]');
   const done = page.locator('.cki-settings .btn.primary');
   await page.fill('[name="fast"]', '30');
@@ -86,7 +86,7 @@ test('indicators are found, switched on and set while the chart follows, and are
   expect(await entries.allTextContents()).toContain('MACD 8, 26, 5');
   await page.click('.cki-catalogue .btn.primary');
 
-  // A double click on a pane opens its settings; "Отмена" takes back what was shown meanwhile.
+  // A double click on a pane opens its settings. "Отмена" undoes their preview.
   const kept = await setting(page, 'chartStudyParams');
   await page.waitForSelector('.veil', { state: 'detached' });
   const border = await middleOf(page, '[data-cki-split="0"]');
@@ -160,14 +160,14 @@ test('chips tell the values under the crosshair; panes are resized, scaled, hidd
   await press('[data-cki-head="macd"]', 'remove');
   expect([await setting(page, 'chartStudies'), await paneH(page)]).toEqual([['sma20', 'rsi'], 0]);
 
-  // The settings of an indicator go with its chart.
+  // An indicator has separate settings for each chart.
   await press('[data-cki-chip="sma20"]', 'settings');
   await page.waitForSelector('.cki-settings');
   await page.click('.chart-overlay [data-close]');
   await page.waitForSelector('.cki-settings', { state: 'detached' });
 });
 
-test('on a phone the legend tells the events of a candle, and all indicators bear any series', async () => {
+test('on a phone the legend shows a candle’s events, and all indicators work with any series', async () => {
   const page = await withStudies(['bigtrades', 'liqmap'], { width: 390, height: 844 });
   await page.waitForFunction(() => {
     const kit = QZ.chartkit.active();
@@ -180,7 +180,8 @@ test('on a phone the legend tells the events of a candle, and all indicators bea
   await page.tap('[data-cki-chip="liqmap"] [data-cki-action="remove"]');
   expect(await page.locator('.lg-ev').count()).toBe(1);
 
-  // A finger is wider than its middle: the border over a pane must not take what is meant for the pane's name.
+  // A touch covers a wide area. The draggable border above a pane must not take touches that are meant for the
+  // pane's name.
   await page.evaluate(() => QZ.chartkit.setStudies(['rsi']));
   const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
   const [before, name] = [await right(), await middleOf(page, '[data-cki-head="rsi"] .cki-label')];
@@ -192,7 +193,7 @@ test('on a phone the legend tells the events of a candle, and all indicators bea
   await page.tap('[data-cki-head="rsi"] [data-cki-action="remove"]');
   expect(await page.evaluate(() => QZ.chartkit.studies())).toEqual([]);
 
-  // A layer that throws writes to the console, which fails the test.
+  // An error while drawing an indicator is logged in the console, which fails the test.
   const ranges = await page.evaluate(() => {
     const kit = QZ.chartkit.active();
     const began = Date.UTC(2024, 0);

@@ -1,4 +1,4 @@
-/** A chart under a mouse, a wheel and fingers. */
+/** Moving a chart with the mouse, the wheel and fingers. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Chart, Point } from '../../src/charts/model/types';
@@ -9,7 +9,7 @@ import { touch } from '../fingers';
 declare const QZ: Required<Namespace>;
 declare const chart: Chart;
 
-/** Hourly candles at the top of a page that scrolls. Answers the middle of a bar amid the plot. */
+/** Shows a chart of hourly candles at the top of a scrollable page. Returns the middle of a candle. */
 async function showChart(page: Page): Promise<Point> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {
@@ -38,7 +38,7 @@ async function drag(page: Page, from: Point, dx: number, dy: number): Promise<vo
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
   await page.mouse.move(from.x + dx, from.y + dy, { steps: 4 });
-  // A hand that has come to rest throws nothing.
+  // If the pointer rests before it is released, the chart doesn't continue to move.
   await page.waitForTimeout(100);
   await page.mouse.up();
 }
@@ -84,7 +84,7 @@ test('the crosshair repaints no candle and leaves no trace', async () => {
   const middle = await showChart(page);
   const picture = (): Promise<string> => page.evaluate(() => chart.canvas.toDataURL());
   const bare = await page.evaluate(async () => {
-    // The frame that follows the first report of the element's size.
+    // Waits for the frame after the first report of the element's size.
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     chart.kit = { drawPrice: () => console.error('painted anew') };
     return chart.canvas.toDataURL();

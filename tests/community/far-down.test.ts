@@ -1,4 +1,4 @@
-/** A reader far down in a feed stays at the post that he reads, whatever happens around it. */
+/** The scroll position of a feed: the post that the user is reading stays in place when the page changes. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -20,7 +20,7 @@ async function write(who: Member, count: number, words = 'слово'): Promise<
   }
 }
 
-/** All that was written, and then to the middle of it. */
+/** Loads all posts and scrolls to the middle. */
 async function readOn(page: Page, scroller: string): Promise<void> {
   const posts = page.locator(`${scroller} .v-post`);
   for (let pages = 1; pages < PAGES; pages++) {
@@ -39,7 +39,7 @@ async function readOn(page: Page, scroller: string): Promise<void> {
   });
 }
 
-/** The post at the reader's eye, and how far under the window's top it begins. */
+/** The post that is being read, and its distance from the top of the window. */
 function reading(page: Page, scroller = '#view'): Promise<[id: string, top: number]> {
   return page.locator(scroller).evaluate((view) => {
     const { top, height } = view.getBoundingClientRect();
@@ -49,14 +49,14 @@ function reading(page: Page, scroller = '#view'): Promise<[id: string, top: numb
   });
 }
 
-/** The shell has drawn its page anew. */
+/** Waits until the app has drawn its page again. */
 async function redrawn(page: Page, cause: () => Promise<unknown>): Promise<void> {
   const old = await page.$('#view');
   await cause();
   await page.waitForFunction((view) => !view?.isConnected, old);
 }
 
-test('an entry in another tab, a saved profile, a turned tablet and a look at another page leave the reader at his post', async () => {
+test('a change in another tab, a saved profile, a rotated tablet and a visit to another page keep the reader’s position', async () => {
   const place = await ownServer();
   const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
   await write(boris, 20 * PAGES);
@@ -65,7 +65,7 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
   const post = await reading(page);
   const same = () => expect.poll(() => reading(page)).toEqual([post[0], expect.closeTo(post[1], -1)]);
 
-  // First of all: another tab would draw this one anew at moments of its own.
+  // Must be the first step, because a second tab would also draw this page again at other times.
   await redrawn(page, () => page.setViewportSize({ width: 700, height: 1000 }));
   expect((await reading(page))[0]).toBe(post[0]);
   await redrawn(page, () => page.setViewportSize({ width: 1000, height: 700 }));
@@ -79,7 +79,7 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
       const { app, engine, util } = QZ;
       engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
       engine.addOp({ d: util.addDays(util.today(), -1), type: 'deposit', asset: 'BTC', qty: 1, price: 1000 });
-      // The other tab looks at another section, too.
+      // The other tab shows another section of the community.
       Object.assign(engine.get()?.settings ?? {}, { voiceTab: 'ideas' });
       return app.afterDataChange();
     }),
@@ -103,7 +103,7 @@ test('an entry in another tab, a saved profile, a turned tablet and a look at an
   await expect.poll(() => page.locator('#view .v-text').first().textContent()).toMatch(/^24 новое/);
 });
 
-test('whoever deletes a reply goes on with the next one', async () => {
+test('after a reply is deleted, the focus moves to the next one', async () => {
   const place = await ownServer();
   const boris = await member(place, 'Boris');
   const { id } = await boris.ask('/voice/community', { text: 'Пост' });
@@ -117,7 +117,7 @@ test('whoever deletes a reply goes on with the next one', async () => {
   await press(page, 'Удалить ответ');
   await press(page, 'Удалить');
   await waitForToast(page, 'Ответ удалён');
-  // What it may have asked for is answered by now.
+  // Waits for any request that is still running.
   await page.evaluate((post) => QZ.server.comments('community', post), id);
   await expect.poll(async () => (await reply(16).boundingBox())?.y).toBeCloseTo(top, -1);
 });
@@ -140,14 +140,14 @@ test('the scroll bar knows every post’s height before it was seen', async () =
   const seen = await heights();
   expect(Math.max(...seen) - Math.min(...seen)).toBeLessThan(3);
 
-  // In another width they have others, also those that are out of sight.
+  // At another width all posts have other heights, also those outside the window.
   await page.setViewportSize({ width: 580, height: 700 });
   expect((await heights()).at(-1)).toBeLessThan(Math.min(...seen) - 1000);
   await page.setViewportSize({ width: 390, height: 700 });
   await expect.poll(() => page.locator('#view').evaluate((view) => view.scrollHeight)).toBeCloseTo(seen[0] ?? 0, -1);
 });
 
-test('whoever reads by keys goes on with the first new post, and comes back to his button', async () => {
+test('with the keyboard, the focus moves to the first new post and returns to the same button', async () => {
   const place = await ownServer();
   const boris = await member(place, 'Boris');
   await write(boris, 45);
@@ -175,13 +175,13 @@ test('whoever reads by keys goes on with the first new post, and comes back to h
   await expect.poll(focused).toBe(next);
 });
 
-test('the panel beside a chart keeps its reader too, and searches on while it has found nothing', async () => {
+test('the panel beside a chart keeps the reader’s position, too, and continues to search until it has found something', async () => {
   const place = await ownServer();
   const vera = await member(place, 'Vera');
   await write(vera, 20 * PAGES, 'биткоин');
   const page = await atDesk({ ...deviceOf(place, vera), width: 1280, height: 700 });
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
-  // The server has looked through a stretch of the feed that says nothing of the coin.
+  // The server has searched a part of the feed without finding a post about the coin.
   let asked = 0;
   await page.route(/voice\/community\?about/, (route) =>
     asked++ < 2 ? route.fulfill({ json: { items: [], next: '99999' } }) : route.fallback(),
@@ -196,7 +196,7 @@ test('the panel beside a chart keeps its reader too, and searches on while it ha
   await page.waitForSelector('.v-panel', { state: 'detached' });
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
   await expect.poll(() => reading(page, '.v-panel')).toEqual([post[0], expect.closeTo(post[1], -1)]);
-  // Another chart has a feed of its own.
+  // Another chart shows the feed of its own coin.
   await page.evaluate(() => QZ.term.open({ a: 'ETH' }));
   await page.locator('[data-vpall]', { hasText: 'ETH' }).waitFor();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));

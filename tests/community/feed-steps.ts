@@ -1,4 +1,4 @@
-/** Members, and the steps that the tests of the feeds share. */
+/** Creates members of the community, and has the steps that the tests of the feeds share. */
 import type { Locator, Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
 import { newAccount, type Place, type SignedIn } from '../accounts';
@@ -7,7 +7,7 @@ import { type PageOptions, openInBrowser } from '../browser';
 declare const QZ: Required<Namespace>;
 
 export interface Member extends SignedIn {
-  /** A request of this member's, past the page. */
+  /** Sends a request of this member directly to the server. */
   ask(path: string, body: object, method?: string): Promise<{ id: string }>;
   list(path: string): Promise<{ id: string; text: string }[]>;
 }
@@ -31,12 +31,12 @@ export function deviceOf({ address }: Place, who: Member | null): PageOptions {
   return { address, storage, reducedMotion: true, expected: /status of (40[1349]|500)|ERR_/ };
 }
 
-/** On the members' feed. Starting there, and in a phone's window, spares most of the painting. */
+/** Opens the members' feed. A small window and a direct start save most of the drawing time. */
 export async function visit(place: Place, who: Member | null, look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser({ ...deviceOf(place, who), width: 390, height: 700, path: '#voice', ...look });
   await page.click('[data-vtab="community"]');
   await page.locator('.v-post').first().waitFor();
-  // Until the server has said what it takes, a post is offered without pictures.
+  // Before the server has reported its features, the form for posts has no images.
   await page.waitForFunction(() => QZ.server.featuresNow());
   return page;
 }
@@ -44,7 +44,10 @@ export async function visit(place: Place, who: Member | null, look: PageOptions 
 export const card = (page: Page, text: string): Locator => page.locator('#view .v-post', { hasText: text });
 export const replies = (page: Page): Promise<string[]> => page.locator('.v-reply .v-text').allTextContents();
 
-/** Holds the next request of that kind back. `end` lets it through, or lets the server take it and loses the answer. */
+/**
+ * Delays the next request of this kind. The returned function ends the delay: the page gets the response, or the
+ * request fails although the server has handled it.
+ */
 export async function holdBack(page: Page, method: string, path: RegExp) {
   let end!: (how: 'answered' | 'lost') => void;
   const ended = new Promise<'answered' | 'lost'>((resolve) => (end = resolve));

@@ -1,4 +1,4 @@
-/** The feeds in browser profiles, on the real server. */
+/** The feeds of the community, with the real server. */
 import { parse as exifOf } from 'exifr';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -16,7 +16,7 @@ declare const QZ: Required<Namespace>;
 
 const HOSTILE = `"><img src=x onerror=alert(1)><i id=evil>&amp;`;
 
-/** As the sign-in's sheet does at its end. */
+/** Signs in as the sheet does in its last step. */
 function signInAgain(page: Page, { token, user }: Member): Promise<void> {
   return page.evaluate(
     (session) => {
@@ -47,7 +47,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   const dialog = await fileDialog(writer, () => press(writer, 'Добавить'));
   await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo });
   await writer.waitForSelector('.pic-tiles img');
-  // A press beside it, and what was written waits.
+  // Closing the sheet keeps the text as a draft.
   await writer.keyboard.press('Escape');
   await writer.locator('.pic-tiles').waitFor({ state: 'detached' });
   await writer.click('[data-vcompose]');
@@ -69,7 +69,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   expect(await exifOf(await (await fetch(shown.src)).arrayBuffer())).toBeUndefined();
   await reader.keyboard.press('Escape');
 
-  // A reaction given in the feed outlasts a reply sent from the thread.
+  // A reaction given in the feed is still there after a reply is sent from the thread.
   await post.locator('[data-vrxpick]').click();
   await Promise.all([reader.waitForResponse(/react$/), reader.click('.rx-list [aria-label="Огонь"]')]);
   await post.locator('[data-vthread]').click();
@@ -101,7 +101,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await press(writer, 'Отправить');
   await waitForToast(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
   moderate('unban', 'Anna');
-  // It waits with whom it answers.
+  // The draft also keeps which reply it answers.
   await press(writer, 'Закрыть');
   await writer.locator('.v-answer').waitFor({ state: 'detached' });
   await card(writer, 'Мой первый пост').locator('[data-vthread]').click();
@@ -132,13 +132,13 @@ test('a guest reads, is asked to sign in for more, and tries again after the net
   await page.locator('.v-post').first().waitFor();
 });
 
-test('one hostile text in every field stays text, and an address that is no web page opens nothing', async () => {
+test('markup in any field is shown as text, and links that aren’t web addresses open nothing', async () => {
   const place = await ownServer();
   const anna = await member(place, 'Anna');
   await anna.ask('/voice/community', { title: '', text: `Столб${'\n.'.repeat(2900)}`, symbols: [] });
   const page = await visit(place, anna);
   expect((await card(page, 'Столб').boundingBox())?.height).toBeLessThan(5000);
-  // Whoever is quicker than the sheet stays in the field of his choice.
+  // A field that the user has already chosen keeps the focus when the sheet is ready.
   const stays = await page.locator('[data-vcompose]').evaluate(async (button: HTMLElement) => {
     button.click();
     const title = document.querySelector<HTMLElement>('[name=title]');
@@ -157,7 +157,8 @@ test('one hostile text in every field stays text, and an address that is no web 
     .toEqual([HOSTILE, HOSTILE, HOSTILE]);
   await press(page, 'Закрыть');
 
-  // The real server lets less through than another one might.
+  // The tested server checks its data. These fields are set in the response itself, because another server might not
+  // check them.
   const fields = 'id title text author authorId avatar badge glow handle image url at comments'.split(' ');
   const all = Object.fromEntries(fields.map((name) => [name, HOSTILE]));
   const source = { name: HOSTILE, url: 'javascript:alert(1)' };
@@ -191,7 +192,7 @@ test('one hostile text in every field stays text, and an address that is no web 
   expect([await page.locator('#evil, [onerror]').count(), await opened.jsonValue()]).toEqual([0, []]);
 });
 
-test('a thread keeps what is typed, makes nothing twice and stays whole when a page fails', async () => {
+test('a thread keeps typed text, creates no reply twice and stays complete when loading a page fails', async () => {
   const place = await ownServer();
   const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
   const { id } = await boris.ask('/voice/community', { title: '', text: 'Вопрос', symbols: [] });
@@ -221,7 +222,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await expect.poll(caret).toEqual(['два', 2, true]);
   expect([await replies(page), await count.textContent()]).toEqual([['раз'], '1']);
 
-  // The session is lost and comes back, while the replies can't be loaded again.
+  // The session ends and begins again, while loading the replies fails.
   await boris.ask(`/voice/community/${id}/comments`, { text: 'три' });
   (await holdBack(page, 'GET', /comments$/))('lost');
   await page.evaluate(() => QZ.server.signOut());
@@ -231,7 +232,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await failed;
   expect([await caret(), await replies(page)]).toEqual([['два', 2, true], ['раз']]);
 
-  // Deleted on another device already.
+  // The reply has already been deleted on another device.
   await anna.ask(`/voice/community/${id}/comments/${await page.getAttribute('.v-reply', 'data-vrid')}/delete`, {});
   await page.click('[data-vrmenu]');
   await press(page, 'Удалить ответ');
@@ -239,7 +240,8 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await waitForToast(page, 'Ответ удалён');
   await expect.poll(() => replies(page)).toEqual(['три']);
 
-  // One that arrived though its answer was lost has come with the others, and leaves the field to the next one.
+  // A reply that was stored although its response was lost arrives with the others, and the field is empty for the
+  // next one.
   await nothingIsKnown();
   end = await holdBack(page, 'POST', /comments$/);
   await press(page, 'Отправить');
@@ -255,7 +257,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await expect.poll(() => replies(page)).toEqual(['три', 'два', 'четыре']);
 });
 
-test('a post outlasts the session in which it was begun', async () => {
+test('a draft of a post survives a new sign-in', async () => {
   const place = await ownServer();
   const anna = await member(place, 'Anna');
   const page = await visit(place, anna);
@@ -271,7 +273,7 @@ test('a post outlasts the session in which it was begun', async () => {
   expect(await page.locator('.v-post', { hasText: 'Долгая мысль' }).count()).toBe(1);
 });
 
-test('the panel follows the chart’s coin, outlasts the page, and publishes an article with the chart', async () => {
+test('the panel follows the chart’s coin, is there after a reload, and publishes an article with the chart', async () => {
   const place = await ownServer();
   const vera = await member(place, 'Vera');
   for (const text of ['Про эфир', 'Про биткоин']) await vera.ask('/voice/community', { title: '', text, symbols: [] });
@@ -298,7 +300,7 @@ test('the panel follows the chart’s coin, outlasts the page, and publishes an 
   await expect.poll(own).toEqual(['Разбор', 'Про биткоин', 'Про эфир']);
   expect(await page.evaluate(() => QZ.store.loadAux('qz-vpanel'))).toEqual({ tab: 'community', all: true });
 
-  // For whoever comes after her the posts are somebody else's.
+  // After the sign-out, the posts are shown as those of another user.
   const asked = page.waitForResponse(/voice\/community/);
   await page.evaluate(() => QZ.server.signOut());
   await asked;

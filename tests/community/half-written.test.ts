@@ -1,4 +1,4 @@
-/** Whoever leaves in the middle of a sentence finds it again. */
+/** Drafts: unfinished texts are there again after the page was left. */
 import { expect, test } from 'vitest';
 import { admin } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
@@ -11,7 +11,7 @@ import { phonePhoto } from './photo';
 
 declare const QZ: Required<Namespace>;
 
-test('what is half written outlasts its page, each where it was begun, and only its writer finds it', async () => {
+test('drafts survive a closed page, each in its own place, and only their author sees them', async () => {
   const mail = randomMail();
   const place = await ownServer({}, { admins: [mail] });
   const [anna, boris] = [await member(place, 'Anna', mail), await member(place, 'Boris')];
@@ -32,7 +32,7 @@ test('what is half written outlasts its page, each where it was begun, and only 
     await open();
     return page.locator(field);
   };
-  /** As after a closed page: what it had in memory is gone. */
+  /** Opens the page as after a restart, without what was in memory. */
   async function comeBack({ token, user, key } = anna): Promise<void> {
     const account = JSON.stringify({ token, user, key });
     await page.evaluate((text) => localStorage.setItem('qz-aux-qz-account', text), account);
@@ -53,7 +53,7 @@ test('what is half written outlasts its page, each where it was begun, and only 
     await (await turnTo(name)).fill(`Начало: ${name}`);
     await close();
   }
-  // This one is still open when the page goes.
+  // This text is still being edited when the page is closed.
   await (await turnTo('post')).fill('Начало: post');
   const dialog = await fileDialog(page, () => press(page, 'Добавить'));
   await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await phonePhoto(page) });

@@ -1,9 +1,9 @@
-/** A feed that nobody touches, while others write. */
+/** A feed that stays open while other members write. */
 import { expect, test } from 'vitest';
 import { ownServer } from '../settings/steps';
 import { card, member, visit } from './feed-steps';
 
-test('a feed that stays open shows what is new and how old the rest is, and the reader keeps his place', async () => {
+test('a feed that stays open shows new posts and the age of the others, and keeps its scroll position', async () => {
   const place = await ownServer();
   const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
   for (let n = 0; n < 12; n++) await anna.ask('/voice/community', { text: `Старый ${n} ${'слово '.repeat(60)}` });
@@ -13,7 +13,7 @@ test('a feed that stays open shows what is new and how old the rest is, and the 
   const before = await read.boundingBox();
   await anna.ask('/voice/community', { text: 'Новый пост' });
 
-  // Fourteen hours of sleep: the page's clock jumps, and its next look finds that it's time.
+  // Fourteen hours of sleep: the page's clock jumps, and the app notices it at its next check.
   await page.evaluate(() => {
     const now = Date.now;
     Date.now = () => now() + 14 * 3_600_000;

@@ -1,4 +1,4 @@
-/** A line that is slow to say that the server has taken what was written, or that breaks before it does. */
+/** Posts whose response arrives late or never, although the server has stored them. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { press } from '../account/sign-in-steps';
@@ -9,14 +9,14 @@ import { card, holdBack, member, visit } from './feed-steps';
 const own = (page: Page) => page.locator('#view .v-post:has-text("Vera") .v-text').allTextContents();
 const POST = /voice\/community$/;
 
-/** From now on nothing reaches the server. The answered function mends the line. */
+/** Blocks all requests. The returned function allows them again. */
 async function cut(page: Page): Promise<() => Promise<void>> {
   const all = /\/v1\//;
   await page.route(all, (route) => route.abort());
   return () => page.unroute(all);
 }
 
-test('a post whose answer was late or lost stands once, and the next one stands beside it', async () => {
+test('a post whose response was late or lost is published once, and so is the next one', async () => {
   const place = await ownServer();
   const [vera, boris] = [await member(place, 'Vera'), await member(place, 'Boris')];
   const page = await visit(place, vera);
@@ -28,7 +28,7 @@ test('a post whose answer was late or lost stands once, and the next one stands 
     await closed();
   }
 
-  // Slow: the field is opened again before the answer.
+  // The response is slow, and the form is opened again before it arrives.
   let end = await holdBack(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Первый');
@@ -42,7 +42,7 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   await closed();
   await expect.poll(() => own(page)).toEqual(['Второй', 'Первый']);
 
-  // The answer alone is lost: the server is asked for it.
+  // Only the response is lost, so the app asks the server whether the post exists.
   end = await holdBack(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Третий');
@@ -51,7 +51,8 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   await closed();
   await expect.poll(() => own(page)).toEqual(['Третий', 'Второй', 'Первый']);
 
-  // The line breaks with it. Others answer meanwhile, and the field is opened again once it is back.
+  // The connection breaks completely, others reply meanwhile, and the form is opened again once there is a
+  // connection.
   end = await holdBack(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Четвёртый');
@@ -71,7 +72,7 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   await waitForToast(page, 'Опубликовано: Четвёртый');
   expect(await field.inputValue()).toBe('');
 
-  // It never arrived, and is corrected.
+  // The post never reached the server and is corrected before it is sent again.
   mend = await cut(page);
   await field.fill('Пятый, с ашибкой');
   await publish();
@@ -81,7 +82,8 @@ test('a post whose answer was late or lost stands once, and the next one stands 
   await publish();
   await closed();
 
-  // Another text in the open field, while nobody knows of the first: its writer hears of that one before this one goes out.
+  // The user writes another text while the result of the first is unknown. The app reports the first post before it
+  // sends the second.
   end = await holdBack(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Шестой');

@@ -1,4 +1,6 @@
-/** A photo as a phone makes it: lying on its side, with the turn, the camera and the place in its Exif. */
+/**
+ * Creates a photo as a phone stores it: turned by 90°, with the rotation, the camera and the location in its Exif data.
+ */
 import type { Page } from 'playwright-core';
 
 type Tag = readonly [tag: number, type: number, count: number, value: number];
@@ -34,7 +36,7 @@ function exif(): Buffer {
   return Buffer.concat([Buffer.from([0xff, 0xe1, 0, body.length + 2]), body]);
 }
 
-/** Stored 80 × 40 with its left half red; upright it is 40 × 80 and red above. */
+/** Stored with 80 × 40 pixels and a red left half. Shown upright it has 40 × 80 pixels and is red at the top. */
 export async function phonePhoto(page: Page): Promise<Buffer> {
   const data = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 40 });

@@ -1,4 +1,4 @@
-/** A profile between its owner and a guest, against the real server. */
+/** A member's profile as its owner and a visitor see it, with the real server. */
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import { admin } from '../../server/admin/commands';
@@ -95,7 +95,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   const last = await look();
   expect([last.includes('Размер депозита'), last.includes('запрещено писать')]).toEqual([false, true]);
 
-  // The ban is lifted while three sheets tell of it; its answer can be read, also later.
+  // The ban is lifted while three sheets show it. The answer to the appeal can still be read afterwards.
   await tells(owner, 'запрещено писать');
   await press(owner, 'Настройки профиля');
   await tells(owner, 'Обжаловать');

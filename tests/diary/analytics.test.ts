@@ -9,7 +9,7 @@ declare const QZ: Required<Namespace>;
 
 const USUAL = ['value', 'stats', 'pnl', 'inflow', 'cum', 'cats', 'perf', 'mtf', 'fx'];
 
-/** Cash alone, so that no price moves a figure: 1,000 $ sixty days ago, 500 $ and an income of 30 $ yesterday. */
+/** Only cash, so that prices change no figure: 1,000 $ sixty days ago, and yesterday 500 $ and an income of 30 $. */
 async function analytics(width: number): Promise<Page> {
   const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -67,7 +67,7 @@ test('each card has a period and a currency of its own, and a correction changes
   await says(stats).toContain('Пополнения − выводы +500,00 $');
 });
 
-test('the cards learn of days that close behind them, and a period that has ended is told by its last day', async () => {
+test('the cards update when more days are closed, and a period that has ended shows its last day', async () => {
   const page = await analytics(1440);
   await says(card(page, 'cum')).toContain('Портфель +2,00%');
   await card(page, 'cum').getByRole('button', { name: 'Свой период' }).click();

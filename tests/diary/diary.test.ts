@@ -1,4 +1,4 @@
-/** The first road that someone walks with the app: from an empty diary to an operation found again and put right. */
+/** The first steps with a diary: from an empty one to an operation that is found and corrected. */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
@@ -11,7 +11,7 @@ import { freezePrices } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
-/** Without frosted glass, which costs a browser without a graphics chip seconds. */
+/** Opens the app without blurred panels, which take seconds without a graphics card. */
 function open(look: PageOptions): Promise<Page> {
   return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
 }
@@ -19,14 +19,14 @@ function open(look: PageOptions): Promise<Page> {
 const tab = (page: Page, name: string): Promise<void> =>
   page.getByRole('navigation').getByRole('button', { name, exact: true }).filter({ visible: true }).click();
 
-/** An asset's line in a list or a table. */
+/** The row of an asset in a list or a table. */
 const asset = (page: Page, ticker: string): Locator =>
   page
     .getByRole('button')
     .or(page.getByRole('row'))
     .filter({ has: page.getByText(ticker, { exact: true }) });
 
-/** What a person reads, with ordinary spaces in the figures. */
+/** The visible text, with ordinary spaces in the figures. */
 async function read(place: Locator): Promise<string> {
   return (await place.innerText()).replace(/\s+/g, ' ');
 }
@@ -78,7 +78,7 @@ describe.each([390, 1440])('on %i px', (width) => {
   });
 });
 
-/** A diary as the device keeps it; every operation begins so many days ago. */
+/** A stored diary whose operations are this many days old. */
 function stored(
   ops: readonly (readonly [ago: number, fields: Partial<Operation>])[],
   displayCur = 'USD',
@@ -107,7 +107,7 @@ const COINS = stored([
   [1, { asset: 'USDT', qty: 50, price: 1 }],
 ]);
 
-test('a tick without news writes nothing, one with news keeps what a finger may be on', async () => {
+test('an update without new prices changes nothing on the page, and any other one keeps the elements that may be touched', async () => {
   const page = await open({ storage: COINS });
   await asset(page, 'BTC').scrollIntoViewIfNeeded();
   await freezePrices(page);
@@ -132,7 +132,7 @@ test('a tick without news writes nothing, one with news keeps what a finger may 
   expect(text).toMatch(/91\s234,00/);
 });
 
-test('a ticker is read whole beside any sum', async () => {
+test('a ticker is fully visible beside any amount', async () => {
   const billions = stored(
     [
       [2, { asset: 'BTC', qty: 150 }],
@@ -159,7 +159,7 @@ test('a ticker is read whole beside any sum', async () => {
 const tiles = async (page: Page): Promise<string[]> =>
   (await page.locator('.op-actions button').allInnerTexts()).slice(0, 3).map((text) => text.replace('\u00ad', ''));
 
-test('a tile is carried to another place, and Escape brings it back', async () => {
+test('a tile is dragged to another place, and Escape cancels that', async () => {
   const page = await open({ storage: COINS, path: '#operations' });
   const carry = async (name: string, to: string): Promise<void> => {
     await page.getByRole('button', { name, exact: true }).hover();

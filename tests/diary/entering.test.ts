@@ -1,4 +1,4 @@
-/** Small things on the way of somebody who enters operations by hand. */
+/** Details of entering operations by hand. */
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +8,7 @@ declare const QZ: Required<Namespace>;
 
 const sheets = (page: Page) => page.locator('.sheet:not([inert])');
 
-/** Both at the same moment, however busy the machine is. Neither reaches what has the focus. */
+/** Both key presses happen at the same moment, and are sent to the page instead of the focused element. */
 async function pressEnterTwice(page: Page): Promise<void> {
   const taken = await page.evaluate(() => {
     const presses = Array.from({ length: 2 }, () => {
@@ -32,7 +32,7 @@ it('a second Enter after saving opens no empty form', async () => {
   expect(await sheets(page).count()).toBe(0);
 });
 
-it('a second Enter answers no question that came up meanwhile', async () => {
+it('a second Enter doesn’t answer a question that has just appeared', async () => {
   const page = await openInBrowser({ width: 1000 });
   const [first] = await page.evaluate(async () => {
     const usdt = QZ.engine.ensureBuiltin('USDT')?.id;
@@ -100,7 +100,7 @@ it('an instrument that the portfolio has is bought again, and comes back from th
   ]);
   expect(held).toMatchObject({ ether: expect.closeTo(0.3, 9), SOL: 3 });
 
-  // A field that only wants an asset takes the one that is there.
+  // A field that only needs an asset selects the existing one.
   const taken = page.evaluate(
     () => new Promise((done) => QZ.forms.assetForm?.(null, ({ id }) => done(id), { noPosition: true })),
   );

@@ -1,4 +1,4 @@
-/** A person carries the diary away in a file and brings it back, and makes a workbook of a period. */
+/** Exporting and restoring a backup, and exporting a workbook for a period. */
 import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -18,7 +18,7 @@ const press = (page: Page, text: string): Promise<void> =>
 async function fill(page: Page): Promise<void> {
   const db = createEdgeCaseDiary();
   db.ops.splice(-2);
-  // The days lie just behind, or the app would set about closing all since.
+  // The days are moved close to today, because otherwise the app would begin to close all days since then.
   const moved = JSON.stringify(db).replace(/2024-03-0(\d)/g, (_, day: string) =>
     new Date(Date.now() - (7 - Number(day)) * 86_400_000).toISOString().slice(0, 10),
   );
@@ -34,7 +34,7 @@ async function fill(page: Page): Promise<void> {
   }, moved);
 }
 
-/** Every portfolio by its name with its operations, and the open one's value by days. */
+/** All portfolios by name with their operations, and the daily values of the open one. */
 const held = (page: Page) =>
   page.evaluate(() => ({
     open: QZ.pf.entry(QZ.pf.current())?.name,
@@ -105,7 +105,7 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
   await waitForToast(page, 'В копии повреждены портфели: Долгосрок');
   expect(await held(page)).toEqual(before);
 
-  // A file of one portfolio goes into the one that is open, whichever it was made of.
+  // A backup of a single portfolio replaces the open one, whichever portfolio it was made from.
   await page.evaluate((id) => QZ.pf.switchTo(id), copy.portfolios[0]?.id ?? '');
   await pick(page, { ...copy.db, ops: [] });
   expect(await agree(page)).toContain('Будет заменён открытый портфель «Долгосрок»');
@@ -191,7 +191,7 @@ test('a period is chosen and saved as a workbook whose every part is sound XML',
   const { name, bytes } = await saved(page, 'Экспортировать');
   await waitForToast(page, `Сохранено: ${name}`);
   const workbook = await readWithOtherProgram(new Uint8Array(bytes));
-  // Two rows of headers, six closed days, the closing row.
+  // Two header rows, six closed days and the row of totals.
   expect(workbook.getWorksheet('Общая динамика')?.rowCount).toBe(9);
   const parts = await page.evaluate(
     (file) =>

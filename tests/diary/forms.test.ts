@@ -1,4 +1,4 @@
-/** Someone keeps a diary by hand, on a phone and at a desk. */
+/** Keeping a diary by hand, on a phone and on a computer. */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import type { OperationType } from '../../src/diary/types';
@@ -8,14 +8,14 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** The scenes behind the sheets have tests of their own. */
+/** Turns off animations and effects, which have their own tests. */
 const STILL = { globals: { QZ_LOW_GPU: true }, reducedMotion: true };
 const SIZES = [
   { width: 390, height: 844, ...STILL },
   { width: 1440, height: 900, ...STILL },
 ];
 
-/** The form on top: the newest stored operation, or a new one whose type is chosen by its tab. */
+/** Opens the form for the newest operation, or for a new one whose type is chosen with its tab. */
 async function form(page: Page, type: OperationType | 'newest'): Promise<Locator> {
   const tab = await page.evaluate((asked) => {
     if (asked !== 'newest') {
@@ -30,7 +30,7 @@ async function form(page: Page, type: OperationType | 'newest'): Promise<Locator
   return sheet;
 }
 
-/** Fills the fields by their labels and taps the button twice, as people do. */
+/** Fills the fields by their labels and clicks the button twice, as impatient users do. */
 async function send(
   page: Page,
   type: OperationType | 'newest',

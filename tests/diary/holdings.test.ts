@@ -1,4 +1,4 @@
-/** Someone sets a plan, looks into an asset, moves it, and deletes assets and categories. */
+/** Setting a plan, and moving and deleting assets and categories. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
@@ -56,7 +56,7 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await plan.getByLabel(`План: ${FUND}`).fill('1о');
   await press(plan, 'Сохранить');
   await waitForToast(page, 'Укажите значение');
-  // The first is chosen, and Tab goes on from field to field.
+  // The first field has the focus, and Tab goes to the next ones.
   for (const share of ['10', '60']) {
     await page.keyboard.type(share);
     for (let step = 0; step < 4; step++) await page.keyboard.press('Tab');
@@ -152,13 +152,13 @@ async function enter(page: Page, cat: string | null, fields: Record<string, stri
   await form.waitFor({ state: 'detached' });
 }
 
-it('a name means the category that bears it now, and forms of an earlier day know the categories of that day', async () => {
+it('a name means the category that has it now, and forms for an earlier day offer the categories of that day', async () => {
   const page = await portfolio(1000);
   const day = addDays(dayNow(), -1);
   const form = (type: 'deposit' | 'withdraw', asset: string): Promise<void> =>
     page.evaluate(([kind, id]) => QZ.forms.opForm?.(kind, null, { asset: id }), [type, asset] as const);
 
-  // It owes 3,000 dollars.
+  // The category now has a debt of 3,000 dollars.
   await page.evaluate(
     (d) => QZ.engine.addOp({ d, type: 'buy', asset: 'ETH', qty: 2, price: 2000, fund: 'USDT', cat: 'ETH' }),
     day,
@@ -184,7 +184,7 @@ it('a name means the category that bears it now, and forms of an earlier day kno
   expect(await held(page)).toMatchObject({ ...owing, [FUND]: { BTC: expect.closeTo(THIRD - 0.1) }, BTC: { BTC: 5 } });
 });
 
-it('tiles are carried by a mouse and by a finger without being pressed, and an own price is set', async () => {
+it('tiles are dragged with a mouse and a finger without being clicked, and a price is entered by hand', async () => {
   const page = await portfolio(390);
   await page.evaluate(() => QZ.forms.assetDetail?.('ETH'));
   const asset = sheet(page, 'ETH');
@@ -219,7 +219,7 @@ it('tiles are carried by a mouse and by a finger without being pressed, and an o
   expect(await sheet(page, 'Новая операция').getByLabel('Фактическое количество').inputValue()).toBe('2');
 });
 
-/** Of a sum as the page writes it. */
+/** Reads an amount from the page and returns it in cents. */
 const cents = (text: string): number =>
   Math.round(
     100 *
@@ -231,7 +231,7 @@ const cents = (text: string): number =>
       ),
   );
 
-it('what was sold out today stands in every list of assets, whose day adds up', async () => {
+it('assets sold completely today are in every list of assets, so that today’s changes add up', async () => {
   const page = await openInBrowser({ host: 'windows', reducedMotion: true, path: '#assets' });
   await page.evaluate(async () => {
     const { app, engine, util } = QZ;

@@ -1,4 +1,6 @@
-/** The overview isn't drawn anew for an entry: what it says then must be the same all the same. */
+/**
+ * After a new operation the overview is only updated in place. It must show the same as if it were drawn completely.
+ */
 import { expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
 import { newDb } from '../../src/diary/document/document';
@@ -12,12 +14,12 @@ declare const QZ: Required<Namespace>;
 
 const ago = (days: number): string => addDays(dayNow(), -days);
 
-test('after any entry the overview says what it would say if it were drawn anew', async () => {
+test('after any operation the updated overview equals a newly drawn one', async () => {
   const doc = newDb();
   addAsset(doc, { id: 'USDT', ticker: 'USDT', kind: 'cash', cat: 'Валютный фонд' });
   for (const id of ['BTC', 'ETH']) addAsset(doc, { id, ticker: id, sym: `${id}USDT`, cat: id });
   doc.ops.push({ id: 'first', d: ago(3), t: 1, type: 'deposit', asset: 'USDT', qty: 50_000, price: 1 });
-  // All of it in sight: what isn't is brought up to date when it is.
+  // The whole page is visible, because parts outside the window are updated only when they become visible.
   const page = await openInBrowser({
     height: 3000,
     storage: { 'qz-diary-db': doc },
@@ -32,7 +34,7 @@ test('after any entry the overview says what it would say if it were drawn anew'
   await freezePrices(page);
 
   const screen = page.locator('#view');
-  // The ring is drawn with the next frame, and the chart brings its last candle up to date a moment later.
+  // The ring is drawn in the next frame, and the chart updates its last candle a moment later.
   const read = async (): Promise<string> => {
     await page.evaluate(() => new Promise(requestAnimationFrame));
     const cards = screen.locator('#ov-kpis, #ov-assets-card, #ov-struct-card, #ov-ops-card');

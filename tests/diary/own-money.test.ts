@@ -1,4 +1,4 @@
-/** Money that somebody counts in is its number, and has neither risen nor fallen. */
+/** For a user whose display currency is the złoty, held złoty have neither gained nor lost. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { closed, coin, diary, op, USDT } from '../../src/diary/fixture';
@@ -13,7 +13,10 @@ const DAYS = 400;
 const ago = (days: number) => addDays(dayNow(), -days);
 const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
 
-/** 100,000 złoty that came more than a year ago, while the dollar went from 4.2 to 3.4 of them and back again and again. */
+/**
+ * A diary with 100,000 złoty that were deposited more than a year ago, while the dollar's rate kept moving between 4.2
+ * and 3.4.
+ */
 function untouched(): Diary {
   const doc = diary({
     assets: [{ ...USDT }, coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', tvType: 'forex', sym: null })],
@@ -23,15 +26,15 @@ function untouched(): Diary {
     ),
   });
   const chosen = { curList: ['PLN'], displayCur: 'PLN', kpiCat: 'PLN', periodAnalytics: '1Y', setup: 'done' };
-  // The dollar's own rate goes its way.
+  // The card with the dollar's own rate is hidden, since it does change.
   Object.assign(doc.settings, chosen, { tourDone: true, analyticsHidden: ['fx'] });
   return doc;
 }
 
-/** The entry that brought the money, and the quotes. */
+/** Elements that aren't checked: the deposit itself and quotes of other instruments. */
 const OTHERS = '[data-op], [data-quote], [data-inst]:not([data-inst*=PLN])';
 
-/** Every figure that is coloured as a gain or a loss, with what stands around it. */
+/** Every figure in the colour of a gain or a loss, with the text around it. */
 function changes(page: Page): Promise<string[]> {
   return page.evaluate((others) => {
     const coloured = [...document.querySelectorAll<HTMLElement>('#view :is(.pos, .neg)')];
@@ -40,8 +43,8 @@ function changes(page: Page): Promise<string[]> {
   }, OTHERS);
 }
 
-test('who keeps 100,000 złoty for a year reads of no gain and no loss on any page', async () => {
-  // On a day of rest a bank has set no rate, and says so.
+test('100,000 złoty held for a year show no gain and no loss on any page', async () => {
+  // On a weekend a bank has no rate and responds with an error.
   const expected = /status of 502.*api\.nbp\.pl/;
   const page = await openInBrowser({
     width: 1440,

@@ -1,4 +1,4 @@
-/** A person keeps several portfolios, and one that adds them up. */
+/** Several portfolios, and a combined one. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +8,7 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** Money brought in on a day, as the operation form enters it. */
+/** Adds a deposit as the form does. */
 const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> =>
   page.evaluate(
     ([qty, d]) => {
@@ -41,7 +41,7 @@ async function make(page: Page, name: string, kind = 'Обычный'): Promise<
   await page.locator('.sheet .btn.primary').click();
 }
 
-/** Two portfolios with money in them, the first open. */
+/** Creates two portfolios with money in them. The first one is open. */
 async function two(page: Page): Promise<string> {
   await deposit(page, 100);
   const id = (await page.evaluate(() => QZ.pf.create('Долгосрок'))) ?? '';
@@ -51,7 +51,7 @@ async function two(page: Page): Promise<string> {
 }
 
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
-/** The tab in which the person does something leads a moment later. */
+/** Uses this tab, which then becomes the leader tab. */
 async function turnTo(page: Page): Promise<void> {
   await page.bringToFront();
   await page.keyboard.press('Shift');

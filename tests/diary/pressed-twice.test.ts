@@ -1,4 +1,4 @@
-/** Whoever presses twice where once was enough: nothing answers him that has only just come up. */
+/** A double click where a single one is enough must not click anything that has appeared after the first click. */
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -7,7 +7,10 @@ import { loadSampleDiary } from '../whole/lived-in';
 
 declare const QZ: Required<Namespace>;
 
-/** The second press comes once the page has answered the first, and is told as so many seconds later, however slow the machine is. */
+/**
+ * The second click is sent after the page has handled the first. Its timestamp says `gap` seconds later, however slow
+ * the machine is.
+ */
 async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean, gap: number): Promise<void> {
   await button.click({ trial: true });
   const box = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
@@ -26,7 +29,7 @@ async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean
   }
 }
 
-/** Where the person is, and what no press may have touched. */
+/** What is open, and the data that no second click may have changed. */
 const left = (page: Page): Promise<unknown> =>
   page.evaluate(() => {
     const { ops, categories, stakes } = QZ.engine.get() ?? {};
@@ -40,7 +43,7 @@ const PRESSED: [button: string, open: () => unknown, question?: string][] = [
   ['.sheet-foot .danger', () => QZ.forms.opForm?.(null, 'sale'), 'Удалить операцию?'],
   ['[data-delete="3"]', () => QZ.forms.categoriesEditor?.(), 'Удалить категорию «Золото»?'],
   ['.sheet-foot .primary', () => QZ.staking.detail('stake'), 'Завершить стейкинг?'],
-  // On a phone the bar with the pages lies under this one.
+  // On a phone, the navigation bar lies under this button.
   ['.sheet-foot .primary', () => QZ.forms.assetForm?.('SOL')],
 ];
 
@@ -54,14 +57,14 @@ test.each([
   const device = await page.context().newCDPSession(page);
   const [view, , diary] = (await left(page)) as unknown[];
   for (const [button, ask, question] of PRESSED) {
-    // Whoever has saved goes on as quickly as that.
+    // After saving, the next click may be intended even this soon.
     if (!question && gap > 0.5) continue;
     await page.evaluate(ask);
     await pressTwice(device, page.locator(button), width < 600, gap);
     expect(await left(page)).toEqual([view, question, diary]);
     await page.evaluate(() => {
       while (QZ.ui.closeTopSheet());
-      // Whoever opens the next one presses somewhere else.
+      // A click elsewhere, as it happens before the next form is opened.
       document.body.dispatchEvent(new MouseEvent('click', { detail: 1 }));
     });
     await page.waitForSelector('.sheet', { state: 'detached' });

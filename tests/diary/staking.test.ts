@@ -1,4 +1,4 @@
-/** Someone takes out coins that earn, and finds out that the stake goes on. */
+/** Withdrawing staked coins: the app notices that the stake can't go on. */
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { NewOperation } from '../../src/diary/types';
@@ -39,7 +39,7 @@ it('a stake whose coins have left says so, ends on that day, and stays ended', a
   await page.locator('.confirm-sheet .btn.primary').click();
   await waitForToast(page, 'Стейкинг завершён');
   expect(await held()).toBe(0);
-  // What took the coins is deleted and entered anew.
+  // The withdrawal is deleted and entered again.
   await page.evaluate(() => {
     const { id = '', ...gone } = QZ.engine.get()?.ops[1] ?? {};
     QZ.engine.removeOp(id);

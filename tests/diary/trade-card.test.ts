@@ -1,4 +1,4 @@
-/** Someone sells a coin and sends the card of the trade on. */
+/** Selling a coin and sharing the card of that trade. */
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
@@ -7,7 +7,7 @@ import { type PageOptions, openInBrowser } from '../browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
-/** In the page: its toasts. */
+/** The texts of the page's toasts. */
 declare const told: string[];
 
 const bought = op('2024-03-01', 'buy', { asset: 'BTC', qty: 0.5, price: 50_000, fund: 'ext' });
@@ -26,10 +26,10 @@ async function holding(look: PageOptions, ops = [bought, sold]): Promise<Page> {
 
 const press = (page: Page, name: string): Promise<void> =>
   page.getByRole('button', { name, exact: true }).last().click();
-/** A PNG names its height in its header. */
+/** A PNG file has its height in the header. */
 const heightOf = (png: Buffer): number => png.readUInt32BE(20);
 
-it('a new sale opens its card, and what is shared follows the ticks', async () => {
+it('a new sale opens its card, and the checkboxes decide what is shared', async () => {
   const page = await holding({ host: 'android', width: 390 }, [bought]);
   const shared: string[][] = [];
   await page.exposeFunction('noteShared', (args: string[]) => shared.push(args));
@@ -89,7 +89,7 @@ it('a browser saves a whole card when none of its pictures comes, in every scene
   expect(warnings.filter((text) => /Error/.test(text))).toEqual([]);
 });
 
-it("a browser's share window opens once and closes without a word; a low window keeps the ticks in sight", async () => {
+it("a browser's share dialog opens once and closes without a message; the checkboxes stay visible in a low window", async () => {
   const page = await holding({ width: 1000, height: 560 });
   const shares = await page.evaluateHandle((id) => {
     const cancels: (() => void)[] = [];
@@ -139,6 +139,6 @@ it('an empty logo gives way to the next source', async () => {
       const coin = data && (await QZ.forms.tradeCardCoin?.(data));
       return coin instanceof HTMLImageElement ? atob(coin.src.split(',')[1] ?? '') : '';
     }, sold.id);
-  // One that came too late for a card is there for the next.
+  // A logo that arrived too late for one card is used for the next one.
   await expect.poll(logo).toContain('<path');
 });

@@ -1,4 +1,4 @@
-/** In a browser, its way back does what the host's back button does. */
+/** In a browser, the back button does the same as the native host's back button. */
 import type { Dialog, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -21,7 +21,7 @@ it('closes what lies on top first, and leaves the app only when nothing is open'
   await page.goBack();
   await expect.poll(() => page.evaluate(() => [QZ.app.view, location.hash])).toEqual(['overview', '#overview']);
 
-  // The same again: the way back isn't used up.
+  // It works a second time, too.
   await page.evaluate(() => QZ.forms.opForm?.());
   await expect.poll(() => sheets.count()).toBe(1);
   await page.goBack();
@@ -31,7 +31,7 @@ it('closes what lies on top first, and leaves the app only when nothing is open'
   await expect.poll(() => isApp(page)).toBe(false);
 });
 
-it('closes an open list first, and knows of a page that a finger went to', async () => {
+it('closes an open list first, and returns from a page that was opened by a swipe', async () => {
   const page = await openInBrowser({ width: 390, height: 844 });
   await page.evaluate(() => {
     const asset = QZ.engine.ensureBuiltin('USDT')?.id;
@@ -51,16 +51,16 @@ it('closes an open list first, and knows of a page that a finger went to', async
   await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('overview');
 });
 
-it('lays an entry for each step of the set-up at its press: browsers pass over those that came without any', async () => {
+it('adds a history entry for each step of the set-up during its click, because browsers skip entries without one', async () => {
   const page = await openInBrowser({ width: 390, height: 844, firstStart: true, globals: { QZ_NO_START: true } });
   const setup = page.locator('.setup');
   const stands = () => page.evaluate(() => [(history.state as { 'qz-back': [number] })['qz-back'][0]]);
-  // Not by a pointer, whose quick presses might count as double ones.
+  // Clicked by script, because quick real clicks might count as double clicks.
   for (const name of ['Начать с нуля', /^Крипто/, 'Далее', 'Далее'])
     await setup.getByRole('button', { name, exact: true }).first().dispatchEvent('click');
   await setup.locator('[data-step=assets]').waitFor();
   await expect.poll(stands).toEqual([4]);
-  // The keyboard goes along, though each step takes its buttons away.
+  // The keyboard focus stays in the set-up, although each step removes its buttons.
   expect(await setup.evaluate((layer) => layer.contains(document.activeElement))).toBe(true);
   for (const step of ['plan', 'cats', 'hello']) {
     await page.goBack();
@@ -83,7 +83,7 @@ it('a form with typed text asks before a reload loses it', async () => {
   await expect.poll(() => asked).toEqual(['beforeunload']);
   expect(await quantity.inputValue()).toBe('12');
 
-  // What was typed stands in another field after the form was drawn anew.
+  // After the form is drawn again, the typed text is in another field.
   await page.getByRole('button', { name: 'Пополнение', exact: true }).click();
   await page.getByRole('button', { name: 'Рублями ₽' }).click();
   await page.getByLabel('Сумма, ₽').fill('900');
@@ -97,7 +97,7 @@ it('a form with typed text asks before a reload loses it', async () => {
   await page.waitForSelector('#view[data-view]');
   expect(asked).toHaveLength(2);
 
-  // A lock that has come meanwhile takes nothing from what lies under it.
+  // The lock screen appears meanwhile and must not remove what lies under it.
   await page.evaluate(() => QZ.forms.opForm?.());
   await quantity.fill('12');
   await page.waitForSelector('.sheet.show');

@@ -1,4 +1,4 @@
-/** A language's texts and letters come when it is chosen, and only then. */
+/** The texts and fonts of a language are loaded only when it is chosen. */
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +8,7 @@ import { waitForToast } from '../toasts';
 declare const QZ: Required<Namespace>;
 
 const OF_A_LANGUAGE = /\/assets\/(?:[a-z]{2}-[\w-]+\.json|noto-sans)/;
-/** What a system may bring for Chinese. */
+/** Fonts for Chinese that an operating system may have. */
 const SYSTEM_HAN = /PingFang|YaHei|Noto Sans CJK/;
 
 function fetched(page: Page): Promise<string[]> {
@@ -20,7 +20,7 @@ async function pick(page: Page, name: string): Promise<void> {
   await page.locator('.lang-menu .vm-item', { hasText: name }).click();
 }
 
-test('a start in Russian fetches no language; one that failed is asked for again, and stays over a restart', async () => {
+test('a start in Russian loads no translation; a failed one is requested again, and the choice survives a restart', async () => {
   const page = await openInBrowser({ path: '#settings', skin: 'standard', expected: /Failed to load resource/ });
   await page.evaluate(() => document.fonts.ready);
   expect((await fetched(page)).filter((address) => OF_A_LANGUAGE.test(address))).toEqual([]);
@@ -43,10 +43,10 @@ test('a start in Russian fetches no language; one that failed is asked for again
   await expect.poll(portfolio).toBe('პორტფელი');
 });
 
-test('a start tells of a new season in the chosen language, and its lock follows a language that comes late', async () => {
+test('a new season is announced in the chosen language, and the lock screen is translated when the language arrives late', async () => {
   const page = await openInBrowser({ skin: 'winter', reducedMotion: true });
   await page.evaluate(async () => {
-    // The server's first answer notes the season as seen.
+    // The first response of the server stores the season as shown.
     await QZ.cond.fetch(true);
     QZ.app.setLanguage('en');
     Object.assign(QZ.engine.get()?.settings ?? {}, { seasonSeen: 'autumn' });
@@ -69,7 +69,7 @@ test('a start tells of a new season in the chosen language, and its lock follows
   await expect.poll(lock).not.toMatch(/Enter your PIN|Erase|Forgot your PIN/);
 });
 
-test('every letter of every language is drawn by a face of the app, in plain type and in the newspaper', async () => {
+test('the app’s own fonts have every letter of every language, in normal text and in the newspaper theme', async () => {
   const page = await openInBrowser({ skin: 'standard' });
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('DOM.enable');

@@ -1,9 +1,9 @@
-/** What a longer or a stranger language may do to a place. Both run in the page. */
+/** Finds labels and figures that don't fit, and texts that aren't translated. All functions here run in the page. */
 import type { Namespace } from '../../src/foundation/qz';
 
 declare const QZ: Required<Namespace>;
 
-/** The app's own words on tabs, buttons and chips that are cut, or broken in the middle without a hyphen. */
+/** Finds labels of tabs, buttons and chips that are cut off, or broken within a word without a hyphen. */
 export function spoiltLabels(): string[] {
   const { dict, lang } = QZ.i18n;
   const own = new Set(lang === 'ru' ? Object.keys(dict['en'] ?? {}) : Object.values(dict[lang] ?? {}));
@@ -15,20 +15,20 @@ export function spoiltLabels(): string[] {
     for (let box: Element | null = text.parentElement; box && control.contains(box); box = box.parentElement) {
       if (box !== control && getComputedStyle(box).overflow === 'visible') continue;
       const { left, right, width, bottom } = box.getBoundingClientRect();
-      // A box of one pixel holds a text for screen readers.
+      // An element of one pixel holds text for screen readers.
       if (width <= 1) return false;
       if (words.right > right + 1 || words.left < left - 1 || words.bottom > bottom + 6) return true;
     }
     return false;
   }
 
-  /** Chinese may break between any two signs. */
+  /** Chinese texts may break between any two characters. */
   function isBroken(text: Text): boolean {
     return [...text.data.matchAll(/[^\P{L}\p{sc=Han}]+/gu)].some(({ 0: word, index }) => {
       range.setStart(text, index);
       range.setEnd(text, index + word.length);
       const [first, ...others] = range.getClientRects();
-      // The piece after a soft hyphen begins with that hyphen, on the line before.
+      // After a soft hyphen, the rectangle of the rest begins with the hyphen on the line before.
       return text.data[index - 1] !== '\u00ad' && others.some(({ top }) => first && top > first.top + 4);
     });
   }
@@ -41,7 +41,7 @@ export function spoiltLabels(): string[] {
       const label = text.data.trim().replaceAll('\u00ad', '');
       const holder = text.parentElement;
       if (!own.has(label) || !holder?.checkVisibility({ visibilityProperty: true })) continue;
-      // In a row of a list or a table the name of a category or a quote gives way to the figures, and ends in "…".
+      // In rows of lists and tables, long names are meant to be shortened with "…" to leave space for the figures.
       if (holder.matches('.ell') && control.matches('.row, li > *, td > *')) continue;
       const fault = (isCut(text, control) && 'cut') || (isBroken(text) && 'broken');
       if (fault) faults.add(`"${label}" is ${fault} in ${control.outerHTML.slice(0, 100)}`);
@@ -50,12 +50,12 @@ export function spoiltLabels(): string[] {
   return [...faults];
 }
 
-/** Figures, also in a label, that end in "…" or at an edge: half a sum reads like a whole one. */
+/** Finds figures that are cut off or end in "…", because a part of an amount looks like a complete one. */
 export function cutFigures(): string[] {
   const range = new Range();
   function isCut(figure: Element): boolean {
     range.selectNodeContents(figure);
-    // Half a pixel too many is enough for the "…".
+    // The browser adds "…" if the text is only half a pixel too wide.
     return range.getBoundingClientRect().right > figure.getBoundingClientRect().right + 0.25;
   }
   return [...document.querySelectorAll('.num, .fig, .held-row > .ell, .field-l > label')]
@@ -64,9 +64,9 @@ export function cutFigures(): string[] {
     .map(({ textContent, className }) => `"${textContent}" is cut (${className})`);
 }
 
-/** Russian phrases and English texts that stand on the screen although the language has words of its own for them. */
+/** Finds Russian and English texts on the screen that have a translation into the current language. */
 export function untranslated(): string[] {
-  // The same in every language, although they are phrases too: a coin's name, and the timeframes on their buttons.
+  // Phrases that are the same in every language: a coin's name and the timeframes.
   const kept = ['Bitcoin', '1m', '5m', '15m', '1h', '4h'];
   const { dict, lang } = QZ.i18n;
   const words = lang === 'ru' ? Object.keys(dict['en'] ?? {}) : Object.values(dict[lang] ?? {});

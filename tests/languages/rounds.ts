@@ -1,6 +1,6 @@
 /**
- * Every language's round through every place at one width. The page walks it by itself: were each step asked for from
- * outside, eighteen languages would spend minutes on the way between the test and the browser.
+ * Opens every screen and sheet in each language at one width, and checks the texts. The loop runs inside the page,
+ * because sending each step from the test would take minutes.
  */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -23,7 +23,7 @@ interface Way {
   patience: number;
 }
 
-/** Runs in the page: what is wrong in this language, each fault with the first place that has it. */
+/** Runs in the page. Returns the faults in one language, each with the first place where it occurs. */
 async function round(way: Way, code: string): Promise<string[]> {
   async function sought<Found>(what: string, find: () => Found): Promise<NonNullable<Found>> {
     const end = performance.now() + way.patience;
@@ -43,7 +43,7 @@ async function round(way: Way, code: string): Promise<string[]> {
     await enter();
     for (const selector of press) {
       const button = await sought(`${selector} of ${name}`, () => document.querySelector(selector));
-      // A switch may still be on from the round before.
+      // A switch may still be on from the language before.
       if (button.ariaPressed !== 'true') button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
     }
     await sought(name, () =>
@@ -54,7 +54,7 @@ async function round(way: Way, code: string): Promise<string[]> {
     await sought(`All of ${name}`, way.arrived);
     await document.fonts.ready;
     let found = judged();
-    // A figure that is too wide shrinks in the next frame.
+    // A figure that is too wide is shrunk in the next frame.
     if (found.length > 0) {
       await new Promise((next) => setTimeout(next, 500));
       found = judged();
@@ -65,7 +65,7 @@ async function round(way: Way, code: string): Promise<string[]> {
   return [...faults.values()];
 }
 
-/** Brings the way into the page, as its source, and gives back what walks it. */
+/** Sends the functions to the page as source code. Returns a function that checks one language. */
 async function walkOf(page: Page): Promise<(code: string) => Promise<string[]>> {
   const places = (await placesOf(page)).map(({ name, open: enter, press, shows }) => {
     const way = enter ?? `() => QZ.app.go(${JSON.stringify(name)})`;
@@ -94,7 +94,7 @@ export function everyLanguageAt(width: number): void {
   });
   afterAll(() => close?.());
 
-  test.for(LANGS)('%s: every place speaks it, none scrolls sideways, nothing is cut or broken', async ([code]) => {
+  test.for(LANGS)('%s: every screen is translated, none scrolls sideways, and no text is cut off', async ([code]) => {
     expect(await walk(code)).toEqual([]);
   });
 }

@@ -37,7 +37,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
     asked.push(dialog.message());
     void (agrees ? dialog.accept() : dialog.dismiss());
   });
-  // A host that never brings its question back doesn't keep the whole page covered.
+  // If the native host never responds to its own dialog, the page must not stay covered.
   await page.evaluate(() => {
     const { QZAndroid: bridge } = globalThis as unknown as { QZAndroid: Record<string, (...args: unknown[]) => void> };
     const allow = bridge['vaultTradeAllow'];
@@ -53,7 +53,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   expect(await page.getAttribute('body', 'data-covered')).toBe('false');
   await page.fill('.sheet.show [data-f="code"]', ' b-tc');
   await page.fill(AMOUNT, '1 00,5');
-  // So much money is no such number of coins, nor the other way round.
+  // An amount of money isn't a number of coins, so each side keeps its own text.
   await press(page, 'Продать');
   expect(await page.inputValue(AMOUNT)).toBe('');
   await page.fill(AMOUNT, '1000');
@@ -68,7 +68,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   await waitForToast(page, /Заявка отправлена · №\d+/);
   await expect.poll(() => held(page)).toBeGreaterThan(before);
 
-  // The exchange takes the order, and its answer is lost on the way.
+  // The exchange accepts the order, but its response is lost.
   await press(page, 'Лимитная');
   await page.fill(AMOUNT, '0,01');
   await page.fill('.sheet.show [data-f="px"]', '1000');
@@ -96,7 +96,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   expect(new Set(now).size).toBe(now.length);
   expect(now.filter((id) => id.includes('-adj-'))).toEqual([]);
 
-  // A key that may trade doesn't outlive its portfolio.
+  // A key with trading permission is deleted together with its portfolio.
   await page.evaluate(() => QZ.pf.menu(QZ.pf.current()));
   await press(page, 'Удалить');
   await page.click('.confirm-sheet.show .danger');
@@ -121,7 +121,8 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   await connected(page);
   expect(await hints(page)).toEqual(['demo…read']);
 
-  // A portfolio that can't be read may need any key.
+  // While the file of a portfolio can't be read, no key may be deleted as unused, because that portfolio may need
+  // it.
   const kept = await page.evaluate(
     async (stray) => {
       const file = `host:pf-${QZ.pf.others()[0]?.id}.json`;

@@ -1,4 +1,4 @@
-/** What a person does to get a linked portfolio. */
+/** Steps of a user who links an exchange account or a wallet. */
 import type { Page } from 'playwright-core';
 import type { DemoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Namespace } from '../../src/foundation/qz';
@@ -25,7 +25,7 @@ export async function enter(page: Page, fields: DemoKey | { addr: string }): Pro
   await press(page, 'Подключить');
 }
 
-/** The first reading is written, and the connection's card is on screen. */
+/** Waits until the account was read for the first time, and opens the page with its status. */
 export async function connected(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.api.link()?.lastOk && !document.querySelector('.loading-overlay'));
   await page.evaluate(() => QZ.app.go('operations'));

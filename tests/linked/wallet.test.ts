@@ -41,7 +41,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await topSheet(page).getByText('Остаток до начала истории адреса. Операция пришла из блокчейна').waitFor();
   await press(page, 'Закрыть');
 
-  // A coin takes its history along, and goes home again when it is unticked.
+  // A coin takes its history to another category, and returns when it is removed from there.
   const places = async () => new Set((await ops()).filter(({ asset }) => asset === 'BNB').map(({ cat }) => cat));
   await page.evaluate(() => QZ.apiui.setCat('BNB', 'Долгосрок'));
   expect(await places()).toEqual(new Set(['Долгосрок']));
@@ -58,7 +58,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await enter(page, { addr: ADDRESS.toLowerCase() });
   await refused('Портфель этого адреса уже есть');
 
-  // Nor can it be changed where a sum shows it.
+  // The operation can't be edited in a combined portfolio either.
   await page.evaluate(() => {
     while (QZ.ui.closeTopSheet());
     QZ.pf.create('Общий', { sum: QZ.pf.list().map(({ id }) => id) });

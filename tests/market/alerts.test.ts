@@ -1,4 +1,6 @@
-/** Someone sets alerts, and hears of them once: in a browser, with several tabs, and in both hosts. */
+/**
+ * Setting alerts, and getting each notification only once: in a browser, with several tabs, and in both native hosts.
+ */
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +10,7 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** Half a bitcoin since three days, in a category that is planned as half of the portfolio. */
+/** Half a bitcoin, bought three days ago, in a category with a target share of one half. */
 async function holding(look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser({ reducedMotion: true, ...look });
   await page.evaluate(() => {
@@ -33,7 +35,7 @@ const fired = (page: Page): Promise<string[]> =>
       .toSorted(),
   );
 
-/** Until one more pass over the rules is over. */
+/** Waits until all alerts were checked once more. */
 function nextTick(page: Page): Promise<void> {
   return page.evaluate(
     () =>
@@ -44,7 +46,7 @@ function nextTick(page: Page): Promise<void> {
   );
 }
 
-test('every type of rule is set in the form, fires once, and is found in the history under the lit bell', async () => {
+test('every type of alert is set in the form, triggered once, and listed in the history of the highlighted bell', async () => {
   const page = await holding({ width: 390, height: 844 });
   await page.click('#menu-btn');
   await page.click('[data-menu="alerts"]');
@@ -76,7 +78,7 @@ test('every type of rule is set in the form, fires once, and is found in the his
   await expect.poll(() => fired(page)).toEqual(all);
   await nextTick(page);
   expect(await fired(page)).toEqual(all);
-  // A sharp move counts on the tab, but not on the bell.
+  // A sharp move is counted on the tab, but not on the bell.
   expect(await page.textContent('#bell-badge')).toBe('6');
   await board.getByText('Выключенные и сработавшие · 6').waitFor();
   await press(board, 'История · 7');
@@ -89,7 +91,7 @@ test('every type of rule is set in the form, fires once, and is found in the his
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('jump')))).toEqual([]);
 });
 
-test('until the person chooses, the number tells from where it will be reached', async () => {
+test('until the user chooses a direction, it follows from the typed price', async () => {
   const page = await holding();
   await page.evaluate(() => {
     QZ.engine.addAsset({ id: 'ADA', ticker: 'ADA', sym: 'ADAUSDT', cat: 'Coins', kind: 'market' });
@@ -101,7 +103,7 @@ test('until the person chooses, the number tells from where it will be reached',
   await value.fill('500');
   // Right after the start bitcoin has no price yet.
   await expect.poll(() => side.inputValue()).toBe('below');
-  // Nobody holds it, so its price comes only now.
+  // Nobody holds this coin, so its price is requested only now.
   await form.getByLabel('Актив').selectOption('ADA');
   await expect.poll(() => side.inputValue()).toBe('above');
   await value.fill('0,01');
@@ -111,7 +113,7 @@ test('until the person chooses, the number tells from where it will be reached',
   expect(await side.inputValue()).toBe('above');
 });
 
-test('the form keeps what it didn’t touch, and the board switches, sets and deletes', async () => {
+test('the form keeps fields that it doesn’t show, and the list switches, changes and deletes alerts', async () => {
   const page = await holding();
   const stored = () => page.evaluate(() => QZ.alerts.list());
   await page.evaluate(() => {
@@ -194,7 +196,7 @@ test('a level put on a chart fires when the price goes through it, in one of two
   await sheet(two, 'Оповещения').getByText('Пересечение рисунка · каждый раз · сработало').waitFor();
 });
 
-test('liquidations, the difficulty and the funds’ flows are told as the server learns of them', async () => {
+test('alerts about liquidations, the difficulty and the funds’ flows are triggered when the server has new data', async () => {
   const page = await openInBrowser({ globals: { QZ_LIQ_ALERT_MS: 300 } });
   await page.evaluate(async () => {
     const { alerts, store } = QZ;
@@ -209,7 +211,7 @@ test('liquidations, the difficulty and the funds’ flows are told as the server
 });
 
 test.each(['android', 'windows'] as const)(
-  'on %s the host notifies, describes its job, and hands over what that fired',
+  'on %s the host shows notifications, gets its background job and returns the alerts that this has triggered',
   async (host) => {
     const page = await holding({ host });
     const calls: string[] = [];
@@ -237,7 +239,7 @@ test.each(['android', 'windows'] as const)(
   },
 );
 
-/** All tabs are in sight here, so the page is told that it isn't. */
+/** All tabs are visible in this test, so the page's visibility is simulated. */
 function hide(page: Page, hidden: boolean): Promise<boolean> {
   return page.evaluate((value) => {
     Object.defineProperty(document, 'hidden', { configurable: true, value });
@@ -245,7 +247,7 @@ function hide(page: Page, hidden: boolean): Promise<boolean> {
   }, hidden);
 }
 
-test('a tab that nobody sees hands the alerts to the window in sight', async () => {
+test('a hidden tab leaves the alerts to a visible window', async () => {
   const one = await openInBrowser();
   const two = await one.context().newPage();
   await two.goto(one.url());

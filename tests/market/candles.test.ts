@@ -1,4 +1,4 @@
-/** The candle archive and the portfolio's chart, from the market's answers to the device's storage. */
+/** The candle archive and the portfolio's chart, from the responses of the market to the device's storage. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -30,7 +30,7 @@ async function holding(page: Page): Promise<void> {
 }
 
 test('candles stay on the device: after a restart a chart needs no network', async () => {
-  // Without quotes beside the portfolio: their candles would fill the stand-in's small storage.
+  // Without the default instruments, whose candles would fill the small storage of the simulated host.
   const diary = { schema: 3, settings: { quotes: [], quotes115: true, quotes360: true } };
   const page = await openInBrowser({
     host: 'android',
@@ -39,7 +39,7 @@ test('candles stay on the device: after a restart a chart needs no network', asy
   });
   await holding(page);
   const stored = await page.evaluate(async () => {
-    // The app may be in the middle of a run that began without the coin.
+    // A synchronisation that began before the coin was added may still be running.
     await QZ.candles.sync();
     await QZ.candles.sync({ only: 'aggregate:BTCUSDT', force: true });
     QZ.candles.flush(true);
@@ -64,7 +64,7 @@ test('the portfolio has candles of every timeframe from its first day to this mo
   await holding(page);
   const lengths = await page.evaluate(async (day) => {
     const counted: Record<string, number> = {};
-    // A busy machine may take longer than a chart waits, which asks again then.
+    // On a busy machine the candles may take longer than a chart waits, so they are requested again.
     const ask = (...wanted: Parameters<typeof QZ.series.portfolio>): ReturnType<typeof QZ.series.portfolio> =>
       QZ.series.portfolio(...wanted).catch((error: Error) => {
         if (error.message !== 'timeout') throw error;
@@ -73,7 +73,7 @@ test('the portfolio has candles of every timeframe from its first day to this mo
     for (const tf of QZ.series.TF_LIST) {
       const asked = Date.now();
       const list = await ask(tf, QZ.series.TF[tf].fine ? asked - day / 4 : null);
-      // A minute may end while its candle is on the way, which then isn't the running one any more.
+      // If the minute ends while its candle is loading, that candle is no longer the running one.
       const ended = QZ.series.align(Date.now(), tf) > asked;
       if (ended || list.at(-1)?.live) counted[tf] = list.length;
     }

@@ -1,4 +1,4 @@
-/** The app alive: figures that move with the market, a header that tells the truth, a quote list of one's own. */
+/** Live prices: figures that follow the market, the connection's state in the header, and the list of quotes. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -7,12 +7,12 @@ import { freezePrices } from '../still-market';
 
 declare const QZ: Required<Namespace>;
 
-/** Without frosted glass, which costs a browser without a graphics chip seconds. */
+/** Opens the app without blurred panels, which take seconds without a graphics card. */
 function open(look: PageOptions = {}): Promise<Page> {
   return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
 }
 
-/** Half a bitcoin since three days, asked for every two seconds. */
+/** Half a bitcoin, bought three days ago, with prices requested every two seconds. */
 async function holding(look: PageOptions = {}): Promise<Page> {
   const page = await open(look);
   await page.evaluate(() => {
@@ -51,7 +51,7 @@ test('the value moves with the market and nothing on the page shifts; finished d
         const moved: string[] = [];
         new PerformanceObserver((list) => {
           for (const entry of list.getEntries() as (PerformanceEntry & { sources: Shift[] })[]) {
-            // A figure that got a digit more stands where it stood, and its arrow gives way by that digit.
+            // A figure with one more digit stays in its place and only moves its arrow by the width of that digit.
             const others = entry.sources.filter(
               ({ previousRect: before, currentRect: now }) =>
                 before.top !== now.top || Math.abs(before.right - now.right) > 24,
@@ -69,7 +69,7 @@ test('the value moves with the market and nothing on the page shifts; finished d
   await expect.poll(() => value(page)).not.toBe(first);
   expect(await shifts).toEqual([]);
 
-  // The same moment again: there is nothing to write.
+  // The same time and prices again must change nothing on the page.
   const written = await page.evaluate(() => {
     QZ.app.refreshLive();
     const changes = new MutationObserver(() => {});
@@ -100,7 +100,7 @@ test('the header says when the connection is gone, and when it is back', async (
   await expect.poll(header).toEqual(['Рынок онлайн', 'brand-dot net-on']);
 });
 
-test('the tray of Windows tells the value and the day', async () => {
+test('the Windows tray shows the value and today’s change', async () => {
   const page = await holding({ host: 'windows' });
   const told: string[] = [];
   page.on('console', (message) => {

@@ -1,4 +1,4 @@
-/** The market's pages and the overview's tiles, on what the server gathers from the simulated market. */
+/** The market pages and the overview's tiles, with data that the server collects from the simulated market. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -99,7 +99,7 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   expect(await page.innerText('.liq-count .num')).toMatch(/^51–100 /);
   expect((await ids()).at(-1)).toBeLessThan(Math.min(...first));
 
-  // A coin's logo that is found later takes neither the page of the feed nor the zoom away.
+  // A coin's logo that arrives later must not reset the page of the list or the zoom.
   await page.evaluate(() => QZ.emit('logos'));
   await page.waitForSelector('#liq-chart :text("столбец — 4 часа")');
   await page.hover('#liq-columns');
@@ -146,11 +146,11 @@ test('the Windows program shows the market beside the portfolio, and a page keep
   await page.waitForSelector(':text("Нет связи с сервером — показаны данные от")');
   expect(await page.innerText('.mk-figure')).toBe(flow);
 
-  // Neither listing can be reached from here: the simulated market has one of its own.
+  // The simulated market provides this data, because the real sources can't be reached from a test.
   await page.evaluate(() => QZ.app.go('mk-mcap'));
   await expect.poll(async () => (await texts(page, '.top-tbl .as-n small')).slice(0, 2)).toEqual(['BTC', 'ETH']);
 
-  // A damaged record takes its own tile's figure, not the overview.
+  // A damaged record only affects its own tile.
   await page.evaluate(() => QZ.store.saveAux('qz-mk-etf', { at: 1, data: { rows: [null] } }));
   await page.goto(page.url().replace(/#.*/, '#overview'));
   await page.reload();
@@ -162,7 +162,7 @@ test('a chart stays as it was zoomed while the server reads its source again and
   const page = await openInBrowser({ path: '#mk-difficulty', globals: { QZ_MK_POLL_MS: 300 } });
   let readings = 0;
   await page.route('**/v1/markets/difficulty*', async (route) => {
-    // Whole each time, also for a page that has it.
+    // Requests the complete data each time, even if the page already has a part of it.
     const response = await route.fetch({ url: route.request().url().replace(/\?.*/, '') });
     const document = await response.json();
     readings++;
@@ -172,7 +172,7 @@ test('a chart stays as it was zoomed while the server reads its source again and
   });
   const plot = page.locator('[data-plot] canvas').first();
   const picture = (): Promise<string> => plot.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
-  /** Each picture is that of a later frame. */
+  /** Returns the chart's image once two images in a row are equal. */
   async function atRest(): Promise<string> {
     for (let last = ''; ;) {
       await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));

@@ -1,4 +1,4 @@
-/** The owner edits the server's conditions, and open pages follow. */
+/** The server's owner changes the feature access, and open pages follow. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';

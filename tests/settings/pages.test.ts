@@ -14,7 +14,7 @@ declare const QZ: Required<Namespace>;
 const go = (page: Page, view: string) => page.evaluate((view) => QZ.app.go(view), view);
 const settings = (page: Page) => page.evaluate(() => QZ.engine.get()?.settings);
 
-/** A row is lit for a moment only: the page notes itself which ones were, however late the test looks. */
+/** Records which rows are highlighted, because a highlight lasts only a moment. */
 async function hearLit(page: Page): Promise<() => Promise<unknown>> {
   const keys = await page.evaluateHandle(() => {
     const keys = new Set<string | undefined>();
@@ -56,7 +56,7 @@ test('the search leads to a row; look, zone, scale and language change at once a
   ]);
 });
 
-test('on Windows every hit has its row, and the host gets its switches', async () => {
+test('on Windows every search result leads to its row, and switches reach the host', async () => {
   const page = await openInBrowser({ host: 'windows', path: '#settings' });
   const calls = hostCalls(page);
   const missing = await page.evaluate(() => {
@@ -86,7 +86,7 @@ test('on Windows every hit has its row, and the host gets its switches', async (
   expect(await page.locator('.toggle.on').count()).toBe(2);
 });
 
-test('a hit on the security page is shown and lit, also when the page is drawn anew as it opens', async () => {
+test('a search result on the security page is highlighted, even if the page is drawn again while it opens', async () => {
   const place = { address: inject('address'), dataDir: inject('dataDir') };
   const { token, user, key } = await newAccount(place);
   const storage = { 'qz-aux-qz-account': { token, user, key } };
@@ -100,7 +100,7 @@ test('a hit on the security page is shown and lit, also when the page is drawn a
   await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(500);
   await row.and(page.locator(':not(.sought)')).waitFor();
 
-  // No code is set yet, and so no finger can stand for it.
+  // Without a PIN there is no fingerprint either, so the search leads to the PIN.
   await page.evaluate(() => QZ.app.go('settings'));
   await page.locator('#set-q').fill('палец');
   await page.locator('[data-goto]').click();
@@ -121,7 +121,7 @@ test('without a connection the check and the archive say so', async () => {
   await waitForToast(page, 'Архив обновлён не полностью — ошибки: ');
 });
 
-test('a share in euros stays worth its quote when the person tells what a dollar costs', async () => {
+test('a share quoted in euros keeps its value in euros when the user sets an exchange rate', async () => {
   const page = await openInBrowser({ path: '#set-money' });
   await page.evaluate(async () => {
     const share = { source: 'tv', kind: 'market', tv: 'XETR:SAP', cur: 'EUR' } as const;
@@ -143,9 +143,9 @@ test('a share in euros stays worth its quote when the person tells what a dollar
   expect(await worth()).toEqual([expect.closeTo(quote ?? 0), quote]);
 });
 
-test('the ruble’s own rate begins at the one that has counted so far', async () => {
+test('a manual ruble rate begins with the rate used so far', async () => {
   const page = await openInBrowser({ path: '#set-money' });
-  // At one moment: the rate may be heard anew at any other.
+  // Both rates are read in one step, because a new rate may arrive at any time.
   const [before, after] = await page.evaluate(() => {
     QZ.engine.setFxLive('RUB', 'cb', { value: 78.25, date: '', ts: Date.now(), src: 'cbr' });
     const counted = QZ.engine.rate('RUB');
@@ -156,7 +156,7 @@ test('the ruble’s own rate begins at the one that has counted so far', async (
   expect(before).toBeLessThan(85);
 });
 
-test('a currency is added and counted by its bank, by the exchangers or by the person', async () => {
+test('a currency is added, with the rate of its bank, of the exchangers or of the user', async () => {
   const page = await openInBrowser({ path: '#set-money' });
   const source = () => page.evaluate(() => QZ.engine.fiatCfg('KZT').src);
   await page.locator('[data-curadd]').click();
@@ -180,7 +180,7 @@ test('a currency is added and counted by its bank, by the exchangers or by the p
   expect(await page.evaluate(() => QZ.engine.fiatCfg('KZT').manual)).toBeNull();
   await page.keyboard.type('50,5');
   await page.evaluate(() => QZ.app.rerender());
-  // One press ends the typing and is answered too.
+  // One click both ends the input and activates the currency.
   await page.locator('[data-dcur="KZT"]').click();
   await waitForToast(page, 'Курс сохранён');
   expect(await page.evaluate(() => [QZ.engine.rate('KZT'), QZ.app.displayCur()])).toEqual([16_250.5, 'KZT']);
@@ -202,7 +202,7 @@ test('a server without a list of banks is told in the person’s language, and a
   expect(await page.locator('.sheet.show [data-pick][aria-current]').innerText()).toBe('Сбербанк');
 });
 
-test('the rate of a bank that was left meanwhile is dropped', async () => {
+test('a late rate from a bank that is no longer selected is ignored', async () => {
   const page = await openInBrowser({ path: '#set-money' });
   const kept = await page.evaluate(async () => {
     const answers: ((rate: { bank: number; sell: { rate: number }; at: number }) => void)[] = [];
@@ -226,7 +226,7 @@ async function wipe(page: Page, question: string): Promise<void> {
 }
 
 test.each([undefined, 'android'] as const)(
-  'portfolios are named and switched; a wipe leaves nothing of them (%s)',
+  'portfolios are renamed and switched; deleting all data leaves nothing of them (%s)',
   async (host) => {
     const page = await openInBrowser({ path: '#set-portfolio', theme: 'light', ...(host && { host }) });
     await deposit(page, 'secret');
@@ -240,7 +240,7 @@ test.each([undefined, 'android'] as const)(
     await waitForToast(page, 'Открыт портфель «secret name»');
     expect(await page.locator('#pf-name-in').inputValue()).toBe('secret name');
     await page.evaluate(async () => {
-      // A report of the host's job that nobody has read; a portfolio that a damaged list has lost.
+      // An unread report of the background job, or a portfolio that is missing in a damaged list.
       if (QZ.native.available) QZ.native.sync('writeFile', 'alerts-fired.json', '[{"title":"secret"}]');
       else QZ.store.saveAux('pf-lost', { settings: { portfolioName: 'secret' } });
       Object.assign(QZ.engine.get()?.settings ?? {}, { uiScale: 1.1, curList: ['EUR'] });
@@ -265,7 +265,7 @@ test.each([undefined, 'android'] as const)(
   },
 );
 
-test('a wipe empties the browser’s other tabs too, and the set-up follows', async () => {
+test('deleting all data also empties the browser’s other tabs and opens the set-up', async () => {
   const page = await openInBrowser({ firstStart: true, globals: { QZ_NO_TOUR: true } });
   await page.getByText('С чего начнём').waitFor();
   await page.evaluate(() => QZ.setup.close());
@@ -280,7 +280,7 @@ test('a wipe empties the browser’s other tabs too, and the set-up follows', as
   expect(JSON.stringify(await onDisk(page))).not.toContain('secret');
 });
 
-test('a wipe that left a file says so', async () => {
+test('deleting all data reports a file that couldn’t be deleted', async () => {
   const page = await openInBrowser({ host: 'android' });
   await page.evaluate(() => QZ.pf.create('Второй'));
   await page.evaluate(() => Object.assign(Reflect.get(globalThis, 'QZAndroid'), { deleteFile() {} }));

@@ -1,4 +1,4 @@
-/** What the tests of the settings do again and again. */
+/** Helpers for the tests of the settings. */
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,14 +7,14 @@ import { inject, onTestFinished } from 'vitest';
 import type { Settings } from '../../server/settings';
 import { serve } from '../server';
 
-/** What the page asks of its host from now on: each operation with its arguments, as one line. */
+/** Records the page's calls to the native host from now on: the name and the arguments of each, in one line. */
 export function hostCalls(page: Page): string[] {
   const calls: string[] = [];
   page.on('console', (message) => message.text().startsWith('host ') && calls.push(message.text().slice(5)));
   return calls;
 }
 
-/** A server whose conditions no other test sees. */
+/** Starts a server with its own feature access settings. */
 export async function ownServer(
   conditions: object = {},
   own: Partial<Settings> = {},
@@ -25,7 +25,7 @@ export async function ownServer(
   edit(conditions);
   const settings = { dataDir, pageDir: inject('pageDir'), ...own };
   let { server, address } = await serve(settings);
-  /** At the same address. */
+  /** Restarts the server at the same address. */
   async function restart(meanwhile?: () => Promise<unknown>): Promise<void> {
     await server.close();
     await meanwhile?.();

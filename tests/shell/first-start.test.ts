@@ -1,4 +1,4 @@
-/** A new person begins with the empty app. */
+/** The first start of a new user. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
@@ -48,7 +48,7 @@ async function setUp(page: Page): Promise<void> {
   await press(setup, 'Готово', 'Открыть портфель');
 }
 
-/** Answers the titles of its steps. */
+/** Goes through the tour and returns the titles of its steps. */
 async function takeTour(page: Page): Promise<string[]> {
   const titles: string[] = [];
   const card = page.locator('.tour.placed .tour-card');
@@ -117,7 +117,7 @@ it('is set up and shown round, plans, moves and deletes assets, stakes, and read
   expect(doc?.categories.map(({ name }) => alloc[name]?.a)).toEqual([{}, { BTC: 2 }, { USDT: 1010 }]);
 });
 
-it('what is entered as held already has cost nothing of the rest, and dollars stand in the list, too', async () => {
+it('assets entered as already held aren’t paid from the rest, and dollars are in the list, too', async () => {
   const page = await openInBrowser({
     width: 390,
     firstStart: true,
@@ -148,7 +148,7 @@ it('a season that the server names after the set-up has opened is on offer there
   const page = await openInBrowser({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const seasonal = page.locator('.setup-skins [data-of=winter]');
   await seasonal.waitFor();
-  // The start has asked too, and only one question is on its way at a time.
+  // The app has already sent this request at its start, and only one runs at a time.
   await page.evaluate(() => QZ.cond.fetch(true));
   await page.route('**/v1/config', (route) => route.fulfill({ json: { rev: 'later', items: {}, season: 'summer' } }));
   await page.evaluate(() => QZ.cond.fetch(true));
@@ -156,7 +156,7 @@ it('a season that the server names after the set-up has opened is on offer there
   expect(await seasonal.count()).toBe(0);
 });
 
-it('a backup that is brought in at the entrance ends the set-up', async () => {
+it('a backup restored on the first page ends the set-up', async () => {
   const page = await openInBrowser({ width: 390, reducedMotion: true, globals: { QZ_NO_TOUR: true } });
   await page.evaluate(() => QZ.setup.open('start'));
   const setup = page.locator('.setup');

@@ -1,4 +1,4 @@
-/** What a person looks at or touches stays in its place and can be read. */
+/** What the user looks at or touches stays in its place and can be read. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -6,7 +6,7 @@ import { type PageOptions, openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-/** With prices that stand still; the category's colour comes from a hostile file. */
+/** Opens the app with constant prices. The category's colour is an attack, as a manipulated file could contain it. */
 async function withCoins(look: PageOptions): Promise<Page> {
   const page = await openInBrowser({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
   await page.evaluate(async () => {
@@ -38,7 +38,7 @@ test.each([
   await page.locator('.slip > .total').waitFor();
   const covered = await page.evaluate(() =>
     [...document.querySelectorAll<HTMLElement>('.sheet input:not([type="checkbox"])')].flatMap((field) => {
-      // A faulty field is brought into sight, one that is tabbed to gets the focus.
+      // An invalid field is scrolled into view, and a field reached with Tab gets the focus.
       if (innerWidth < 600) field.scrollIntoView({ block: 'nearest' });
       else field.focus();
       const total = document.querySelector('.slip > .total')?.getBoundingClientRect();
@@ -63,7 +63,7 @@ test('on a phone the overview stays where it is when drawn again, and the tiles 
   expect(await place()).toBe(before);
 
   await page.evaluate(() => QZ.app.go('operations'));
-  // In one task: on a slow machine the tile would be picked up between two events.
+  // Done in one task, because on a slow machine the tile would be picked up between two events.
   await page
     .locator('.op-tile')
     .first()
@@ -80,7 +80,7 @@ test('on a phone the overview stays where it is when drawn again, and the tiles 
   await page.locator('#view:not([data-view="operations"])').waitFor();
 });
 
-test('at a desk an asset’s value stands clear of its price', async () => {
+test('on a computer an asset’s value doesn’t touch its price', async () => {
   const page = await withCoins({ width: 1440 });
   const gap = await page.locator('tr[data-asset="BTC"] .v').evaluate((value) => {
     const [left, right] = [value, value.nextElementSibling ?? value].map((cell) => {
@@ -109,7 +109,7 @@ test.each([1440, 390])(
     });
     const last = page.locator('[data-asset="C59"]');
     await expect.poll(() => last.textContent()).toContain('41,00');
-    // What is far has told so by then.
+    // By then, elements outside the window have reported that they aren't visible.
     await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done, 100))));
     await page.evaluate(() => {
       for (const price of Object.values(QZ.app.prices)) if (price) price.p *= 2;
@@ -122,7 +122,7 @@ test.each([1440, 390])(
   },
 );
 
-test('the tour shows a pane taller than the page from its head, and its own card leaves that free', async () => {
+test('the tour shows a tall panel from its top, and its own card doesn’t cover that', async () => {
   const page = await withCoins({ height: 650 });
   await page.evaluate(() => QZ.tour.start(true));
   const card = page.locator('.tour.placed .tour-card');

@@ -1,23 +1,23 @@
-/** The pieces that every screen is made of, as hands, keys and a screen reader meet them. */
+/** The components that all screens use, with mouse, touch, keyboard and screen readers. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
-/** In the page: what its fields and buttons told. */
+/** Results that the page's fields and buttons have reported. */
 declare const heard: unknown[];
 
-/** One for all: the app takes far longer to start than any of these tests. */
+/** All tests share one page, because the app takes much longer to start than any of them. */
 let page: Page;
 let close = (): Promise<void> => Promise.resolve();
 
 beforeAll(async () => {
-  // Without frosted glass, which costs a browser without a graphics chip seconds.
+  // Without blurred panels, which take seconds without a graphics card.
   page = await openInBrowser({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => {
     close = end;
   });
-  // The place and the page's live figures would be painted anew for every step.
+  // Hides the background and the live figures, which would be drawn again in every step.
   await page.addStyleTag({ content: '#app, .bg-fx { visibility: hidden }' });
 });
 afterAll(() => close());
@@ -32,7 +32,7 @@ beforeEach(async () => {
   });
 });
 
-/** Puts markup of the test's own into the page, under the shell. */
+/** Adds markup of the test to the page, under the app's frame. */
 async function place(markup: string): Promise<void> {
   await page.evaluate((text) => {
     const box = document.createElement('div');
@@ -43,7 +43,7 @@ async function place(markup: string): Promise<void> {
   }, markup);
 }
 
-/** A sheet with one button of each given class; a press on it is told. */
+/** A sheet with a button for each of the given classes, which report when they are clicked. */
 async function sheet(body: string, classes: string[] = ['primary']): Promise<void> {
   await page.evaluate(
     ([text, names]) => {
@@ -70,7 +70,7 @@ function told(): Promise<unknown[]> {
 const focused = (): Promise<string> =>
   page.evaluate(() => document.activeElement?.id || document.activeElement?.className || '');
 
-/** What a sheet tells when one types into its field and presses Enter. */
+/** What a sheet reports when the user types into its field and presses Enter. */
 async function enterIn(body: string, classes: string[]): Promise<unknown[]> {
   await sheet(body, classes);
   await page.locator('#at').last().click();
@@ -109,7 +109,7 @@ describe('a sheet', () => {
     expect(await enterIn('<input id="at">', ['primary danger'])).not.toContain('primary danger');
   });
 
-  test('takes no Enter that follows what was typed before it came', async () => {
+  test('ignores an Enter that belongs to text typed before it opened', async () => {
     const left = await page.evaluate(async () => {
       const how = { bubbles: true, cancelable: true };
       const press = (key: string): unknown =>
@@ -120,7 +120,7 @@ describe('a sheet', () => {
       const answer = QZ.ui.confirm('Which one?', 'text');
       press('Enter');
       const stood = [...document.querySelectorAll('.sheet:not([inert]) .title')].map((title) => title.textContent);
-      // Whoever has gone to the question with a key has seen it.
+      // A user who presses an arrow key has seen the question.
       press('ArrowDown');
       press('Enter');
       return [stood, await answer, QZ.ui.closeTopSheet()];
@@ -128,7 +128,7 @@ describe('a sheet', () => {
     expect(left).toEqual([['Code', 'Which one?'], true, true]);
   });
 
-  test('takes an Enter at once when a press has opened it, and not when it has come up by itself since', async () => {
+  test('accepts Enter at once if a click has opened it, but not if it has opened by itself', async () => {
     const answers = await page.evaluate(async () => {
       const answers: boolean[] = [];
       for (const comesByItself of [false, true]) {
@@ -155,7 +155,7 @@ describe('a sheet', () => {
     expect(left).toEqual([true, true, true, false]);
   });
 
-  test('does nothing more once it leaves, and asks its owner before it does', async () => {
+  test('ignores clicks while it closes, and asks its owner before closing', async () => {
     const list = await page.evaluate(() => {
       const list: string[] = [];
       const made = QZ.ui.sheet({
@@ -187,7 +187,7 @@ describe('a sheet', () => {
     expect(await told()).toEqual(['save', 'closed']);
   });
 
-  test('stays when a double press opened it, and goes at a press beside it', async () => {
+  test('stays open after a double click, and closes at a click beside it', async () => {
     await place('<button id="opener">open</button>');
     await page.evaluate(() => {
       document.querySelector('#opener')?.addEventListener('click', () => {
@@ -200,7 +200,7 @@ describe('a sheet', () => {
     expect(await told()).toEqual(['closed']);
   });
 
-  test('takes the list along that hangs from one of its fields', async () => {
+  test('closes together with the open list of one of its fields', async () => {
     await sheet('<select id="at"><option>one</option></select>');
     await page.click('#at');
     expect(await page.locator('.ui-menu').count()).toBe(1);
@@ -239,7 +239,7 @@ const press = (name: string) => (): Promise<void> =>
   page.locator('.sheet.show').getByRole('button', { name, exact: true }).click();
 const away = (): Promise<void> => page.mouse.click(5, 5);
 
-/** Asks, acts, and gives what was answered. */
+/** Opens a dialog, performs an action and returns the dialog's result. */
 async function answer(ask: 'confirm' | 'alert' | 'prompt', act: () => Promise<void>): Promise<unknown> {
   const answered = page.evaluate(
     (kind): Promise<unknown> => QZ.ui[kind]('Title', 'Text', kind === 'prompt' ? '' : 'Yes'),
@@ -250,7 +250,7 @@ async function answer(ask: 'confirm' | 'alert' | 'prompt', act: () => Promise<vo
   return answered;
 }
 
-test('dialogs answer whichever way they close', async () => {
+test('dialogs return a result however they are closed', async () => {
   expect(await answer('confirm', press('Yes'))).toBe(true);
   expect(await answer('confirm', press('Отмена'))).toBe(false);
   expect(await answer('confirm', away)).toBe(false);
@@ -276,7 +276,7 @@ test('a long step begins once, however often Enter is pressed', async () => {
   expect(await focused()).toBe('at');
 });
 
-/** Two buttons, each with its list; what was chosen is told. */
+/** Two buttons with a menu each, which report the chosen entry. */
 async function withMenus(): Promise<void> {
   await place('<button id="a">a</button><button id="b">b</button>');
   await page.evaluate(() => {
@@ -372,7 +372,7 @@ test('a time field offers hours, then minutes', async () => {
   expect([await page.locator('.time-pop').count(), await told()]).toEqual([0, []]);
 });
 
-/** A text six letters wide in a place of 100 px. */
+/** A text that is six characters wide, in a space of 100 px. */
 function figure(fit: string, size: number): string {
   return `<div style="font-size:${size}px"><div data-fit="${fit}" style="width:100px"><i style="display:block;width:6em;height:1em"></i></div></div>`;
 }
@@ -413,7 +413,7 @@ test('bars and sparklines name what is under the mouse', async () => {
   expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
-test('nothing moves for who wants it still', async () => {
+test('nothing is animated if the user prefers reduced motion', async () => {
   await place('<i class="spinner"></i>');
   await sheet('<p>text</p>');
   await page.evaluate(() => QZ.ui.toast('text'));
@@ -423,7 +423,7 @@ test('nothing moves for who wants it still', async () => {
   expect(moving).toBe(0);
 });
 
-test('a logo that has come covers its coin from rim to rim, in every size', async () => {
+test('a loaded logo covers its placeholder completely, in every size', async () => {
   const logo = '<img class="coin-logo" alt="" src="https://logos.example/btc.svg">';
   await place(['', 'sm', 'xs'].map((size) => `<span class="coin ${size}">${logo}</span>`).join(''));
   await page.locator('.placed .coin-logo.loaded').nth(2).waitFor();

@@ -31,7 +31,7 @@ test('no markup brings a script or a handler of its own', async () => {
   expect(ran).toBe(false);
 });
 
-test('figures are as wide as each other, and a hyphen is as narrow as in a word', async () => {
+test('all digits have the same width, and a hyphen is as narrow as in a word', async () => {
   const page = await openInBrowser();
   for (const skin of ['standard', 'wallst']) {
     const widths = await page.evaluate(async (id) => {
@@ -54,11 +54,11 @@ test('figures are as wide as each other, and a hyphen is as narrow as in a word'
   }
 });
 
-test('an older browser gets what it lacks: functions, colours that need no mixing, figures as wide as each other', async () => {
+test('an older browser gets what it lacks: functions, plain colours instead of mixed ones, digits of equal width', async () => {
   const page = await openInBrowser();
   await page.route('**/*.css', async (route) => {
     const answer = await route.fetch();
-    // Faces that aren't heard.
+    // Removes the font settings for equal digits, as in a browser that ignores them.
     await route.fulfill({ response: answer, body: (await answer.text()).replace(/font-feature-settings:[^;}]+/g, '') });
   });
   await page.addInitScript(() => {
@@ -112,10 +112,10 @@ test('an older browser gets what it lacks: functions, colours that need no mixin
   });
 });
 
-test('only a browser that is too old is called so, also where no script runs', async () => {
+test('only a browser that is too old gets that message, also where no script runs', async () => {
   const page = await openInBrowser({ expected: /Failed to load/ });
   let unit = 'dvh';
-  // Nothing but the page itself arrives.
+  // Only the page itself is loaded, without scripts.
   await page.route('**/*', async (route) => {
     if (route.request().resourceType() !== 'document') return route.abort();
     const response = await route.fetch();

@@ -1,4 +1,4 @@
-/** The frame: start, pages, side menu, Back, swipes, skins, theme and language. */
+/** The app's frame: start, pages, side menu, back button, swipes, themes and languages. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -9,7 +9,7 @@ declare const QZ: Required<Namespace>;
 
 const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'] as const;
 
-/** The frame with plain pages of its own, so that it is tried whatever the screens do. */
+/** The app with simple test pages, so that these tests don't depend on the real screens. */
 async function frame(look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser(look);
   await page.evaluate(
@@ -79,7 +79,8 @@ test('on a desk the side bar leads from page to page', async () => {
     'Активы',
   ]);
 
-  // A page drawn again keeps its place, the focus and one handler; the next one begins at its top.
+  // A page that is drawn again keeps its scroll position, the focus and a single handler; another page begins at its
+  // top.
   const header = () => page.evaluate(() => document.getElementById('app')?.classList.contains('scrolled'));
   await page.focus('#on-page');
   await page.evaluate(() => {
@@ -138,7 +139,7 @@ test('the side menu opens, leads on, and closes with Escape and a tap beside it'
   expect(await shown(page)).toBe('markets');
 });
 
-/** One finger, from place to place. */
+/** Moves one finger along a path. */
 async function drag(page: Page, path: readonly [number, number][], beforeLift = async () => {}): Promise<void> {
   const device = await page.context().newCDPSession(page);
   await touch(device, ...path.map(([x, y]) => [{ x, y }]));
@@ -149,7 +150,7 @@ async function drag(page: Page, path: readonly [number, number][], beforeLift = 
 test('on a phone a finger turns the pages', async () => {
   const page = await frame({ width: 390 });
   expect(await page.locator('.sidebar').isVisible()).toBe(false);
-  // The page is drawn anew under the finger, as after new logos.
+  // The page is drawn again during the swipe, as happens after new logos arrive.
   const left = () =>
     drag(
       page,
@@ -168,7 +169,7 @@ test('on a phone a finger turns the pages', async () => {
       [200, 403],
       [300, 404],
     ]);
-  // A page that still slides in isn't under the finger yet.
+  // A page that is still sliding in can't be touched yet.
   const inPlace = () =>
     expect.poll(() => page.locator('#view').evaluate((view) => getComputedStyle(view).transform)).toBe('none');
 
@@ -214,7 +215,7 @@ test('skin, look and language change at once and are there at the next start', a
       return [skin, theme, document.querySelector('meta[name=theme-color]')?.getAttribute('content')];
     });
   await page.evaluate(() => QZ.app.setSkin('winter'));
-  // The season is the server's to tell.
+  // The server decides on the season.
   await expect.poll(root).toEqual(['winter', 'dark', '#0A1426']);
 
   await page.evaluate(() => {
@@ -232,7 +233,7 @@ test('skin, look and language change at once and are there at the next start', a
   ]);
 
   await page.evaluate(() => QZ.store.saveNow());
-  // Before any script of the app: what the first paint wears.
+  // Without any script of the app: these are the colours of the first frame.
   await page.route('**/*.js', (route) =>
     /early|server/.test(route.request().url())
       ? route.continue()
@@ -322,6 +323,6 @@ test('a phone on its side keeps the page, its bar and its menu clear of the came
           .map(({ name }) => name),
       side,
     );
-  // The menu slides in.
+  // The menu needs a moment to slide in.
   await expect.poll(beyond).toEqual([]);
 });

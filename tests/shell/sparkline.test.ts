@@ -1,4 +1,4 @@
-/** The small line beside a figure, as it comes out on a canvas. */
+/** The small chart beside a figure, as it is drawn on a canvas. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';

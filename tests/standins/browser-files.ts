@@ -1,4 +1,4 @@
-/** A host's file dialogs, played by the browser's own. */
+/** Replaces the native host's file dialogs by those of the browser. */
 import { base64ToBytes, bytesToBase64 } from '../../src/foundation/bytes';
 import type { Answer } from './host';
 
@@ -13,7 +13,7 @@ export function saveInBrowser(name: string, mime: string, base64: string): Answe
   return { status: 1, text: name };
 }
 
-/** Only the Windows program is told which files are wanted. */
+/** `accept` is given only on Windows; the Android app has no filter for file types. */
 export async function pickInBrowser(several: boolean, accept = ''): Promise<Answer> {
   const input = Object.assign(document.createElement('input'), { type: 'file', multiple: several, accept });
   await new Promise((done) => {

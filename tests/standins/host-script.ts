@@ -1,6 +1,6 @@
 import { build, type Rolldown } from 'vite';
 
-/** The page's host as one classic script, which a test's browser runs before the app's own. */
+/** Builds the simulated host as one script, which a test's browser runs before the app. */
 async function made(): Promise<string> {
   const results = (await build({
     configFile: false,

@@ -1,4 +1,4 @@
-/** The host's side of an update. Nothing is fetched or run: a download takes a moment, and its file is only remembered. */
+/** The native host's side of an app update. Nothing is downloaded or installed. */
 
 const STEPS = 4;
 const STEP_MS = 150;
@@ -20,7 +20,7 @@ export function updater(progress: (done: number, total: number) => void) {
           });
           progress(Math.round((size * step) / STEPS), size);
         }
-        // No file has a digest of zeros: that is how a damaged download is tried.
+        // A hash of zeros stands for a damaged download.
         downloaded = /[^0]/.test(sha256);
         return downloaded ? { status: 1 } : { status: -1, text: 'sha256 differs' };
       },

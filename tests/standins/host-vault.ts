@@ -1,6 +1,6 @@
 /**
- * The host's vault: exchange keys that the page names by id and never sees. In place of a secret it keeps which demo
- * key was typed, so neither the browser's storage nor the server ever holds what a person entered.
+ * The native host's vault for exchange keys. The page knows only their ids.
+ * Instead of a secret it stores which demo key was entered, so that no real secret is ever stored or sent.
  */
 import type { AccountRequest } from '../../server/simulated/accounts';
 import { type DemoKey, type Exchange, type Signer, identifySigner } from '../../server/simulated/accounts/demo-keys';
@@ -8,7 +8,7 @@ import { createRandom } from '../../server/simulated/random';
 import type { Answer, Texts } from './host';
 import { mayRead, tradeCall } from './vault-requests';
 
-/** What lies beyond the vault: the exchanges, and the person before the system's window. */
+/** What the vault needs from outside: responses of the exchanges, and the user's consent in the host's window. */
 export interface VaultWorld {
   ask(request: AccountRequest, ms: number): Answer | Promise<Answer>;
   confirm(question: string): boolean;
@@ -24,7 +24,7 @@ interface Key {
   signer: Signer;
 }
 
-/** Where no file of the page can have its name. */
+/** A name that no file of the page can have. */
 const FILE = 'vault/keys';
 const OKX_SITES = ['www.okx.com', 'eea.okx.com', 'us.okx.com'];
 const OFFLINE: VaultWorld = { ask: () => failed('no connection'), confirm: () => true };
@@ -70,7 +70,8 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
         const { key, host } = fields;
         const signer = identifySigner(ex, fields);
         const pub = ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {};
-        // The same key has the same id and hint everywhere; with a mistyped secret it doesn't take the good one's place.
+        // The same key gets the same id and hint on every device. With a mistyped secret it gets another id, so that
+        // it doesn't replace the right one.
         const id = `k${createRandom([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
         const saved = { id, ex, hint: `${key.slice(0, 4)}…${key.slice(-4)}`, pub } as const;
         if (!all().some((one) => one.id === id))

@@ -1,4 +1,7 @@
-/** A native host for tests and for trying by hand: the Android app's or the Windows program's side of the bridge. */
+/**
+ * A simulated native host, for tests and for trying the app by hand: the Android app's or the Windows program's side of
+ * the bridge.
+ */
 import { updater } from './host-update';
 import { vault, type VaultWorld } from './host-vault';
 
@@ -7,7 +10,7 @@ export interface Answer {
   text?: string | null;
 }
 
-/** Where the host keeps its files. A `set` that throws has no room. */
+/** The host's storage. `set` throws if there is no space. */
 export interface Texts {
   get(name: string): string | null | undefined;
   set(name: string, text: string): unknown;
@@ -19,12 +22,12 @@ type HostFunction = (...args: never[]) => unknown;
 
 export interface HostOptions {
   kind: Kind;
-  /** Operations of newer hosts that this one hasn't. */
+  /** Functions of newer hosts that this one lacks. */
   lacks?: readonly string[];
   store?: Texts;
-  /** Without it no exchange answers. */
+  /** Without it no exchange responds. */
   world?: VaultWorld;
-  /** Answers in place of the usual ones; an asynchronous operation answers {status, text}, or a promise of it. */
+  /** Replaces functions of the host by their names. An asynchronous one returns {status, text} or a promise of it. */
   answer?: Readonly<Record<string, HostFunction>>;
   log?: (operation: string, args: readonly unknown[]) => void;
 }
@@ -34,7 +37,7 @@ interface Page {
   QZ?: { onUpdateProgress?(done: number, total: number): void };
 }
 
-/** Sealed texts stand beside the files, where a file's name can't reach them. */
+/** The prefix for encrypted records, which no file name can have. */
 const SEALED = 'sealed/';
 const ONLY: Readonly<Record<Kind, readonly string[]>> = {
   android: ['takeAction', 'bioStatus', 'bioAuth', 'bestchange', 'tvHistory', 'shareFile'],
@@ -106,7 +109,7 @@ async function ask(method: string, url: string, headers: string, body: string, m
   return { status: answer.status, text: await answer.text() };
 }
 
-/** What the host finishes later: dialogs end with the person's consent, nothing leaves the device but requests. */
+/** Asynchronous functions. Dialogs end as if the user had agreed, and only `http` and `httpEx` send anything. */
 function later(): Record<string, HostFunction> {
   return {
     http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
@@ -135,11 +138,11 @@ function later(): Record<string, HostFunction> {
 }
 
 export interface Host {
-  /** To be put on the page as `QZAndroid` before its scripts run. */
+  /** Must be set as `QZAndroid` before the page's scripts run. */
   bridge: Record<string, (...args: unknown[]) => unknown>;
-  /** An event of the Windows program: "back", "pause", "netChanged" … */
+  /** Sends an event of the Windows program, such as "back", "pause" or "netChanged". */
   tell(event: string, a?: unknown, b?: unknown): void;
-  /** Ends a call by hand: to answer twice, out of order, or for an unknown call. */
+  /** Ends an asynchronous call by hand, for example twice, in another order, or with an unknown id. */
   finish(id: string, answer: Answer): void;
 }
 
@@ -197,7 +200,7 @@ export function makeHost({
   bridge['onNative'] = (listener) => {
     handler = listener as typeof handler;
   };
-  // What a host lacks isn't there at all: the page looks for the member.
+  // The page checks whether a function exists, so functions that this host lacks are removed.
   for (const name of [...ONLY[kind === 'android' ? 'windows' : 'android'], ...lacks]) delete bridge[name];
   return { bridge, tell: (event, a, b) => handler?.(event, a, b), finish };
 }

@@ -1,6 +1,6 @@
 /**
- * A host on the page itself, chosen by its address: "?host=android" or "?host=windows". Must run
- * before the app's scripts. Its files live in the browser's storage, apart from the app's own keys.
+ * Simulates a native host inside the page if its address has "?host=android" or "?host=windows". Must run before the
+ * app's scripts. The host's files are stored in `localStorage` with a prefix of their own.
  */
 import { relayable } from '../../src/foundation/network/hosts';
 import { pickInBrowser, saveInBrowser } from './browser-files';
@@ -8,7 +8,10 @@ import { makeHost, type Answer, type Texts } from './host';
 import type { VaultWorld } from './host-vault';
 
 const FILES = 'host:';
-/** A device has room for years of candles, the browser for a few million letters: the archive leaves some to the diary. */
+/**
+ * A real device has space for years of candles, but `localStorage` only for a few million characters. So candles may
+ * use only a part of it, and the diary has the rest.
+ */
 const CANDLES = /^qz-(?:c|mkt-1h)-/;
 const CANDLES_UP_TO = 4_000_000;
 
@@ -18,7 +21,7 @@ interface Shell {
   onBack?(): boolean;
 }
 
-/** `host` is for the console: what the person does outside the page. */
+/** `host` has functions to call from the browser's console: what the user does outside the page. */
 const page = globalThis as {
   QZAndroid?: unknown;
   QZ_SERVER_BASE?: string;
@@ -39,7 +42,9 @@ const store: Texts = {
   delete: (name) => localStorage.removeItem(FILES + name),
 };
 
-/** A browser may not ask the exchanges straight, as a host may: the app's server does it. */
+/**
+ * A native host may send requests to any server, but a page may not. So they go through the relay of the app's server.
+ */
 async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<Answer> {
   const relayed = relayable(url);
   const answer = await fetch(relayed ? `${page.QZ_SERVER_BASE}/v1/relay?u=${encodeURIComponent(url)}` : url, {
@@ -51,7 +56,7 @@ async function ask(method: string, url: string, headers: string, body: string, m
   return { status: answer.status, text: await answer.text() };
 }
 
-/** The exchanges' accounts are played by a server with a simulated market, under the path that it names. */
+/** The path at which the server simulates exchange accounts, once it is known. */
 let accounts: string | undefined;
 
 const world: VaultWorld = {
@@ -71,7 +76,10 @@ const world: VaultWorld = {
   confirm: (question) => confirm(question),
 };
 
-/** How many arguments the console may show where later ones hold keys, passwords, tokens or the whole diary. */
+/**
+ * How many arguments of a call are logged in the console. The others contain keys, passwords, tokens or the whole
+ * diary.
+ */
 const SHOWN: Readonly<Record<string, number | undefined>> = {
   vaultSave: 1,
   secretWrite: 1,
@@ -105,7 +113,7 @@ if (kind === 'android' || kind === 'windows') {
       }),
       openDocuments: pickInBrowser,
       openUrl: (address: string) => void window.open(address, '_blank', 'noopener'),
-      // "&action=update" in the address: the app was opened from the notification of an update.
+      // "&action=update" in the address: the app was opened by the notification about an update.
       takeAction: () => new URLSearchParams(location.search).get('action') ?? '',
       isNightMode: () => matchMedia('(prefers-color-scheme: dark)').matches,
     },
@@ -114,10 +122,10 @@ if (kind === 'android' || kind === 'windows') {
   page.QZAndroid = bridge;
   const windows = kind === 'windows';
   page.host = {
-    // On Windows: into the tray.
+    // On Windows this minimises the program to the tray.
     pause: () => (windows ? tell('pause') : page.QZ?.onPause?.()),
     resume: () => (windows ? tell('resume') : page.QZ?.onResume?.()),
-    // False on Android: the app would be left.
+    // Returns false on Android if the app would be closed.
     back: () => (windows ? tell('back') : page.QZ?.onBack?.()),
   };
 }

@@ -1,8 +1,11 @@
-/** For tests of the conditions, the notices and the update: the modules anew, with a server that answers from a table. */
+/**
+ * Starts the app's modules for tests of the feature access, the notices and the update, with prepared responses of the
+ * server.
+ */
 import { vi } from 'vitest';
 import { captureToasts } from '../../src/foundation/ui/toasts-fixture';
 import { type HostOptions, makeHost } from './host';
-// Read before the first test begins: that takes longer than all tests together.
+// Loaded before the first test, because that takes longer than all tests together.
 import '../../src/settings/cond';
 
 export const NOON = Date.UTC(2026, 5, 15, 12);
@@ -11,7 +14,7 @@ export function refusal(status: number, more: object = {}): Error {
   return Object.assign(new Error(`HTTP ${status}`), { status, ...more });
 }
 
-/** The device's storage outlives it: a second call is a restart. */
+/** Starts the app again with all modules reloaded. `localStorage` keeps its records. */
 export async function startApp(host?: HostOptions) {
   vi.resetModules();
   const now = Date.now();
@@ -30,7 +33,7 @@ export async function startApp(host?: HostOptions) {
   const { update } = await import('../../src/settings/update');
   const { whatsNew } = await import('../../src/settings/whatsNew');
 
-  /** By path: a record, an error to fail with, or a function that makes one. */
+  /** The responses by path: a value, an error, or a function that returns one of them. */
   const answers: Record<string, unknown> = {};
   const asked: string[] = [];
   vi.spyOn(net, 'requestJson').mockImplementation(async (_method, url = '') => {

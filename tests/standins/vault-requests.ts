@@ -1,4 +1,7 @@
-/** All that a vault ever sends: the paths that it reads, and the requests that it builds itself from checked fields. */
+/**
+ * The only requests that the vault sends to exchanges: paths that it may read, and orders that it builds from checked
+ * fields.
+ */
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
 
 const READ = {
@@ -11,7 +14,7 @@ const AMOUNT = /^(?=.*[1-9])\d{1,15}(?:\.\d{1,18})?$/;
 const NUMBER = /^\d{1,30}$/;
 
 type Wanted = Readonly<Record<string, unknown>>;
-/** A request, or the vault's word for what is wrong. */
+/** A request, or a text with the reason for refusing it. */
 type Built = readonly [call: string, params: Record<string, string>] | string;
 
 function is(value: unknown, form: RegExp): value is string {

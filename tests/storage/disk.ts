@@ -1,7 +1,7 @@
-/** The browser's storages, seen and spoiled from beside the app. */
+/** Reads, fills and changes the browser's storage without the app. */
 import type { Page } from 'playwright-core';
 
-/** The diary's files in the database, by name, after these were put there. */
+/** Writes texts into the diary's database. Returns all its texts by name. */
 export function onDisk(page: Page, put: Readonly<Record<string, unknown>> = {}): Promise<Record<string, string>> {
   return page.evaluate(
     (put) =>
@@ -23,19 +23,19 @@ export function onDisk(page: Page, put: Readonly<Record<string, unknown>> = {}):
   );
 }
 
-/** Leaves the local storage less than a hundred characters. */
+/** Fills `localStorage` until less than a hundred characters are free. */
 export const fill = (page: Page, key: string): Promise<void> =>
   page.evaluate((key) => {
     for (let size = 2 ** 22; size > 64; size /= 2) {
       try {
         localStorage.setItem(key + size, 'x'.repeat(size));
       } catch {
-        // A smaller piece may still fit.
+        // A smaller text may still fit.
       }
     }
   }, key);
 
-/** The app is left, something happens to what it stored, and it starts again. */
+/** Leaves the app, changes something in its storage and opens it again. */
 export async function restart(page: Page, meanwhile: () => Promise<unknown> = () => Promise.resolve()): Promise<void> {
   const address = page.url();
   await page.goto(new URL('/server.js', address).href);

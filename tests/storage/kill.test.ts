@@ -1,4 +1,4 @@
-/** Whatever was confirmed is there after a kill, with portfolios of which the local storage couldn't hold one. */
+/** Everything that was confirmed must survive a killed browser, with portfolios too large for `localStorage`. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -18,7 +18,8 @@ test('three large portfolios open, switch and save, and a kill right after the a
   });
 
   const confirmed = await page.evaluate(async () => {
-    // Ten years' operations and more bytes than the local storage takes, but no days: deriving those takes seconds.
+    // The operations of ten years, which are larger than `localStorage`, but no days, because computing them takes
+    // seconds.
     const db = QZ.engine.newDb();
     const d = QZ.util.today();
     const long = 'n'.repeat(500);
@@ -48,7 +49,7 @@ test('three large portfolios open, switch and save, and a kill right after the a
   ]);
 });
 
-test('a kill while the file takes in the notes loses and doubles none of them', async () => {
+test('a kill while the change notes are merged into the file loses and doubles none of them', async () => {
   const profile = mkdtempSync(join(tmpdir(), 'jovimar-killed-'));
   let kill: (() => Promise<void>) | undefined;
   onTestFinished(async () => {
@@ -65,7 +66,7 @@ test('a kill while the file takes in the notes loses and doubles none of them', 
   for (const [round, ms] of [0, 3, 15, 60].entries()) {
     const page = await start();
     await page.evaluate(async (round) => {
-      // The first is long enough for a write to be cut.
+      // The first text is long, so that the kill can happen during a write.
       const long = round === 0 ? ['x'.repeat(8_000_000)] : [];
       for (const note of [...long, ...[0, 1, 2].map((i) => `${round}-${i}`)]) {
         QZ.engine.addOp({ d: QZ.util.today(), type: 'note', note });

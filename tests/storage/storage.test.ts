@@ -1,4 +1,4 @@
-/** What the person enters stays, whether the browser's storages are full, behind or damaged. */
+/** Entered data must never be lost, even if the browser's storages are full, outdated or damaged. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,11 +8,11 @@ import { waitForToast } from '../toasts';
 import { fill, onDisk, restart } from './disk';
 
 declare const QZ: Required<Namespace>;
-/** In the page: its toasts, and the restore under way. */
+/** The texts of the page's toasts, and the running restore. */
 declare const told: string[];
 declare const restoring: Promise<void>;
 
-/** Nothing here is looked at. */
+/** Turns off animations and effects, since these tests don't look at the page. */
 const open = (look: PageOptions = {}): Promise<Page> =>
   openApp({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
 
@@ -21,7 +21,10 @@ const write = (page: Page): Promise<boolean> =>
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'n'.repeat(1000) });
     return QZ.app.afterDataChange('Записано');
   });
-/** An entry rests on its note; the diary's file is written when the app is left. */
+/**
+ * Saves a change and also writes the diary's file, as the app does when it is left. Otherwise only a change note would
+ * be written.
+ */
 async function writeWhole(page: Page): Promise<boolean> {
   return (await write(page)) && page.evaluate(() => QZ.store.saveNow() && QZ.store.written());
 }
@@ -45,7 +48,7 @@ test('caches live apart from the diary, reach other tabs and survive a restart',
   expect(await page.evaluate(() => QZ.store.loadAux('qz-mk-top100'))).toEqual({ v: 1 });
 });
 
-test('a full local storage gives up its caches; when that doesn’t help, the diary lives in the database alone', async () => {
+test('a full local storage drops its caches; if that isn’t enough, the diary is stored only in the database', async () => {
   const page = await open();
   await fill(page, 'qz-aux-qz-c-');
   expect(await writeWhole(page)).toBe(true);
@@ -59,7 +62,7 @@ test('a full local storage gives up its caches; when that doesn’t help, the di
   expect(await entries(page)).toBe(2);
 });
 
-/** From now on the database refuses every write that puts something in, until a portfolio's file is deleted. */
+/** From now on the database refuses all writes, until the file of a portfolio is deleted. */
 const fillDatabase = (page: Page): Promise<void> =>
   page.evaluate(() => {
     const { commit } = IDBTransaction.prototype;
@@ -76,7 +79,7 @@ const fillDatabase = (page: Page): Promise<void> =>
     };
   });
 
-test('on a full disk every entry is refused aloud, a closing asks, a restore changes nothing, and deleting a portfolio makes room', async () => {
+test('on a full disk every change is refused with a message, closing the page asks, a restore changes nothing, and deleting a portfolio frees space', async () => {
   const page = await open();
   const names = () => page.evaluate(() => QZ.pf.list().map(({ name }) => name));
   await page.evaluate(async () => {
@@ -129,7 +132,7 @@ test('a database that the browser closes and empties in mid-session gets every p
   await restart(page);
   expect(await all()).toEqual([1, 1]);
 
-  // The person goes on in the tab that hasn't led since.
+  // The user continues in another tab, which becomes the leader.
   const tab = await page.context().newPage();
   await tab.goto(page.url());
   await tab.waitForSelector('#view[data-view]');
@@ -145,7 +148,7 @@ test('a database that the browser closes and empties in mid-session gets every p
   expect(await all()).toEqual([2, 1]);
 });
 
-test('a page beside a newer app keeps what was typed last, and makes way for its form of the database', async () => {
+test('an old page beside a newer app keeps the last change, and closes its database so that the newer app can upgrade it', async () => {
   const page = await open();
   const newer = await page.context().newPage();
   await newer.goto(new URL('/server.js', page.url()).href);
@@ -168,7 +171,7 @@ test('a page beside a newer app keeps what was typed last, and makes way for its
   await page.getByText('Браузер не открывает ваши записи').waitFor();
 });
 
-test('a database that refuses to open is spoken of, and the diary opens as soon as it does', async () => {
+test('a database that can’t be opened is reported, and the diary opens as soon as it can', async () => {
   const page = await open();
   await write(page);
   await page.addInitScript(() => {
@@ -185,12 +188,12 @@ test('a database that refuses to open is spoken of, and the diary opens as soon 
   expect(await entries(page)).toBe(1);
 });
 
-test('a database that says nothing is spoken of, and the diary opens when it answers', async () => {
+test('a database that doesn’t respond is reported, and the diary opens when it does', async () => {
   const page = await open();
   await write(page);
   const other = await page.context().newPage();
   await other.goto(new URL('/server.js', page.url()).href);
-  // Everything else waits for this transaction.
+  // All other requests to the database wait for this transaction.
   await other.evaluate(() => {
     const opening = indexedDB.open('jovimar-diary', 1);
     opening.addEventListener('success', () => {
@@ -230,11 +233,11 @@ test('an entry right before the page closes is kept, though the database is stil
     await QZ.app.afterDataChange();
     QZ.store.saveNow();
   });
-  // A browser doesn't wait for a page that is at work itself: it closes it unheard.
+  // A browser closes a busy page without letting it save anything, so this waits until the page is idle.
   await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)));
   await page.evaluate(() => {
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'last' });
-    // Long after the closing, which has to write it.
+    // The planned write is much later than the closing of the page, which must write the change itself.
     QZ.store.save(60_000);
   });
   await page.close();
@@ -286,7 +289,7 @@ test('a change made in a full local storage holds when another tab takes over', 
   await tab.waitForSelector('#view[data-view]');
   expect(await entries(tab)).toBe(1);
   await fill(page, 'something else');
-  // Whether it leads or not.
+  // The change must succeed whether or not this tab is the leader.
   const removed = await page.evaluate(() => {
     QZ.engine.removeOp(QZ.engine.get()?.ops[0]?.id ?? '');
     return QZ.app.afterDataChange();
@@ -304,7 +307,7 @@ const diary = (pfId: string, note: string): object => ({
 const noteOf = (ops: unknown): object => ({ pf: 'main', patch: { entries: [['ops', ops]] } });
 const added = { record: { id: 'c', d: '2026-01-06', t: 0, type: 'note', note: 'c' } };
 
-test('what lies under the old keys moves into the database; a bad note among it is skipped', async () => {
+test('data under the old keys is moved into the database; an invalid change note is skipped', async () => {
   const page = await open({
     storage: {
       'qz-diary-db': diary('main', 'a'),
@@ -322,7 +325,7 @@ test('what lies under the old keys moves into the database; a bad note among it 
   });
   expect((await keys(page)).filter((key) => /pf-|portfolios|qz-note/.test(key))).toEqual([]);
   await restart(page);
-  // What the app itself has written since stands beside them.
+  // Records that the app has written since then are ignored.
   const own = /^qz-(?:diary-market$|note-\w+-)/;
   const names = Object.keys(await onDisk(page)).filter((name) => !own.test(name));
   expect(names.toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);

@@ -1,4 +1,4 @@
-/** Two tabs of one browser keep one diary. */
+/** Two tabs of one browser share a diary. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
@@ -9,7 +9,7 @@ import { onDisk } from './disk';
 
 declare const QZ: Required<Namespace>;
 
-/** The diary is open as soon as the first screen stands. */
+/** The diary is open once the first screen is visible. */
 async function anotherTab(page: Page): Promise<Page> {
   const tab = await page.context().newPage();
   await tab.goto(page.url());
@@ -22,7 +22,7 @@ const note = (page: Page, text: string): Promise<void> =>
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: text });
     QZ.store.save();
   }, text);
-/** It takes the place of all alerts, and the file takes it in. */
+/** Replaces all alerts by this one and writes the diary's file. */
 const warn = (page: Page, id: string): Promise<unknown> =>
   page.evaluate(async (id) => {
     const doc = QZ.engine.get();
@@ -32,7 +32,7 @@ const warn = (page: Page, id: string): Promise<unknown> =>
   }, id);
 const notes = (page: Page): Promise<string[]> =>
   page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
-/** The entries of a portfolio as the disk holds them: in the main file, or in its own, and in the notes written since. */
+/** The operations of a portfolio on disk: in the main file or in its own, and in the change notes written since. */
 async function inFile(page: Page, pf: string): Promise<string[]> {
   const files = await onDisk(page);
   const docs = ['qz-diary', `pf-${pf}`].map((name) => JSON.parse(files[name] ?? 'null') as Diary | null);
@@ -141,14 +141,14 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   await expect.poll(() => stored(one)).toEqual(['meanwhile']);
 });
 
-/** A second portfolio, made and opened in this tab. */
+/** Creates a second portfolio and opens it in this tab. */
 async function anotherPortfolio(page: Page): Promise<string> {
   await page.keyboard.press('Shift');
   await expect.poll(() => leads(page)).toBe(true);
   return (await page.evaluate(() => QZ.pf.create('Second'))) ?? '';
 }
 
-test('two tabs may show two portfolios: each entry lands in its own, settings and alerts in both', async () => {
+test('two tabs may show two portfolios: operations are stored in their own, settings and alerts in both', async () => {
   const one = await openInBrowser();
   await warn(one, 'old');
   await note(one, 'main 1');
@@ -160,7 +160,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings an
     if (doc) doc.settings.upColor = 'green';
     QZ.store.save();
   });
-  // The file that the first portfolio got when it was left still has the old one.
+  // The file of the first portfolio was written when that portfolio was closed, and still has the old alert.
   await warn(two, 'new');
 
   await one.keyboard.press('Shift');
@@ -179,7 +179,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings an
   expect(await inFile(two, 'main')).toEqual(['main 1', 'main 2']);
 });
 
-test('a tab hears of a very long change, and of one in the file of a portfolio that was left', async () => {
+test('a tab receives a very long change, and one in the file of a portfolio that was closed', async () => {
   const one = await openInBrowser();
   const two = await anotherTab(one);
   const long = 'x'.repeat(200_000);
@@ -194,7 +194,10 @@ test('a tab hears of a very long change, and of one in the file of a portfolio t
   await expect.poll(() => one.evaluate(() => QZ.engine.get()?.settings.portfolioName)).toBe('First');
 });
 
-/** Entries of this tab that were confirmed, while it takes the lead and writes the whole file again and again. */
+/**
+ * Adds and removes notes while this tab keeps becoming the leader and rewriting the whole file. Returns the notes whose
+ * saving was confirmed.
+ */
 const confirm = (page: Page, who: string): Promise<string[]> =>
   page.evaluate(async (who) => {
     const confirmed: string[] = [];
@@ -205,7 +208,7 @@ const confirm = (page: Page, who: string): Promise<string[]> =>
         QZ.engine.removeOp(op.id);
         if (await QZ.app.afterDataChange()) confirmed.pop();
       }
-      // A press makes this tab the leading one; leaving the app writes the whole file.
+      // A key press makes this tab the leader, and leaving the app writes the whole file.
       dispatchEvent(new KeyboardEvent('keydown'));
       if (i % 2 === 1) QZ.store.saveNow();
     }
@@ -214,7 +217,7 @@ const confirm = (page: Page, who: string): Promise<string[]> =>
 
 test('without locks, two tabs that confirm and write their files at the same moment lose and double nothing', async () => {
   const one = await openInBrowser();
-  // As over plain http.
+  // As on a page without https, where the browser has no locks.
   await one.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
   await one.reload();
   await one.waitForSelector('#view[data-view]');

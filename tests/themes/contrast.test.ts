@@ -1,4 +1,4 @@
-/** Text that stands on the place itself, measured against the pixels that really lie behind it. */
+/** Contrast of the text that lies directly on a theme's picture, measured with the real pixels behind it. */
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -10,7 +10,7 @@ import { invest, LIVING, type LivingSkin, tune, wear } from './skins';
 
 declare const QZ: Required<Namespace>;
 
-/** The Windows program has the most under the total: the return, too. */
+/** The Windows program shows the most text under the total, including the return. */
 const WINDOWS = [
   { width: 1440, height: 900, host: 'windows' },
   { width: 390, height: 844 },
@@ -19,7 +19,10 @@ const WINDOWS = [
 /** The brightest moon that a night can have. */
 const FULL_MOON = Date.UTC(2024, 9, 17, 12);
 
-/** The text goes, and so does what passes over it. Where a theme thins the panes, an empty one stands for all below the first row. */
+/**
+ * Hides the texts and everything that may move over them. Where a theme has transparent panels, one empty panel
+ * represents all those below the first row.
+ */
 const BARE = `
   #app *, #app *::before { -webkit-text-fill-color: transparent }
   #app svg, .days i, #toast-root, .fx-layer[data-depth='front'], .view > :not(.kpis, :has(.kpis)) { visibility: hidden }
@@ -28,7 +31,7 @@ const BARE = `
   .kpis::after { content: ''; position: absolute; inset: 100% 0 -100vh; background: var(--pane) }
   .kpis { position: relative }`;
 
-/** Runs in the page. Every run sees the same date, and a new mood scatters its sparks from the same seed. */
+/** Runs in the page: fixes the date and the random numbers, so that every run draws the same picture. */
 function holdStill(moment: number): void {
   let dice = 1;
   QZ.on('weather', () => (dice = 1));
@@ -36,7 +39,7 @@ function holdStill(moment: number): void {
   Date.now = () => moment;
 }
 
-/** Runs in the page: waits for the type, and for every picture of the ground, the layers and the total's corner. */
+/** Runs in the page: waits for the fonts and for every picture of the theme. */
 async function arrived(): Promise<void> {
   const styles = [...document.querySelectorAll('.bg-fx, .kpi-hero, .ws-paper')].flatMap((element) =>
     [null, '::after'].map((part) => getComputedStyle(element, part).backgroundImage),
@@ -53,11 +56,14 @@ async function arrived(): Promise<void> {
   await Promise.all([document.fonts.ready, ...loading.map((picture) => picture.decode())]);
 }
 
-/** Runs in the page. A season's painting of the hour has come. */
+/** Runs in the page: whether the seasonal theme's picture for this time of day is drawn. */
 const painted = (): boolean =>
   [QZ.wx.state(), QZ.snow.state()].some((state) => 'placed' in state && state.placed === true);
 
-/** Runs in the page. The day's change is measured in both its colours, whatever the market does. Text travels fastest. */
+/**
+ * Runs in the page: lists the texts with their colours and positions. The day's change is measured in both its colours.
+ * The result is a string, because that is transferred fastest.
+ */
 function patches(thinPanes: boolean): string {
   const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
   function channels(colour: string): number[] {
@@ -106,10 +112,11 @@ function patches(thinPanes: boolean): string {
 const closers: (() => Promise<void>)[] = [];
 let pages: Page[] = [];
 
-// With motion off every mood is there at once, and with the quotes paused no figure moves between measure and picture.
+// Without animations every mood is shown at once, and with paused quotes no figure moves between measuring and the
+// screenshot.
 beforeAll(async () => {
   const opening = WINDOWS.map(async (size) => {
-    // An exchange refuses candles of a date as old as the page's.
+    // Exchanges refuse requests for candles of the page's old date.
     const page = await openInBrowser({ ...size, reducedMotion: true, city: true, expected: /candlesticks/ }, (end) =>
       closers.push(end),
     );
@@ -124,7 +131,10 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all(closers.map((close) => close())));
 
-/** Every mood in every time of day. Where there are two times, the windows take turns, unless CONTRAST=all asks for both. */
+/**
+ * Every mood at every time of day. If there are two times, the two window sizes alternate, unless CONTRAST=all asks for
+ * all combinations.
+ */
 function scenes({ heaviest, times }: LivingSkin, turn: number) {
   const all = (heaviest ? MODES : [undefined]).flatMap((fixed, m) =>
     (times ?? [undefined]).map((time, t) => ({ fixed, time, shown: (m + t + turn) % 2 === 0 })),
@@ -132,7 +142,10 @@ function scenes({ heaviest, times }: LivingSkin, turn: number) {
   return all.filter(({ shown }) => shown || !times || process.env['CONTRAST'] === 'all');
 }
 
-/** A page may still fit its text into its cards: a picture counts only when all stands after it where it stood before. */
+/**
+ * A page may still be adjusting its layout, so a screenshot counts only if all texts have the same positions before and
+ * after it.
+ */
 async function weakestOn(page: Page, camera: CDPSession, thinPanes: boolean) {
   for (let found = await page.evaluate(patches, thinPanes); ;) {
     const list = JSON.parse(found) as Patch[];
@@ -163,7 +176,10 @@ async function weakSpots(page: Page, living: LivingSkin, turn: number): Promise<
   return weak;
 }
 
-test.each(LIVING)('$skin: the open text holds 4.5 : 1 in every look and mood', async (living) => {
-  const weak = await Promise.all(pages.map((page, turn) => weakSpots(page, living, turn)));
-  expect(weak.flat()).toEqual([]);
-});
+test.each(LIVING)(
+  '$skin: text on the picture has a contrast of at least 4.5 : 1 in every colour scheme and mood',
+  async (living) => {
+    const weak = await Promise.all(pages.map((page, turn) => weakSpots(page, living, turn)));
+    expect(weak.flat()).toEqual([]);
+  },
+);

@@ -1,4 +1,4 @@
-/** The stadium on the page: its score, its still picture, its bakes, and what it does without its pictures. */
+/** The stadium theme: its score, its background, and how it works without its pictures. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { LiveView } from '../../src/diary/types';
@@ -54,11 +54,11 @@ test('the score stands under the total until it is switched off on the themes pa
   expect(await page.locator('.fb-score').count()).toBe(0);
 });
 
-test('a new figure is no bake, a resize wakes the stadium for one, and a goal is not frozen', async () => {
+test('a new figure doesn’t redraw the background, a new window size does, and a goal isn’t frozen', async () => {
   const page = await openInBrowser({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 }, clock: true });
   await wear(page, FOOTBALL);
   await tune(page, { fixed: 'clouds', time: 'night' });
-  // No tick of the market writes its own figure on the big screen.
+  // Prevents price updates from replacing the figure on the scoreboard.
   await page.evaluate(() => Object.assign(QZ, { emit() {} }));
   await page.waitForFunction(() => QZ.fb.ready() && QZ.fb.state().ready && QZ.fb.state().pics === 'stadium-night');
   await stopTime(page);
@@ -70,12 +70,12 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
   expect([await bakes(page), (await picture(page)) === atRest]).toEqual([before, false]);
 
   await page.evaluate(() => QZ.fb.goal());
-  // The frame budget may slow the play down.
+  // The frame rate may be reduced on a slow machine.
   await expect
     .poll(() => page.clock.runFor(1000).then(() => state(page)))
     .toMatchObject({ celebrate: true, confetti: 70 });
   await setPower(page, 'off');
-  // What rounds to zero is shown as zero.
+  // A change that rounds to zero is shown as zero.
   await setChange(page, -0.00001);
   expect((await picture(page)) === atRest, 'the still picture is the stadium at rest').toBe(true);
 
@@ -90,7 +90,7 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
   expect(await bakes(page)).toBe(stretched + 1);
 });
 
-test('with every picture refused the match is played on grass, and nothing is baked again for them', async () => {
+test('without any picture the match is played on grass, and the background isn’t redrawn for them', async () => {
   const page = await openInBrowser({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/, clock: true });
   const refused: string[] = [];
   await page.route('**/img/fb3d/**', (route) => route.abort());
@@ -113,7 +113,7 @@ test('with every picture refused the match is played on grass, and nothing is ba
     [5, 995].map((x) => [...(canvas.getContext('2d')?.getImageData(x, 0, 1, 600).data ?? [])]),
   );
   expect([left.slice(-4), await bakes(page), refused.length]).toEqual([[0x2a, 0x6e, 0x33, 255], settled, 3]);
-  // The boards reach from edge to edge, though the camera sees them aslant.
+  // The advertising boards reach from edge to edge, although they are drawn at an angle.
   for (const column of [left, right])
     expect(column.filter((red, at) => at % 4 === 0 && red < 8 && (column[at + 1] ?? 99) < 12).length).toBeGreaterThan(
       5,

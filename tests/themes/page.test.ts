@@ -1,4 +1,4 @@
-/** The themes page, and a theme's painter on its way. */
+/** The page for choosing a theme, and themes whose code is still loading. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -12,7 +12,7 @@ const mark = (page: Page, name: string): Promise<string | null> => page.getAttri
 const fetched = (page: Page): Promise<string[]> =>
   page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
 
-test('a person picks a skin, previews a mood and keeps one; a new start and another portfolio wear it, and fetch no other', async () => {
+test('a chosen theme and mood stay after a restart and in another portfolio, and no other theme is loaded', async () => {
   const page = await openInBrowser({ path: '#themes', reducedMotion: true });
   await page.click('[data-th-skin=standard]');
   await page.click('[data-th-pick=storm]');
@@ -38,7 +38,7 @@ test('a person picks a skin, previews a mood and keeps one; a new start and anot
   expect(names.filter((name) => others.some((folder) => name.includes(`/img/${folder}/`)))).toEqual([]);
   expect(names.filter((name) => /\/painter-.*\.js$/.test(name))).toHaveLength(1);
 
-  // The portfolio that is opened again had other choices when it was closed.
+  // The first portfolio is closed with the mood "rain". When it is opened again, the newer choice must stay.
   await page.evaluate(() => QZ.pf.create('Долгосрок'));
   expect(await page.evaluate(() => [QZ.pf.current() !== 'main', QZ.bull.cfg().fixed])).toEqual([true, 'rain']);
   await page.evaluate(() => QZ.forms.weatherSheet?.());
@@ -62,7 +62,7 @@ test('a picture of the gallery that cannot be fetched leaves no broken frame', a
   await expect.poll(() => page.locator('.th-gallery img[src$="thumb.webp"]').count()).toBe(0);
 });
 
-test('a painter that comes after its skin has gone draws nothing; one that failed is asked for again', async () => {
+test('a theme’s code that arrives after the theme was left draws nothing; if it failed to load, it is requested again', async () => {
   const page = await openInBrowser({ skin: 'wallst', expected: /painter-/ });
   const wear = (skin: string) => page.evaluate((id) => QZ.app.setSkin(id), skin);
   await page.route('**/painter-*', (route) => route.abort(), { times: 1 });
@@ -80,12 +80,12 @@ test('a painter that comes after its skin has gone draws nothing; one that faile
   await page.waitForSelector('#bull-fig');
 });
 
-test('the newspaper prints the day, and fetches an edition only when it is shown', async () => {
+test('the newspaper theme shows the day’s result, and loads a picture only when it is shown', async () => {
   const page = await openInBrowser({ skin: 'wallst', globals: { QZ_NO_MOOD_TOAST: false } });
   const crowds = () => page.locator('.ws-ed.storm img[src]').count();
   expect([await page.textContent('.ws-quotes'), await crowds()]).toEqual(['котировки загружаются…', 0]);
   const told = await page.evaluate(() => {
-    // On a diary's first day no mood is told.
+    // On the first day of a diary there is no mood yet.
     const real = QZ.engine.lastClosed;
     const d = QZ.util.today();
     QZ.engine.lastClosed = () => ({ d }) as ReturnType<typeof real>;
@@ -98,7 +98,7 @@ test('the newspaper prints the day, and fetches an edition only when it is shown
   await expect.poll(() => page.locator('.ws-quotes b').allTextContents()).toEqual(['BTC', 'ETH', 'SOL']);
   await page.waitForSelector('#kpi-total[data-tag] .ws-deck');
 
-  // Under the panes of a short page; a long one leaves it no room.
+  // The newspaper's picture appears below a short page; a long one has no space for it.
   const sheet = page.locator('.ws-ed.sun .ws-sheet');
   await page.evaluate(() => (Object.assign(QZ.ws.cfg(), { src: 'fixed', fixed: 'sun' }), QZ.ws.apply()));
   for (const [id, shown] of [

@@ -1,4 +1,4 @@
-/** The living Petersburg: its wallpapers, its splash, and what stands in when its pictures don't come. */
+/** The animated Petersburg theme: its backgrounds, its splash screen, and how it works without its pictures. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -83,7 +83,8 @@ test('the place begins under the strip of tabs, no spire runs through the title,
   });
   expect((await stateOf(page))['sceneKey']).toMatch(/"top":40,"head":116,"covered":true/);
   expect(await fetched(page)).not.toMatch(/ship-/);
-  // A sky is smooth: the sharpest step between two pixels side by side is an edge of something that stands in it.
+  // The sky has smooth colours, so a large difference between two neighbouring pixels means that a building stands
+  // behind the title.
   const edge = await page.evaluate(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('#spb-back');
     const title = document.querySelector('.brand-txt')?.getBoundingClientRect();
@@ -102,7 +103,7 @@ test('the place begins under the strip of tabs, no spire runs through the title,
   expect(await stateOf(page)).toMatchObject({ ship: true });
 });
 
-test('with every picture refused, each wallpaper is drawn and lives', async () => {
+test('without any picture, each background is still drawn and animated', async () => {
   const page = await openInBrowser({ ...PHONE, expected: /spb3d/ });
   await page.route(/spb3d/, (route) => route.abort());
   await page.reload();
@@ -117,7 +118,7 @@ test('with every picture refused, each wallpaper is drawn and lives', async () =
 
 test('the splash is a white night in the light look too, with a line about the city', async () => {
   const page = await openInBrowser({ ...PHONE, theme: 'light', globals: { QZ_SPLASH_MS: 60_000 } });
-  // The bridge's lamps are the only bright thing in it.
+  // The bridge's lamps are the only bright points in the picture.
   await page.waitForFunction(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('.spb-splash canvas');
     const pixels = canvas?.getContext('2d')?.getImageData(0, canvas.height / 2, canvas.width, canvas.height / 4);

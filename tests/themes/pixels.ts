@@ -1,4 +1,4 @@
-/** The contrast of inks with the pixels of a screenshot. */
+/** Measures the contrast of text colours with the pixels of a screenshot. */
 import { PNG } from 'pngjs';
 
 export type Box = readonly [x: number, y: number, width: number, height: number];
@@ -6,7 +6,7 @@ export type Box = readonly [x: number, y: number, width: number, height: number]
 export interface Patch {
   what: string;
   box: Box;
-  /** Each as red, green and blue from 0 to 255. */
+  /** The text's colours, each as red, green and blue from 0 to 255. */
   inks: number[][];
 }
 
@@ -14,13 +14,13 @@ const LINEAR = Float32Array.from({ length: 256 }, (_, v) =>
   v <= 10 ? v / 3294.6 : ((v / 255 + 0.055) / 1.055) ** 2.4,
 );
 
-/** The light of the colour that begins at `at`, with the glare that a contrast ratio adds to both sides. */
+/** The relative luminance of the colour at index `at`, plus the constant 0.05 of the contrast formula. */
 function lightOf(bytes: ArrayLike<number>, at = 0): number {
   const [red, green, blue] = [bytes[at] ?? 0, bytes[at + 1] ?? 0, bytes[at + 2] ?? 0];
   return 0.2126 * (LINEAR[red] ?? 0) + 0.7152 * (LINEAR[green] ?? 0) + 0.0722 * (LINEAR[blue] ?? 0) + 0.05;
 }
 
-/** In whole pixels. */
+/** The smallest rectangle of whole pixels around all boxes. */
 export function around(boxes: readonly Box[]): { x: number; y: number; width: number; height: number } {
   const x = Math.floor(Math.min(...boxes.map(([left]) => left)));
   const y = Math.floor(Math.min(...boxes.map(([, top]) => top)));
@@ -29,7 +29,10 @@ export function around(boxes: readonly Box[]): { x: number; y: number; width: nu
   return { x, y, width: right - x, height: bottom - y };
 }
 
-/** `shot` shows what is `around` the patches. Of a patch's pixels the lightest and the darkest one in a hundred don't count. */
+/**
+ * Returns the lowest contrast of all patches. `shot` is a screenshot of their bounding box. The lightest and
+ * the darkest hundredth of a patch's pixels are ignored.
+ */
 export function weakest(shot: Buffer, patches: readonly Patch[]): { what: string; ratio: number } {
   const picture = PNG.sync.read(shot, { checkCRC: false });
   const corner = around(patches.map(({ box }) => box));

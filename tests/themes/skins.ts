@@ -1,4 +1,4 @@
-/** The living skins, as the tests and the benchmark walk through them. A new theme is a new row. */
+/** The animated themes for tests and benchmarks. A new theme needs a new row here. */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Mood } from '../../src/themes/mood/moods';
@@ -9,15 +9,17 @@ declare const QZ: Required<Namespace>;
 
 export interface LivingSkin {
   skin: Skin;
-  /** The mood that costs most; absent in a skin without moods. */
+  /** The mood that takes the most drawing time; missing in a theme without moods. */
   heaviest?: Mood;
-  /** "always": frames never end. "settles": none once the mood has arrived. "never": it has no painter. */
+  /**
+   * "always": it draws frames all the time. "settles": it stops once the mood is shown. "never": it has no animation.
+   */
   draws: 'always' | 'settles' | 'never';
-  /** The times of day that look different. */
+  /** The times of day with different pictures. */
   times?: readonly string[];
-  /** Its panes are thin, so their text is measured too. */
+  /** Its panels are nearly transparent, so the contrast of their text is measured, too. */
   thinPanes?: true;
-  /** Its own folder under img/. */
+  /** Its folder in `img/`. */
   pictures?: string;
 }
 
@@ -32,7 +34,7 @@ export const LIVING: readonly LivingSkin[] = [
   { skin: 'summer', draws: 'always' },
 ];
 
-/** A few coins and some money, with their prices come. */
+/** Adds some coins and money to the diary, and waits for their prices. */
 export async function invest(page: Page): Promise<void> {
   await page.evaluate(() => {
     const d = QZ.util.today();
@@ -47,12 +49,12 @@ export async function invest(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.app.prices['SOL'] && QZ.app.live);
 }
 
-/** Puts the skin on, and waits for its painter. */
+/** Selects the theme and waits until it is drawn. */
 export async function wear(page: Page, { skin, draws }: LivingSkin, look = 'dark'): Promise<void> {
   await page.evaluate(
     ([skin, theme]) => {
       Object.assign(QZ.engine.get()?.settings ?? {}, { theme });
-      // The seasonal skins are one choice, which shows the server's season.
+      // The seasonal themes are one choice in the settings, which shows the server's current season.
       if (QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
       QZ.app.setSkin(skin);
     },
@@ -62,7 +64,7 @@ export async function wear(page: Page, { skin, draws }: LivingSkin, look = 'dark
     await page.waitForFunction(() => ((QZ.app.mood() as ThemeFace | null) ?? QZ.seasonFx).state().painted);
 }
 
-/** Writes settings of the theme on screen; `fixed` makes that mood the person's own. */
+/** Changes the settings of the current theme; `fixed` selects a mood. */
 export function tune(page: Page, settings: { fixed?: Mood | undefined; time?: string | undefined }): Promise<void> {
   return page.evaluate(({ fixed, time }) => {
     const theme = QZ.app.mood() as ThemeFace | null;

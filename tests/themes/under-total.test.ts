@@ -1,4 +1,4 @@
-/** What a theme writes under the total of how the assets go today. */
+/** The line that a theme adds under the total, about today's changes of the assets. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../browser';
@@ -8,7 +8,7 @@ import { invest } from './skins';
 declare const QZ: Required<Namespace>;
 
 test.each(['wallst', 'football'] as const)(
-  '%s: after a sleep it is unseen until today is known, and nothing jumps for it, though yesterday closes meanwhile',
+  '%s: after a pause the line is hidden until today’s change is known, and nothing moves when it appears, although yesterday is closed meanwhile',
   async (skin) => {
     const page = await openInBrowser({ width: 390, skin });
     await invest(page);
@@ -25,7 +25,7 @@ test.each(['wallst', 'football'] as const)(
             dayPct: by,
             pricePct: by,
           });
-          // So long that the newspaper's line takes two rows.
+          // Names so long that the newspaper's line needs two rows.
           engine.assetRows = () => [moved('1000SATS', change), moved('1000FLOKI', -change)];
           app.catchingUp = !known;
           views['overview']?.update(app.live);

@@ -1,4 +1,4 @@
-/** Autumn and winter on the page: what only a browser shows of them. */
+/** The autumn and winter themes: what can only be tested in a browser. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -13,7 +13,7 @@ const marks = (page: Page) =>
     return [weather, wnIce, daytime].filter(Boolean).join(' ');
   });
 
-/** Whether anything is drawn on the right half of a surface. */
+/** Whether anything is drawn on the right half of a canvas. */
 const painted = (page: Page, surface: string) =>
   page.locator(surface).evaluate((canvas: HTMLCanvasElement) => {
     const half = canvas.getContext('2d')?.getImageData(canvas.width / 2, 0, canvas.width / 2, 200);
@@ -47,7 +47,7 @@ test('in the light look a flake is seen on a white pane, where a white one would
   const page = await openInBrowser({ width: 390, theme: 'light', globals: { QZ_LOW_GPU_FPS: 30 } });
   await wear(page, { skin: 'winter', draws: 'always' }, 'light');
   await tune(page, { fixed: 'clouds' });
-  // The smaller ones are the soft flakes. Off the middle, since that is bright.
+  // Only flakes of this size have sharp edges. The pixel beside the centre is checked, because the centre is bright.
   const red = await page.waitForFunction(() => {
     if (QZ.snow.flakes().length < 6) QZ.snow.drop(6);
     const flake = QZ.snow.flakes().find(({ size, y }) => size > 3 && size < 5 && y > 20);
@@ -71,7 +71,7 @@ test('without its sprite sheet the sleigh still flies and answers a press; a pre
   expect(melted).toBe(1);
 
   expect(await page.evaluate(() => [QZ.snow.sprites3d(), QZ.snow.santa()])).toEqual([false, true]);
-  // Along both edges, since he may come from either.
+  // Clicks along both edges, because Santa may come from either side.
   await page.waitForFunction(() => {
     for (const clientX of [1, innerWidth - 1])
       for (let clientY = 40; clientY < 180; clientY += 30)

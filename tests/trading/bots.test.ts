@@ -1,4 +1,4 @@
-/** The bots' page, the liquidation bot on a chart and the replay under it, on the simulated market. */
+/** The bots' page, the liquidation bot on a chart and its replay, with the simulated market. */
 import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -28,7 +28,7 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await press('Подобрать порог');
   await page.waitForSelector('[data-thr="20"]');
 
-  // The answers of a run that was overtaken come last, and change nothing.
+  // Responses for an earlier run arrive last and must change nothing.
   const late: Route[] = [];
   let overtaken = false;
   await page.route(/v1\/candles/, (route) => (overtaken ? route.fallback() : void late.push(route)));

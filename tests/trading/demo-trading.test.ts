@@ -10,7 +10,10 @@ declare const QZ: Required<Namespace>;
 const LOOK = { reducedMotion: true, workspace: false };
 const KEY = 'aggregate:BTCUSDT';
 
-/** Bitcoin in full screen with its trading window, on a scale of a tenth to either side of the price. Answers that price. */
+/**
+ * Opens a full-screen chart of bitcoin with the trading window, on a price scale of 10 % above and below the price.
+ * Returns that price.
+ */
 async function openChart(page: Page): Promise<number> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
@@ -99,7 +102,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await page.reload();
   await openChart(page);
   expect(await orders(page, price)).toEqual(['sl 95', 'tp 106']);
-  // Near the plate's lower edge, clear of the position's tag.
+  // Near the lower edge of the marker, away from the position's label.
   await page.locator('.ct-marks path').click({ position: { x: 7, y: 25 } });
   expect(await page.locator('.ct-trades li').innerText()).toContain('Покупка 0,1');
   await page.keyboard.press('Escape');
@@ -111,7 +114,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   });
 });
 
-test('an order made from a line follows it, takes it along, and outlives it', async () => {
+test('an order made from a line follows it, moves it and stays when the line is deleted', async () => {
   const page = await openInBrowser(LOOK);
   const price = await openChart(page);
   const level = (): Promise<number> => page.evaluate((key) => QZ.chartkit.drawings(key)[0]?.a?.v ?? 0, KEY);
@@ -135,7 +138,8 @@ test('an order made from a line follows it, takes it along, and outlives it', as
   await page.keyboard.press('Delete');
   await page.locator('.ct-order:not(.linked)').waitFor();
 
-  // As another tab would: in place, with no notice. The diary is empty, so its ticks bring no live view.
+  // Changes the data without an event, as another tab would. Without holdings there is no event about live figures
+  // either.
   await page.evaluate(() => {
     QZ.paper.demo().d.orders = [];
     QZ.app.refreshLive();
@@ -143,7 +147,7 @@ test('an order made from a line follows it, takes it along, and outlives it', as
   expect(await page.evaluate(() => QZ.vc.lastChart?.chart.data?.refLines)).toEqual([]);
 });
 
-test("the panel's own ticket keeps what a refused order had, and a panel made anew answers a press once", async () => {
+test("the panel's order form keeps the fields of a refused order, and a panel that is created again handles a click once", async () => {
   const page = await openInBrowser({ ...LOOK, width: 390 });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {

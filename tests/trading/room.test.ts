@@ -1,4 +1,6 @@
-/** On small screens the trading window, the bot's box, the replay's bar and the account leave each other room. */
+/**
+ * On small screens the trading window, the bot's panel, the replay controls and the account must not cover each other.
+ */
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -6,7 +8,7 @@ import { atDesk, button, candlesShown } from '../workspace/steps';
 
 declare const QZ: Required<Namespace>;
 
-/** Those whose middle is in sight, with nothing over it. */
+/** The names of the elements whose middle is visible and not covered. */
 function inReach(parts: Record<string, Locator>): Promise<string[]> {
   const reached = Object.entries(parts).map(async ([name, part]) => {
     const free = await part.first().evaluate((element) => {
@@ -45,13 +47,13 @@ test('on a small screen the trading window begins minimised, and a position can 
   }
   await page.setViewportSize({ width: 1600, height: 900 });
   await page.locator('.tw:not(.min)').waitFor();
-  // The bot turns the chart to its own candles, and the chart's head says so at once.
+  // The bot changes the chart to its own candles, which the chart's header shows at once.
   await button(page, 'Бот').click();
   await page.locator('[data-lbtf="15m"]').click();
   expect((await page.locator('[data-wtf]').innerText()).trim()).toBe('15м');
 });
 
-test("a running bot's stop, state and log stay in reach beside the replay's controls, whatever becomes of the room", async () => {
+test("a running bot's stop button, state and log can always be reached beside the replay's controls", async () => {
   const page = await atDesk({ width: 1600, height: 900 });
   await openBitcoin(page);
   await button(page, 'Бот').click();
@@ -95,7 +97,7 @@ test.each([
     await button(page, 'Бот').click();
   }
   const chart = await page.evaluateHandle((shown) => (shown ? QZ.vc.lastChart : QZ.term.activeWidget()), isPhone);
-  // The price stands so far down from the plot's upper edge.
+  // Moves the price scale so that the price lies at this height of the plot.
   await chart.evaluate((widget, share) => {
     const price = widget?.tradePrice() ?? 0;
     Object.assign(widget?.chart ?? {}, { yManual: { lo: price * (0.9 + 0.1 * share), hi: price * (1 + 0.1 * share) } });
@@ -109,7 +111,7 @@ test.each([
       const { left = 0, top = 0 } = canvas?.getBoundingClientRect() ?? {};
       const y = top + (layout?.Y(widget?.tradePrice() ?? 0) ?? 0);
       const { padL = 0, plotW = 0 } = layout ?? {};
-      // Of the candles at this height, too, the newer ones are in sight.
+      // The newer candles at the height of the price must not be covered.
       return [0.6, 0.8, 0.99].flatMap((share) =>
         document
           .elementsFromPoint(left + padL + share * plotW, y)

@@ -1,4 +1,4 @@
-/** Through every place, on a phone and at a desk, in a browser and in both hosts. */
+/** Opens every screen and sheet, on a phone and on a computer, in a browser and in both native hosts. */
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import type { Place as Server } from '../accounts';
 import { type PageOptions, openInBrowser } from '../browser';
@@ -12,7 +12,7 @@ const ADMIN = 'admin@mail.example';
 const SHOWN = { show: { free: true } };
 const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, season: 'winter' };
 
-/** Without a `nick` a guest goes round. */
+/** Without a `nick` the user isn't signed in. */
 const ROUNDS: (PageOptions & { in: string; width: number; nick?: string })[] = [
   { in: 'a browser', width: 360, theme: 'light' },
   { in: 'a browser', width: 1440, theme: 'light', nick: 'Admin' },

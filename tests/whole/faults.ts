@@ -1,8 +1,8 @@
-/** What may be wrong with a place that stands: it scrolls sideways, or shuts somebody out. */
+/** Finds faults of a screen: horizontal scrolling, and problems for people who use screen readers or a keyboard. */
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
-/** Runs in the page. A row of chips or a wide table may scroll within itself; what holds them may not. */
+/** Runs in the page: finds containers that scroll horizontally. Rows of chips and wide tables inside them may do so. */
 export function sideways(): string[] {
   const holders = document.querySelectorAll(
     'html, body, #view, .sheet.show, .sheet.show .sheet-body, .drawer.show, .chart-overlay, .setup-body',
@@ -16,7 +16,10 @@ export function sideways(): string[] {
   });
 }
 
-/** Runs in the page: the first element of every shape in the uppermost layer. A shape leaves out texts and figures. */
+/**
+ * Runs in the page: returns one element of each kind in the topmost layer. Elements of the same kind differ only in
+ * their text.
+ */
 function samples(): Map<string, Element> {
   const layers = ['.sheet.show', '.drawer.show', '.chart-overlay', '.tour.show', '.setup.show .setup-win', 'html'];
   const top = layers.map((layer) => [...document.querySelectorAll(layer)].at(-1)).find(Boolean);
@@ -37,7 +40,7 @@ function samples(): Map<string, Element> {
   return found;
 }
 
-/** Runs in the page: judges the samples of these shapes, and what they lie in. */
+/** Runs in the page: checks the elements of these kinds and their ancestors with axe-core. */
 async function barriers(all: Map<string, Element>, shapes: string[]): Promise<string[]> {
   const [include] = all.values();
   if (!include?.isConnected) throw new Error('The place has gone');
@@ -58,21 +61,21 @@ async function barriers(all: Map<string, Element>, shapes: string[]): Promise<st
 
 export async function bringAxe(page: Page): Promise<void> {
   await page.evaluate(axe.source);
-  // It gives no verdict on text over a gradient: the painted ground and the faint lights on panes and buttons go.
+  // axe-core can't judge text over a gradient, so gradients are removed.
   await page.addStyleTag({
     content:
       '* { --pane-img: none !important; --fill-k: none !important } .bg-fx { background-image: none !important }',
   });
 }
 
-/** Runs in the page. */
+/** Runs in the page: whether everything has loaded. */
 export function arrived(): boolean {
   return ![...document.querySelectorAll('.skeleton, .spinner')].some((one) => one.checkVisibility());
 }
 
 /**
- * What one would see: a figure that has changed shrinks to its place in the next frame, before anything is painted.
- * An observer of sizes is told after all that, and still before the painting.
+ * Checks for horizontal scrolling right before the page is painted, since a figure that has changed is shrunk only
+ * then. A `ResizeObserver` is called at that moment.
  */
 function seenSideways(page: Page): Promise<string[]> {
   return page.evaluate(`new Promise((tell) => {
@@ -81,7 +84,7 @@ function seenSideways(page: Page): Promise<string[]> {
   })`);
 }
 
-/** axe-core takes longer than all else, so it sees each shape once, in the round that meets it first. */
+/** The kinds of elements that are already checked. axe-core is slow, so each kind is checked only once. */
 const judged = new Set<string>();
 
 export async function faultsOf(page: Page): Promise<string[]> {

@@ -1,4 +1,4 @@
-/** People leave the app open for days. */
+/** The app stays open for a long time without using more and more memory, timers or listeners. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -14,13 +14,15 @@ const SHOWN = { show: { free: true } };
 const POLL_SEC = 30;
 const TICKS_AN_HOUR = 3600 / POLL_SEC;
 
-/** Where it is noon now: the page's hour takes it over no midnight, whose prices nobody knows yet. */
+/**
+ * A time zone where it is noon now, so that the simulated hour doesn't pass midnight, whose prices aren't known yet.
+ */
 function whereItIsNoon(): string {
   const west = new Date().getUTCHours() - 12;
   return `Etc/GMT${west < 0 ? west : `+${west}`}`;
 }
 
-/** Every page in turn, each left after a tick, with whatever it was still waiting for. */
+/** Opens every page in turn and leaves it after one price update, even if it is still loading. */
 async function wander(page: Page, pages: readonly string[], ticks: number): Promise<void> {
   for (let tick = 0; tick < ticks; tick++) {
     const before = await page.evaluate(
@@ -31,13 +33,13 @@ async function wander(page: Page, pages: readonly string[], ticks: number): Prom
       pages[tick % pages.length] ?? '',
     );
     await page.clock.fastForward(POLL_SEC * 1000);
-    // A tick that plans its next one only after the jump takes that pause in real time.
+    // Waits for a real update, since the app may plan its next one only after the clock has jumped.
     await page.waitForFunction((then) => QZ.app.lastOk !== then, before);
   }
   await page.evaluate(() => QZ.app.go('overview'));
 }
 
-test('after an hour of ticks and over a hundred changes of page, timers, listeners and the heap are level', async () => {
+test('after an hour of updates and over a hundred changes of page, there aren’t more timers, listeners or memory', async () => {
   const server = await ownServer({ items: { 'feature:library': SHOWN, 'feature:bot': SHOWN } });
   const page = await openInBrowser({
     ...deviceOf(server, await member(server, 'Anna')),
@@ -59,7 +61,7 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
   const pages = await page.evaluate(() => Object.keys(QZ.views));
   const alive = async () => {
     const { timers, ...listeners } = await running(page, session);
-    // Each page is shown five times and more; one helper may well serve two or three loops.
+    // Each page is opened five times or more. The same function may belong to two or three regular timers.
     return { ...listeners, repeatedTimers: repeated(timers, 4) };
   };
   const held = async () => {
@@ -67,7 +69,7 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     return { bytes: await objectsOf(session), ...(await session.send('Memory.getDOMCounters')) };
   };
 
-  // What a page sets up at its first visits stays.
+  // What a page creates once, at its first visits, may stay.
   await wander(page, pages, 2 * pages.length);
   const before = await alive();
   const heldBefore = await held();

@@ -1,4 +1,4 @@
-/** The diary of somebody who has kept it for four months. Prices are near those of the simulated market. */
+/** A diary of four months. Its prices are close to those of the simulated market. */
 import type { Page } from 'playwright-core';
 import { closed, coin, diary, op, USDT } from '../../src/diary/fixture';
 import type { Diary } from '../../src/diary/types';
@@ -51,11 +51,11 @@ function livedIn(): Diary {
   return doc;
 }
 
-/** Puts that diary in the place of the open one. The language and the look stay. */
+/** Replaces the open diary by this one. The language and the theme stay. */
 export async function loadSampleDiary(page: Page): Promise<void> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async (doc) => {
-    // Without the marks of the skins' introductions, the next redrawing would put Petersburg on.
+    // Without the marks that the themes' introductions were shown, the app would select the Petersburg theme.
     const { lang, theme, skin, autumnIntro, spbIntro, fbIntro, wsIntro } = QZ.engine.get()?.settings ?? doc.settings;
     Object.assign(doc.settings, { lang, theme, skin, autumnIntro, spbIntro, fbIntro, wsIntro });
     QZ.engine.set(doc);

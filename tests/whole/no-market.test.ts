@@ -1,4 +1,7 @@
-/** The live market's settings, and nobody outside answers; then the app's own server goes as well. */
+/**
+ * The app with the real market's settings while no data source can be reached, and then without the app's own server,
+ * too.
+ */
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -10,7 +13,7 @@ import { enter, leave, placesOf } from './places';
 
 declare const QZ: Required<Namespace>;
 
-// Every connection of the server begins with this question; the page's own are refused by `open`.
+// Makes every connection of the server fail. Those of the page are blocked by `open`.
 vi.mock('node:dns', async (original) => ({
   ...(await original<object>()),
   lookup: (host: string, _: unknown, done: (error: Error) => void) => setImmediate(done, new Error(`No ${host}`)),
@@ -21,7 +24,7 @@ const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, 
 const MADE_UP = /NaN|Infinity|undefined|null|−100(,0+)?\s?%|Рыночная цена|(?<![\d,]\s?)0\s\$/;
 const SERVER_RETRIES = /Источник данных сейчас не отвечает/;
 
-/** How the places that live on the market say that it is missing. The sheets among them are the ones that are opened. */
+/** The text with which each page says that market data is missing. Sheets are only opened if they are listed here. */
 const SAYS: Readonly<Record<string, RegExp>> = {
   overview: /Котировки недоступны/,
   assets: /нет котировки/,
@@ -36,7 +39,7 @@ const SAYS: Readonly<Record<string, RegExp>> = {
   'new-alert': /Последняя известная цена/,
 };
 
-/** Three days wait for their closing, a share has never had a quote, and all is shown in roubles. */
+/** Opens a diary with three days to close and a share that never had a quote, shown in rubles. */
 async function comeBack(page: Page): Promise<void> {
   await loadSampleDiary(page);
   await page.evaluate(async () => {
@@ -52,14 +55,14 @@ async function comeBack(page: Page): Promise<void> {
   });
 }
 
-/** Runs in the page: all that the diary keeps of prices and rates. */
+/** Runs in the page: all prices and exchange rates in the diary. */
 function kept(): string {
   const doc = QZ.engine.get();
   const { fxCbr, fxBest } = doc?.settings ?? {};
   return JSON.stringify([doc?.days, doc?.ops, doc?.live, fxCbr, fxBest]);
 }
 
-/** Runs in the page. The market's pages keep a small wheel beside their words, for the server goes on asking. */
+/** Runs in the page: the visible text. A small spinner beside it is allowed, because the server keeps trying. */
 function seen(): string {
   const top = [...document.querySelectorAll<HTMLElement>('#view, .sheet.show, .chart-overlay')].at(-1);
   const waits = [...(top?.querySelectorAll('.skeleton, .spinner') ?? [])].some(
@@ -68,7 +71,7 @@ function seen(): string {
   return waits ? 'waits' : `ready: ${top?.innerText}`;
 }
 
-/** The place's words once nothing in it is awaited. The app's pauses between its tries are skipped. */
+/** The text of a place once nothing in it is loading. The app's pauses between its attempts are skipped. */
 function settled(page: Page, name: string, says = /^/): Promise<string> {
   const look = async (): Promise<string> => {
     const text = await page.evaluate(seen);
@@ -79,7 +82,7 @@ function settled(page: Page, name: string, says = /^/): Promise<string> {
   return vi.waitFor(look, WAIT_TIMEOUT_MS);
 }
 
-test('every page says what it lacks, none waits for ever, and nothing is made up or stored', async () => {
+test('every page says which data is missing, none waits for ever, and no figure is invented or stored', async () => {
   const { address } = await ownServer(CONDITIONS, { simulated: false });
   const expected = /Failed to load resource|^tv /;
   const page = await openInBrowser({

@@ -1,6 +1,6 @@
 /**
- * Every place that a person can get to, and how it is opened over the diary of `lived-in.ts`.
- * A round is: `for (const place of await placesOf(page)) { await enter(page, place); …; await leave(page); }`
+ * A list of every screen and sheet, with how to open each over the diary of `sample-diary.ts`.
+ * To visit all: `for (const place of await listPlaces(page)) { await openPlace(page, place); …; await closePlace(page); }`
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,15 +8,18 @@ import type { Namespace } from '../../src/foundation/qz';
 declare const QZ: Required<Namespace>;
 
 export interface Place {
-  /** A page's id, or words joined by hyphens: good for a file's name. */
+  /** The id of a page, or words joined by hyphens. It can be used as a file name. */
   name: string;
-  /** Runs in the page. Without it the place is the page of that id. */
+  /** Runs in the page. Without it the page with this id is opened. */
   open?: () => unknown;
-  /** Pressed after that, one by one. */
+  /** Selectors of buttons that are clicked one after the other. */
   press?: readonly string[];
-  /** On screen once the place stands. */
+  /** The selector of an element that is visible once the place is open. */
   shows: string;
-  /** A signed-in account or none, a server with a post and an article, the charts' workspace, a native host. */
+  /**
+   * What the place requires: a signed-in or signed-out user, an admin, a server with a post and an article, the
+   * workspace, or a native host.
+   */
   needs?: 'account' | 'admin' | 'guest' | 'posts' | 'workspace' | 'host';
 }
 
@@ -29,7 +32,7 @@ const sheet = (name: string, open: Place['open'], more: Partial<Place> = {}): Pl
   ...more,
 });
 
-/** The pages that show something chosen before, and those with more than one face. */
+/** Pages that need a selection before, and pages with several views. */
 const PAGES: readonly Place[] = [
   { name: 'lib-read', open: () => QZ.app.go('library'), press: ['.lib-card'], shows: '.lib-article', needs: 'posts' },
   { name: 'lib-edit', open: () => QZ.lib.editor(), shows: pageOf('lib-edit'), needs: 'admin' },
@@ -124,7 +127,10 @@ const APP: readonly Place[] = [
   { name: 'setup-assets', open: () => QZ.setup.open('assets'), shows: '.setup.show .setup-win' },
 ];
 
-/** All that this page can open. A screen that the table doesn't name is found in `QZ.views`, so none is forgotten. */
+/**
+ * All places that can be opened in this page. Screens that aren't in the lists above are added from `QZ.views`, so that
+ * none is forgotten.
+ */
 export async function placesOf(page: Page, { posts = false } = {}): Promise<Place[]> {
   const { ids, ...has } = await page.evaluate(() => ({
     ids: Object.keys(QZ.views),
@@ -140,14 +146,14 @@ export async function placesOf(page: Page, { posts = false } = {}): Promise<Plac
   return all.filter(({ needs }) => !needs || { ...has, posts }[needs]);
 }
 
-/** Ends when the place stands; what it asks of the network may still be on its way. */
+/** Opens a place and waits until it is visible. Its data may still be loading. */
 export async function enter(page: Page, { name, open, press = [], shows }: Place): Promise<void> {
   await (open ? page.evaluate(open) : page.evaluate((id) => QZ.app.go(id), name));
   for (const button of press) await page.locator(button).first().dispatchEvent('click');
   await page.locator(shows).locator('visible=true').first().waitFor();
 }
 
-/** Runs in the page: closes all that lies over it, and the workspace's tab. */
+/** Runs in the page: closes all sheets and menus, and the workspace's tab. */
 export function closeAll(): void {
   for (let layers = 0; layers < 5 && QZ.ui.closeTopSheet(); layers++);
   QZ.app.overlay?.close();

@@ -1,4 +1,7 @@
-/** Every visible control of every page is pressed once. One that answers in one skin answers in all. */
+/**
+ * Clicks every visible control of every page once, and checks that something happens. Then the same on the overview in
+ * every theme.
+ */
 // oxlint-disable unicorn/consistent-function-scoping -- what runs in the page brings all that it needs
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -11,29 +14,29 @@ import { loadSampleDiary } from './lived-in';
 declare const QZ: Required<Namespace>;
 
 interface Pressed {
-  /** What a person reads on the control, and its place among those that read alike. */
+  /** The visible name of the control, with a number if several have the same name. */
   name: string;
-  /** What came of it; "nothing", or what lay over the control. */
+  /** What happened after the click, "nothing", or what covered the control. */
   answer: string;
 }
 
 interface Asked {
   view: string;
-  /** What has come of the controls before, by name. */
+  /** Earlier results by the control's name. */
   known: Record<string, string>;
-  /** So many milliseconds for what may never come. */
+  /** How long to wait for something that may never happen, in milliseconds. */
   moment: number;
 }
 
 /**
- * Runs in the page: presses the controls of that screen one by one, each on a fresh screen. A slow machine takes its time
- * to show a sheet that is known to come.
+ * Runs in the page: clicks the controls of a screen one by one, and opens the screen again for each. If a sheet opened
+ * for this control before, it waits longer for it.
  */
 async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
-  // Long texts and tables are stops, too, but only so that keys can scroll them.
+  // Long texts and tables can also have the focus, but only so that they can be scrolled with the keyboard.
   const CONTROLS =
     'button, a[href], [role="button"], :is(tr, [role])[tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
-  /** The app gives up by then what doesn't come. */
+  /** By then the app has stopped waiting for missing data. */
   const WAITED_FOR = 60_000;
   const until = async (done: () => boolean, ms: number): Promise<void> => {
     for (const end = performance.now() + ms; !done() && performance.now() < end;)
@@ -43,7 +46,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
     [...document.querySelectorAll<HTMLElement>(`#view :is(${CONTROLS})`)].filter(
       (one) =>
         one.checkVisibility({ visibilityProperty: true }) &&
-        // What is chosen already, or can't be chosen now, has nothing to answer.
+        // A control that is already selected or disabled does nothing.
         !one.matches(':disabled, .active, [aria-pressed="true"], [aria-current], [aria-selected="true"]'),
     );
   const textOf = (one: HTMLElement): string =>
@@ -66,7 +69,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
     QZ.tour.close();
     QZ.term.home();
   };
-  /** Layers count once they are there, not once they have faded in. */
+  /** Counts a layer as soon as it exists, even while it is fading in. */
   const layers = (): string =>
     [
       ...document.querySelectorAll<HTMLElement>(
@@ -78,7 +81,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
 
   const found: Pressed[] = [];
   QZ.app.go(view);
-  // A page of the market first asks for its figures.
+  // Market pages have to load their data first.
   await until(() => controls().length > 0, moment);
   const names = namesOf(controls());
   for (const name of names) {
@@ -92,13 +95,13 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
       const all = controls();
       return all[namesOf(all).indexOf(name)];
     };
-    // "—" stays "—" in whatever way the figure is written that is still on its way.
+    // Waits until "—" is replaced by a figure or known to stay.
     await until(() => !QZ.app.catchingUp, WAITED_FOR);
     let control = find();
-    // A press before it may have changed a switch that this one hung on.
+    // An earlier click may have changed a setting that hides this control.
     if (!control) continue;
     let hit: Element | null = null;
-    // Rows come, go and are written anew while prices arrive, and what was closed before fades out for a moment.
+    // Waits until nothing covers the control, since rows move while prices arrive and closed layers fade out.
     const isFree = (): boolean => {
       control = find() ?? control;
       control?.scrollIntoView({ block: 'center', inline: 'center' });
@@ -128,18 +131,18 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
   return found;
 }
 
-/** The app's own, which any piece may wear to look as in another skin. */
+/** Attributes of the app itself that any element may have, to look as in another theme. */
 const LOOK = ['data-skin', 'data-theme'];
 
 async function home(width: number): Promise<Page> {
   const page = await openInBrowser({ width, skin: 'spb', reducedMotion: true });
   await loadSampleDiary(page);
-  // No tick changes the page while a press is being judged.
+  // Prevents price updates from changing the page during a click.
   await page.evaluate(() => Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600 }));
   return page;
 }
 
-test('every press on every page answers', async () => {
+test('every control on every page does something when clicked', async () => {
   const page = await home(1440);
   const out: string[] = [];
   for (const view of await page.evaluate(() => Object.keys(QZ.views))) {
@@ -153,22 +156,23 @@ test('every press on every page answers', async () => {
   expect(out).toEqual([]);
 });
 
-test.each([390, 1440])('at %i px the overview answers alike in every skin', async (width) => {
+test.each([390, 1440])('at %i px the overview’s controls do the same in every theme', async (width) => {
   const page = await home(width);
   const known: Record<string, string> = {};
   for (const { skin } of LIVING) {
-    // What was pressed in the skin before has changed the diary's settings.
+    // Clicks in the previous theme have changed the diary's settings.
     await loadSampleDiary(page);
     await page.evaluate((id) => {
       if (QZ.cond.seasonal(id)) QZ.cond.season = () => id;
       QZ.app.setSkin(id);
     }, skin);
     const found = await page.evaluate(pressAll, { view: 'overview', known, moment: SHORT_TIMEOUT_MS });
-    // What seemed a mere change on the first press may have been a sheet that came late.
+    // If the first result was only a change of the page, a sheet may have opened too late to be noticed.
     for (const { name, answer } of found) if ((known[name] ?? 'a change') === 'a change') known[name] = answer;
     expect([skin, found]).toEqual([skin, found.map(({ name }) => ({ name, answer: known[name] }))]);
     expect(found.length).toBeGreaterThan(20);
-    // A mark of the theme on the page's root is named like nothing that stands on a page.
+    // A theme's attribute on the root element must not have the same name as one on the page, since its styles would
+    // apply there.
     const alike = await page.evaluate(() =>
       document.documentElement
         .getAttributeNames()

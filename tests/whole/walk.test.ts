@@ -1,4 +1,4 @@
-/** One person's way through the whole app, against the real server. */
+/** A user's way through the whole app, with the real server. */
 import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -22,7 +22,7 @@ async function pressIn(within: Locator, ...names: (string | RegExp)[]): Promise<
 
 const go = (page: Page, view: string): Promise<void> => page.locator(`[data-nav="${view}"]:visible`).first().click();
 
-/** All that the person has made. */
+/** Everything that the user has created. */
 function made(page: Page) {
   return page.evaluate(() => ({
     held: QZ.engine.qtyNow(),
@@ -67,7 +67,7 @@ async function drawAndTrade(page: Page): Promise<void> {
   await candlesShown(page);
   await page.click('[data-ckmore="lines"]');
   await page.getByText('Горизонтальный уровень', { exact: true }).click();
-  // Far above the candles, so that the price doesn't cross it during the walk.
+  // Far above the candles, so that the price doesn't reach it during the test.
   await page.evaluate(() => {
     const chart = QZ.term.activeWidget()?.chart;
     if (chart?.layout) chart.yManual = { lo: chart.layout.lo, hi: 3 * chart.layout.hi };
@@ -133,7 +133,7 @@ async function backUp(page: Page): Promise<Buffer> {
   return bytesOf(await file.createReadStream());
 }
 
-test('from the set-up to a second device, through a wipe, and back from a file', async () => {
+test('from the set-up to a second device, with all data deleted and restored from a file', async () => {
   const { address, dataDir } = await ownServer();
   const globals = { QZ_NO_TOUR: true, QZ_CLOUD_DELAY_MS: 50 };
   const fresh = { address, firstStart: true, reducedMotion: true, expected: /status of (401|404|409)/ };
@@ -176,7 +176,7 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   await desk.waitForSelector('#view[data-view]');
   await expect.poll(() => made(desk)).toEqual(all);
 
-  // The wipe never reached the account.
+  // The account still has its copy after the device's data was deleted.
   await phone.evaluate(() => QZ.cloud.check());
   expect(await made(phone)).toEqual(all);
 });

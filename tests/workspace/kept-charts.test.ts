@@ -1,4 +1,4 @@
-/** What runs on a chart of the workspace goes on while its tab is changed or left, and isn't closed unasked. */
+/** Replays and bots on a chart go on while another tab is used, and aren't closed without a question. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -10,7 +10,7 @@ declare const QZ: Required<Namespace>;
 const answer = (page: Page, name: string): Promise<void> =>
   page.locator('.confirm-sheet').getByRole('button', { name, exact: true }).last().click();
 
-/** A replay on the active chart, with one trade of so many bitcoins. */
+/** Starts a replay on the active chart and buys this many bitcoins in it. */
 async function replayWith(page: Page, qty: number): Promise<void> {
   await candlesShown(page);
   await button(page, 'Симулятор торговли').click();
@@ -24,7 +24,7 @@ async function replayWith(page: Page, qty: number): Promise<void> {
   }, qty);
 }
 
-/** Of the active chart: how much its replay bought, and whether it plays. */
+/** How much was bought in the active chart's replay, and whether the replay is running. */
 function replayed(page: Page): Promise<unknown[]> {
   return page.evaluate(() => {
     const chart = QZ.term.activeWidget();
@@ -33,7 +33,7 @@ function replayed(page: Page): Promise<unknown[]> {
   });
 }
 
-test('two replays outlive another layout, a closed neighbour, the diary, another tab and another portfolio', async () => {
+test('two replays go on after a change of the layout, a closed neighbour, a visit to the diary, another tab and another portfolio', async () => {
   const page = await atDesk();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
   await button(page, 'Два рядом').click();
@@ -58,14 +58,14 @@ test('two replays outlive another layout, a closed neighbour, the diary, another
   await page.locator('.tc-name').first().click();
   expect(await replayed(page)).toEqual([0.01, 'false']);
 
-  // A portfolio without bitcoin changes nothing.
+  // The replay goes on in a portfolio without bitcoin.
   await page.evaluate(() => void QZ.pf.create('Вторая часть'));
   expect([await charts(page), await replayed(page)]).toEqual([
     ['BTC 4ч', 'BTC 1Д'],
     [0.01, 'false'],
   ]);
 
-  // What would end it asks first.
+  // An action that would end the replay asks first.
   await button(page, 'Один график').click();
   await answer(page, 'Отмена');
   await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'SOL-USDT', name: 'SOL' } }, { here: true }));
@@ -86,7 +86,7 @@ test('two replays outlive another layout, a closed neighbour, the diary, another
   await waitForToast(page, 'Итог симулятора');
 });
 
-test('a chart in full screen is not closed unasked either, nor the panel of a running bot', async () => {
+test('a full-screen chart and the panel of a running bot aren’t closed without a question either', async () => {
   const page = await atDesk({ workspace: false });
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
   await page.locator('[data-afs]').click();
@@ -106,7 +106,7 @@ test('a chart in full screen is not closed unasked either, nor the panel of a ru
   await expect.poll(() => overlay.count()).toBe(0);
 });
 
-test('the live bot trades on while the diary shows, and its tab is not closed unasked', async () => {
+test('the live bot continues to trade while the diary is open, and its tab isn’t closed without a question', async () => {
   const page = await atDesk({ globals: { QZ_LIQBOT_MS: 100 } });
   let last = 1;
   let wave = 0;

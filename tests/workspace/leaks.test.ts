@@ -7,7 +7,7 @@ import { atDesk } from './steps';
 declare const QZ: Required<Namespace>;
 declare const started: { sockets: Set<WebSocket>; charts: number };
 
-/** In the page: from now on it keeps count of its charts and streams. */
+/** Runs in the page: records its charts and web sockets from now on. */
 function keepCount(): void {
   const counted = { sockets: new Set<WebSocket>(), charts: 0 };
   QZ.vc.AssetChart?.guests.push(() => {
@@ -17,7 +17,7 @@ function keepCount(): void {
   const { setTimeout: later } = window;
   Object.assign(globalThis, {
     started: counted,
-    // A stream waits two minutes for another chart before it closes; here a moment.
+    // A web socket normally stays open for two minutes in case another chart needs it. Here it is half a second.
     setTimeout: (run: () => void, ms: number) => later(run, ms === QZ.ticks.LINGER ? 500 : ms),
     WebSocket: class extends WebSocket {
       constructor(address: string) {
@@ -28,7 +28,10 @@ function keepCount(): void {
   });
 }
 
-/** In the page: four charts of seconds, one of them swapped, a menu left open, and the tab closed. Answers the sockets that it had. */
+/**
+ * Runs in the page: opens a tab with four charts of seconds, replaces one, leaves a menu open and closes the tab.
+ * Returns the number of web sockets.
+ */
 async function rounds(count: number): Promise<number> {
   let sockets = 0;
   for (let round = 0; round < count; round++) {
@@ -45,7 +48,7 @@ async function rounds(count: number): Promise<number> {
   return sockets;
 }
 
-/** Those that a collection of garbage leaves. */
+/** How many charts remain after a garbage collection. */
 async function chartsKept(session: CDPSession): Promise<number> {
   const prototypeObjectId = await handleOf(session, 'QZ.vc.AssetChart.prototype');
   const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId });
@@ -68,7 +71,7 @@ async function alive(page: Page, session: CDPSession): Promise<object> {
   return { ...inPage, ...listeners, repeatedTimers: repeated(timers) };
 }
 
-test('fifty tabs of four charts come and go, and nothing of them stays', async () => {
+test('fifty tabs of four charts are opened and closed without a memory leak', async () => {
   const page = await atDesk({ width: 1000, height: 600, globals: { QZ_MADE_UP: false } });
   const session = await page.context().newCDPSession(page);
   await page.evaluate(countTimers);
@@ -82,7 +85,7 @@ test('fifty tabs of four charts come and go, and nothing of them stays', async (
 
   await page.evaluate(rounds, 50);
   await expect.poll(() => alive(page, session)).toEqual(before);
-  // Of 265 destroyed ones. The script engine may hold those of a round or two, though nothing of the page leads to them.
+  // Out of 265 destroyed charts. The JavaScript engine may keep those of the last rounds for a while.
   await expect.poll(() => chartsKept(session)).toBeLessThan(20);
   await emptyArchive(page);
   expect((await heapOf(session)) - heapBefore).toBeLessThan(2_000_000);

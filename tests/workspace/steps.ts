@@ -4,7 +4,7 @@ import { type PageOptions, openInBrowser } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-/** A computer whose portfolio holds bitcoin and ether. */
+/** Opens the app on a computer, with bitcoin and ether in the portfolio. */
 export async function atDesk(look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser({ workspace: true, reducedMotion: true, ...look });
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -35,7 +35,7 @@ export async function candlesShown(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
 }
 
-/** Each chart of the tab as its title and its timeframe. */
+/** The title and the timeframe of each chart in the open tab. */
 export function charts(page: Page): Promise<string[]> {
   return page
     .locator('.tc-head')
@@ -52,12 +52,15 @@ export async function dragBy(page: Page, handle: Locator, dx: number): Promise<v
   await page.mouse.up();
 }
 
-/** How many changes of the workspace's elements a tick makes when no price has moved. The charts aren't counted. */
+/**
+ * Counts the changes of the workspace's elements during a price update in which no price has changed. The charts aren't
+ * counted.
+ */
 export function writesOfIdleTick(page: Page): Promise<number> {
   return page.evaluate(() => {
     const now = performance.now.bind(performance);
     const tick = (ms: number): void => {
-      // So much later that the lists take it too.
+      // Later by enough time that the lists are updated, too.
       performance.now = () => now() + ms;
       QZ.emit('live', QZ.app.live);
       performance.now = now;

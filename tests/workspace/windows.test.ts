@@ -1,4 +1,4 @@
-/** What only the Windows program has beside its charts. It starts on records that somebody has spoilt. */
+/** Features that only the Windows program has beside its charts. The test begins with damaged records. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { atDesk, button, charts, dragBy, restart, tabTitles, writesOfIdleTick } from './steps';
@@ -60,7 +60,7 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   await page.locator('[data-wmode=port]').click();
   await expect.poll(assets).toEqual(['BTC', 'ETH']);
   await page.locator('[data-opens="a:ETH"]').click();
-  // A tick sorts the rows anew, and the one with the focus keeps it.
+  // A price update sorts the rows again, and the row with the focus keeps it.
   await page.evaluate(() => {
     QZ.engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: 'ETH', qty: 1000, price: 3000 });
     QZ.app.refreshLive();
@@ -96,20 +96,20 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   expect(await tabTitles(page)).toEqual([]);
 });
 
-test('a layer’s way out lies below the window’s own buttons and the row that drags it', async () => {
+test('the close button of a layer lies below the window’s own buttons and the area that drags it', async () => {
   const page = await atDesk({ host: 'windows' });
   const top = async (selector: string): Promise<number> => (await page.locator(selector).boundingBox())?.y ?? 0;
   const { height: head = NaN } = (await page.locator('.wtabs').boundingBox()) ?? {};
   await page.evaluate(() => {
     QZ.app.drawer.open();
     QZ.vc.fullscreenChart?.('Chart', () => ({}));
-    // As the community shows a picture.
+    // The same markup with which the community shows an image.
     document.body.insertAdjacentHTML('beforeend', '<div class="viewer"><button class="viewer-x">×</button></div>');
   });
   const ways = await Promise.all(['.chart-overlay [data-close]', '.viewer-x', '.drawer [data-menu-close]'].map(top));
   expect(Math.min(...ways)).toBeGreaterThanOrEqual(head);
 
-  // A sheet that is pulled up as far as it goes.
+  // A sheet that is pulled up to its full height.
   await page.evaluate(() => {
     document.querySelector('.viewer')?.remove();
     QZ.app.drawer.close();

@@ -1,4 +1,7 @@
-/** The app as a device runs it: `main.ts` without its looks and screens, and what a person's hands do in it. */
+/**
+ * What the simulation uses of the app: `main.ts` without its styles and screens, and functions that do what a user does
+ * in it.
+ */
 import 'the-app';
 export * from './hands';
 export * from './forms';

@@ -1,11 +1,12 @@
-/** What a diary's figures may be made of anew: the journal, and a file with a copy of everything. */
+/** Compares, rebuilds, backs up and restores the open diary. */
 import { backupObject } from '../../src/account/cloud/backup-object';
 import { engine } from '../../src/diary/engine';
 import { applyBackup } from '../../src/excel/backup/apply';
 
 /**
- * Of every closed day, by its name: worth, also that of each category, money brought in and income in each money. Of the last
- * one also what each category is meant to have.
+ * All figures of the closed days, by names such as "2026-03-01 usd": the value in total and by category, the inflow and
+ * the income in each currency.
+ * The last day also has the target share of each category.
  */
 export function closedFigures(): Map<string, number> {
   const last = engine.lastClosed()?.d ?? 'yyyy-mm-dd';

@@ -1,4 +1,7 @@
-/** Cryptography whose random bytes come by the life's seed. Its work is real, so the clock waits for it. */
+/**
+ * The browser's `crypto` with random bytes from a seed. Encryption is real work outside the simulated time, so the
+ * clock waits for it.
+ */
 import type { Clock } from '../life/clock';
 
 export function cryptoBy(chance: () => number, clock: Clock): object {

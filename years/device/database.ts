@@ -1,4 +1,4 @@
-/** A browser's database as one run of the app sees it. */
+/** Opens IndexedDB for one run of the app and closes all its connections when the run ends. */
 import type { IDBFactory } from 'fake-indexeddb';
 
 export class Connections {
@@ -16,7 +16,7 @@ export class Connections {
     };
   }
 
-  /** Else the database would keep the memory of every run. */
+  /** An open connection would keep the memory of its run. */
   end(): void {
     for (const database of this.open) database.close();
   }

@@ -1,4 +1,4 @@
-/** A browser with the app in it: what is stored outlives the app, the app's memory doesn't. */
+/** A simulated browser that runs the app. Its storage survives when the app is closed; the app's memory doesn't. */
 import { IDBFactory } from 'fake-indexeddb';
 import type { Clock } from '../life/clock';
 import { type AppModules, appOf } from './bundle';
@@ -11,25 +11,25 @@ import { MemoryStorage } from './memory-storage';
 export interface Owned {
   clock: Clock;
   network: Network;
-  /** 0 up to 1. */
+  /** Returns a random number from 0 up to 1. */
   chance: () => number;
   zone: string;
-  /** Where it is answered, the device is a computer with the program for Windows. */
+  /** Answers requests to an exchange. With it the device is a computer with the Windows program. */
   exchange?: AskExchange | undefined;
-  /** The checkout whose app it runs, where that is another one than the others'. */
+  /** The checkout whose app this device runs, if it differs from that of the other devices. */
   home?: string | undefined;
 }
 
 const STARTS_MS = 3000;
 
-/** By checkout. */
+/** The bundled apps by checkout. */
 const apps = new Map<string | undefined, ReturnType<typeof appOf>>();
 
 export class Device {
   readonly clock: Clock;
   zone: string;
   online = true;
-  /** Warnings and errors of its apps. */
+  /** Warnings and errors that the app has logged. */
   readonly said: string[] = [];
   private readonly stored = new MemoryStorage();
   private readonly database = new IDBFactory();
@@ -43,19 +43,19 @@ export class Device {
     this.zone = owned.zone;
   }
 
-  /** It runs the app of another checkout. */
+  /** Whether this device runs the app of another checkout. */
   get isOther(): boolean {
     return this.owned.home !== undefined;
   }
 
-  /** The running app. Whoever uses it has entered the device. */
+  /** The running app. Reading this property also gives the process the time zone of the device. */
   get app(): AppModules {
     if (!this.running) throw new Error('The app is closed');
     this.running.page.enter();
     return this.running.app;
   }
 
-  /** The person takes it up, whatever became of the app since. */
+  /** Starts the app, or shows it again if it is hidden. */
   async look(): Promise<void> {
     if (this.running) {
       this.running.page.awake = true;
@@ -93,21 +93,21 @@ export class Device {
     this.tell('visibilitychange');
   }
 
-  /** Its line to everything outside may break and come back. */
+  /** Connects the device to the network or disconnects it. */
   connect(online: boolean): void {
     if (this.online === online) return;
     this.online = online;
     this.tell(online ? 'online' : 'offline');
   }
 
-  /** Put away: the app hears of it, and has no time until somebody looks again. */
+  /** Hides the app, which then gets no time for its timers until it is shown again. */
   async sleep(): Promise<void> {
     this.show(false);
     await this.clock.settled();
     if (this.running) this.running.page.awake = false;
   }
 
-  /** Killed, without a word. */
+  /** Ends the app's process without any event, so that the app can't save anything first. */
   close(): void {
     if (!this.running) return;
     const { page } = this.running;

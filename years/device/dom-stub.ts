@@ -1,6 +1,6 @@
-/** Stands in the place of a page: everything can be asked of it, and nothing is there. */
+/** An object that stands in for the DOM: every property, call and construction returns the same stub again. */
 
-/** What loops and conditions ask for: an element that has no neighbours. */
+/** Properties that are null, because loops over neighbouring elements would never end otherwise. */
 const ABSENT = new Set<PropertyKey>([
   'then',
   'firstChild',

@@ -1,4 +1,4 @@
-/** The sheets in which something is written: while they are open, they find by themselves what the person leaves out. */
+/** Fills and saves the forms for operations. While a form is open, it looks up prices that the user leaves out. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import type { Operation } from '../../src/diary/types';
@@ -15,7 +15,7 @@ import { createDomStub } from './dom-stub';
 export type Typed = Partial<OperationDraft>;
 
 export interface Form {
-  /** The press that ends it: answers what was stored, or why the form refuses it. */
+  /** Returns the stored operation, or the reason why the form refuses to save it. */
   save(): string | Operation;
 }
 
@@ -45,7 +45,7 @@ function formOf(editor: OperationEditor, typed: Typed): Form {
   };
 }
 
-/** A stablecoin stands in the form's lists before anybody has it. */
+/** The form lists built-in stablecoins under another name until the diary has them. */
 function listed(id: string | undefined): string | undefined {
   return missingBuiltins().find((value) => getBuiltinTicker(value) === id) ?? id;
 }
@@ -56,19 +56,19 @@ export function openForm(typed: Typed & Pick<OperationDraft, 'type' | 'd'>): For
   return formOf(new OperationEditor(page(), { type: does, d, time, ...chosen }), others);
 }
 
-/** What a unit cost, as an entry says, and a unit of the coin that paid. */
+/** The price of a unit in an operation, and the price of the coin that paid for it. */
 export function pricesOf(id: string): Pick<Operation, 'price' | 'fundPrice'> {
   const { price, fundPrice } = engine.get()?.ops.find((one) => one.id === id) ?? {};
   return { price, fundPrice };
 }
 
-/** An entry that is there already is corrected: `typed` is what is changed of it. */
+/** Edits a stored operation. `typed` has only the changed fields. */
 export function change(id: string, typed: Typed): string | Operation {
   const op = engine.get()?.ops.find((one) => one.id === id);
   return op ? formOf(new OperationEditor(page(), createDraftFromOperation(op), op, true), typed).save() : 'gone';
 }
 
-/** "Новый актив", "Валюта": what is held of a country's money. */
+/** The form "Новый актив" with "Валюта" chosen, which adds holdings of a national currency. */
 export function openMoneyForm(code: string, typed: Typed): Form {
   const asset = { kind: 'market', source: 'aggregate', cat: typed.cat, color: engine.freeColor() } as const;
   const editor = new AssetEditor(page(), asset, true, true, { close() {} });

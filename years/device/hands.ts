@@ -1,4 +1,4 @@
-/** What a person does in the app, by the same functions that its forms call. */
+/** What a user does in the app, by the same functions that its screens call. */
 import { cloud } from '../../src/account/cloud';
 import { listPortfolioRecords } from '../../src/account/merge/backup-data';
 import { install } from '../../src/account/session/install';
@@ -16,7 +16,7 @@ import { build } from '../../src/views/staking/record';
 export * from './linked';
 export { QZ };
 
-/** Whether the device has heard of it by now. */
+/** Whether the open diary has this operation. One from another device arrives later. */
 export function shows(id: string): boolean {
   return Boolean(engine.get()?.ops.some((op) => op.id === id));
 }
@@ -26,34 +26,34 @@ export function remove(id: string): void {
   void app.afterDataChange();
 }
 
-/** An open chart, or a category's editor, watches the prices of what it is about; answers what ends that. */
+/** Fetches prices as an open chart or category editor does. Returns a function that stops it. */
 export function watchPrices(assets: readonly string[]): () => void {
   const prices = new WatchedPrices();
   prices.show(assets);
   return () => prices.stopWatching();
 }
 
-/** Opens another portfolio, if the device has heard of it; answers which one is open. */
+/** Opens another portfolio if this device has it. Returns the id of the open one. */
 export function openPortfolio(id?: string): string {
   if (id && pf.entry(id)) pf.switchTo(id);
   return pf.current();
 }
 
-/** Makes a portfolio and opens it: one kept by hand, or the sum of others. */
+/** Creates and opens a portfolio. With `members` it is a combined portfolio of them. */
 export function makePortfolio(name: string, sum?: readonly string[]): string {
   const id = pf.create(name, { ...(sum && { sum }) });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
   return id;
 }
 
-/** Answers its id. */
+/** Returns the id of the new stake. */
 export function saveStake(typed: Omit<Stake, 'id'>): string {
   const { id } = engine.saveStake(build({ ...typed, id: '' }, null));
   void app.afterDataChange();
   return id;
 }
 
-/** From today on it earns nothing more. */
+/** Ends a stake today. */
 export function endStake(id: string): boolean {
   const stake = engine.stake(id);
   if (stake) engine.saveStake({ ...stake, ended: dayNow(), endedAt: Date.now() });
@@ -61,13 +61,13 @@ export function endStake(id: string): boolean {
   return stake !== null;
 }
 
-/** The share of everything that it's meant to have. */
+/** Sets the target share of a category in the whole portfolio. */
 export function plan(cat: string, share: number): void {
   Object.assign(engine.ensureCategory(cat), { plan: share });
   void app.afterDataChange();
 }
 
-/** By category. */
+/** The target shares by category. */
 export function plans(): ReadonlyMap<string, number> {
   return new Map(engine.get()?.categories.map(({ name, plan: share }) => [name, share]));
 }
@@ -83,23 +83,23 @@ export function addAsset(asset: NewAsset): void {
   void app.afterDataChange();
 }
 
-/** Questions about the account's copy that the person was asked. */
+/** Questions which data shall stay, which the app has asked the user. */
 export const asked: string[] = [];
 Object.assign((QZ.forms ??= {}), { cloudChoice: () => void asked.push('Which data shall stay?') });
 
-/** With the session that the server has opened; answers what became of the diary. */
+/** Signs in with the server's response. Returns what happened to the diary, for example "ask" for a conflict. */
 export async function signIn(answer: object, key: string): Promise<string> {
   const { backup } = install(answer, key);
   return cloud.afterSignIn(backup ?? null);
 }
 
-/** What the sheet does that asks which data shall stay. */
+/** What the sheet for a data conflict does when the user chooses a side. */
 export async function keep(side: 'account' | 'device'): Promise<void> {
   const rev = cloud.status().conflict?.rev;
   await (side === 'account' ? cloud.restore(undefined, rev) : cloud.keepLocal(rev));
 }
 
-/** Of every entry in the copies that were put aside before something was replaced. */
+/** The ids of all operations in the recovery copies. */
 export async function idsAside(): Promise<string[]> {
   const copies = await Promise.all((await cloud.recoveryList()).map(({ id }) => cloud.recoveryObject(id)));
   return copies
@@ -107,7 +107,7 @@ export async function idsAside(): Promise<string[]> {
     .flatMap(({ db }) => (db['ops'] as Operation[]).map(({ id }) => id));
 }
 
-/** The short list of instruments beside the portfolio: without the default ones a life is several times as quick. */
+/** Removes the default instruments from the watched ones, which makes a simulation several times faster. */
 export function watchNothing(): void {
   const settings = engine.get()?.settings;
   if (settings) Object.assign(settings, { quotes: [], quotes115: true, quotes360: true });

@@ -1,4 +1,4 @@
-/** What the editor of a category does when somebody types how much it holds. */
+/** Does what a category's editor does. Its functions need a sheet to close. */
 import { engine } from '../../src/diary/engine';
 import { composition } from '../../src/forms/holdings/compose';
 import { prepareCategoryDeletion, type DeletionMode } from '../../src/forms/holdings/delete-category';
@@ -8,7 +8,10 @@ import type { Sheet } from '../../src/foundation/ui/sheets/sheets';
 
 const sheet = { close() {} } as Sheet;
 
-/** Answers what was entered, or nothing where the category has as many. */
+/**
+ * Sets how many units of an asset a category holds. Returns the stored operation, or nothing if the number is
+ * unchanged.
+ */
 export function compose(name: string, asset: string, units: number): Operation | undefined {
   const change = composition(currentChangeContext(), engine.ensureCategory(name), new Map([[asset, units]]));
   if ('short' in change) throw new Error(`${name} has no money for ${units} ${asset}`);
@@ -16,7 +19,9 @@ export function compose(name: string, asset: string, units: number): Operation |
   return change.ops.length > 0 ? engine.get()?.ops.at(-1) : undefined;
 }
 
-/** What the form does that asks where everything in the category shall go; answers the operations that it wrote. */
+/**
+ * Deletes a category as its form does: the holdings go to `heir` or leave the portfolio. Returns the stored operations.
+ */
 export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Operation[] | null {
   if (!engine.category(name) || !engine.category(heir)) return null;
   const change = prepareCategoryDeletion(currentChangeContext(), name, heir, mode);

@@ -1,11 +1,11 @@
-/** The program for Windows around a page: files instead of a browser's storage, and a vault for an exchange's key. */
+/** The Windows program around the page: files instead of the browser's storage, and a vault for exchange keys. */
 import { makeHost } from '../../tests/standins/host';
 import type { VaultWorld } from '../../tests/standins/host-vault';
 import type { Line } from './line';
 
 export type AskExchange = VaultWorld['ask'];
 
-/** `files` outlive it. */
+/** `files` is the storage of the device, which survives when the app is closed. */
 export function hostOf(line: Line, files: Map<string, string>, ask: AskExchange, isOnline: () => boolean): object {
   const httpEx = async (method: string, url: string, headers = '{}', body = '') => {
     const answer = await line.fetch(url, { method, headers: JSON.parse(headers) as HeadersInit, body });

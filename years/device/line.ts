@@ -1,4 +1,4 @@
-/** What a page fetches, and the lines on which the server tells it something. */
+/** The page's `fetch` and its event streams from the server. */
 import type { Page } from './page';
 
 export interface Request {
@@ -8,19 +8,19 @@ export interface Request {
   body: string;
 }
 
-/** Answers whether anybody is still there. */
+/** Sends an event to the page. Returns false once the page is closed or has ended the request. */
 export type Hear = (text: string) => boolean;
 
 export interface Answer {
   status: number;
   text: string;
-  /** It is so many milliseconds on its way. */
+  /** How many milliseconds the response takes. */
   late?: number;
-  /** The line stays open, and this tells what comes on it. */
+  /** For an event stream: gets a function that sends events to the page. */
   events?: (hear: Hear) => void;
 }
 
-/** Fails like a line that is dead. */
+/** Answers a request of a device. It rejects if there is no connection. */
 export type Network = (asked: Request) => Promise<Answer>;
 
 const PING = ': ping\n\n';
@@ -66,7 +66,7 @@ export class Line {
     const { page } = this;
     return new ReadableStream({
       start(line) {
-        // Whoever sleeps hears it afterwards.
+        // A suspended page receives the event when it is shown again.
         const hear: Hear = (text) => {
           const arrive = () => !signal?.aborted && page.isOnline() && line.enqueue(new TextEncoder().encode(text));
           page.clock.set(page, arrive);

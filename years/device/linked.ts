@@ -1,4 +1,4 @@
-/** A portfolio that an exchange fills. */
+/** A portfolio with the operations of an exchange account. */
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import { attempt, type KeyCandidate } from '../../src/linked/sheets/connect/try-key';
@@ -7,7 +7,7 @@ import { link } from '../../src/linked/link/link';
 import { setCat } from '../../src/linked/sheets/categories/coin-category';
 import { syncAfresh } from '../../src/linked/sync/sync';
 
-/** Tries the key, and reads the account; answers the portfolio's id. */
+/** Checks the key, creates a linked portfolio and reads the account. Returns the portfolio's id. */
 export async function connectAccount(name: string, candidate: KeyCandidate): Promise<string> {
   const { key, acct } = await attempt(candidate);
   const { ex, hint, pub } = key;
@@ -17,34 +17,34 @@ export async function connectAccount(name: string, candidate: KeyCandidate): Pro
   return id;
 }
 
-/** Another key of the open portfolio's account, once the old one is over. */
+/** Replaces an expired key of the open portfolio's account. */
 export async function renewKey(candidate: KeyCandidate): Promise<void> {
   await replaceKey(link(), await attempt({ ...candidate, acct: link()?.acct }));
   await syncAfresh();
 }
 
-/** "Загрузить историю заново": an exchange that isn't there just now changes nothing. */
+/** The button "Загрузить историю заново". If the exchange is unavailable, nothing changes. */
 export async function readHistoryAnew(): Promise<void> {
   await syncAfresh({ history: true }).catch(() => {});
 }
 
-/** When the open portfolio's account was read, as its card says. */
+/** When the open portfolio's account was last read successfully. */
 export const readAt = (): number => link()?.lastOk ?? 0;
 
-/** What came or went for a price that nobody could tell, and when: it counts for the close of its day. */
+/** Deposits and withdrawals without a known price. They count at the closing price of their day. */
 export const unpricedMoves = (): { asset: string; at: number }[] =>
   engine
     .get()
     ?.ops.flatMap(({ api, asset, price, t }) => (api === 'move' && asset && !price ? { asset, at: t } : [])) ?? [];
 
-/** What left without a record, at moments that the app has made up. */
+/** Withdrawals that the app has added because units are missing without a record; it has chosen their times. */
 export const unrecorded = (): { asset: string; units: number; at: number }[] =>
   engine
     .get()
     ?.ops.flatMap(({ api, asset, qty = 0, t }) => (api === 'gapout' && asset ? { asset, units: -qty, at: t } : [])) ??
   [];
 
-/** The coins of the open portfolio's account, each with its category. */
+/** The coins of the open portfolio's account with their categories. */
 export const coinsOfAccount = (): { id: string; cat: string }[] =>
   engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 

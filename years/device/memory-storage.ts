@@ -1,8 +1,8 @@
-/** A browser's small storage. It outlives the app. */
+/** The browser's `localStorage`, which survives when the app is closed. */
 export class MemoryStorage {
   private readonly texts = new Map<string, string>();
 
-  /** Its keys are its properties, as in a browser. */
+  /** As in a browser, the stored keys are properties of the object. */
   asStorage(): object {
     const { texts } = this;
     const own = {

@@ -1,4 +1,4 @@
-/** What the settings do when somebody chooses how their money is counted. */
+/** What the settings do after the display currencies or the source of exchange rates have changed. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import { QZ } from '../../src/foundation/qz';
@@ -14,7 +14,7 @@ function countAnew(): void {
 
 const SOURCES = { exchangers: 'bestchange', bank: 'cbr' } as const;
 
-/** Presses one of the three sources; for the third one a rate is typed. */
+/** Chooses the source of the ruble rate. A number is the user's own rate. */
 export function countRoublesBy(source: keyof typeof SOURCES | number): void {
   const own = typeof source === 'number';
   page.clickHandlers?.['fxmode']?.(`RUB|${own ? 'manual' : SOURCES[source]}`, {} as HTMLElement, {} as MouseEvent);
@@ -33,5 +33,5 @@ export function countIn(code: string): void {
   countAnew();
 }
 
-/** Whether somebody has told what a dollar costs in each money that the diary counts in. */
+/** Whether the app has an exchange rate for each currency of the diary. */
 export const knowsMoney = (): boolean => engine.fiatCodes().every((code) => engine.rate(code));

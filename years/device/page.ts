@@ -1,4 +1,4 @@
-/** The page's globals, as the app finds them on a device that draws nothing. */
+/** The global variables that the app finds in a browser. Nothing is drawn. */
 import type { Clock, Runner } from '../life/clock';
 import { datesOf } from '../life/outer-time';
 import { cryptoBy } from './crypto';
@@ -7,23 +7,23 @@ import type { Line } from './line';
 import { createDomStub } from './dom-stub';
 import { MemoryStorage } from './memory-storage';
 
-/** One run of the app. */
+/** One run of the app, from its start until its process ends. */
 export interface Page extends Runner {
   readonly clock: Clock;
   readonly chance: () => number;
   readonly stored: MemoryStorage;
   readonly database: Connections;
-  /** What the page is told. */
+  /** Receives the events of the window and the document. */
   readonly heard: EventTarget;
   readonly isOnline: () => boolean;
-  /** Its warnings and errors. */
+  /** Warnings and errors that the app has logged. */
   readonly said: string[];
   hidden: boolean;
 }
 
 export const SERVER = 'https://jovimar.test';
 
-/** Each is a variable of the app's own: it can't reach the process's. */
+/** The app gets its own variable for each of these names, so it can't reach those of the Node.js process. */
 export const NAMES = (
   'globalThis window self document navigator location history screen performance console crypto ' +
   'localStorage sessionStorage indexedDB BroadcastChannel WebSocket fetch Response Worker Image Date Math ' +
@@ -61,7 +61,7 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     querySelector: () => null,
     querySelectorAll: () => [],
     getElementById: () => null,
-    // Whatever is written into it, there is an element.
+    // `innerHTML` isn't parsed: the element always has one child.
     createElement: () => createDomStub({ content: createDomStub({ firstElementChild: createDomStub() }) }),
     ...listeners,
   };
@@ -95,7 +95,7 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
   };
   const scope = Object.create(globalThis) as Record<string, unknown>;
   Object.assign(globals, { globalThis: scope, window: scope, self: scope });
-  // Some of the process's own can't be assigned to.
+  // Some of Node's globals can't be overwritten by an assignment.
   for (const [name, value] of Object.entries(globals)) Object.defineProperty(scope, name, { value, writable: true });
   return scope;
 }

@@ -1,4 +1,4 @@
-/** What the screens say of the open diary, by the functions that they draw with. */
+/** The figures that the screens show, from the same functions with which the screens are drawn. */
 import { getAssetRowsWithSold } from '../../src/app/kit/assets/sort';
 import { assetTotals } from '../../src/app/kit/assets/table';
 import { conv, totalIn } from '../../src/app/kit/format-money';
@@ -15,7 +15,10 @@ import { calculatePeriodFigures } from '../../src/views/overview/key-figures';
 
 type Amount = number | null;
 
-/** The total, and "Изменение за день": null while it says that it doesn't know. */
+/**
+ * The total, "Изменение за день" and the income of the whole time. A figure is null while the screen shows that it is
+ * unknown.
+ */
 export function overview(cur: string): { worth: Amount; day: Amount; ever: Amount } | null {
   const { live, catchingUp } = state;
   if (!live) return null;
@@ -24,7 +27,7 @@ export function overview(cur: string): { worth: Amount; day: Amount; ever: Amoun
   return { worth: totalIn(live, cur), day: income('1D'), ever: income('ALL') };
 }
 
-/** The list of the assets, in dollars: its rows, and the line under them. */
+/** The table of assets in dollars: its rows and its totals. */
 export function assets(): { rows: { id: string; worth: number; day: Amount }[]; worth: number; day: Amount } | null {
   if (!state.live) return null;
   const rows = getAssetRowsWithSold(state.live);
@@ -33,26 +36,26 @@ export function assets(): { rows: { id: string; worth: number; day: Amount }[]; 
 }
 
 export interface Month {
-  /** Its first day. */
+  /** The first day of the month. */
   from: string;
   income: number;
   money: number;
 }
 
-/** The cards of the analytics by months. */
+/** The income and the inflow of each month, as the analytics show them. */
 export function months(cur: string): Month[] {
   const all = engine.allViews(state.live);
   const counting = { all, cur, convert: conv };
   const money = sumInflowByBucket(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
   const income = calculateIncomeByBucket(all, 'M', cur);
-  // Money may have come in a month of which no day is closed yet.
+  // A month without a closed day may already have an inflow.
   return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {
     const { inn = 0, out = 0 } = money.find(({ b }) => b === from) ?? {};
     return { from, income: income.find(({ b }) => b === from)?.pnl ?? 0, money: inn + out };
   });
 }
 
-/** The portfolio's chart by days: what each was worth. Null while it waits for the market. */
+/** The portfolio's chart: its value by day. Null while the chart waits for prices. */
 export function chart(cur: string): Map<string, number> | null {
   const days = series.portfolioCached('1D');
   const running = days && series.liveCandle('1D', days.at(-1), state.live);
@@ -60,7 +63,7 @@ export function chart(cur: string): Map<string, number> | null {
   return shown && new Map(series.convert(shown, cur, series.TF['1D'].ms).map(({ d, c }) => [d, c]));
 }
 
-/** A history of many months is valued in pieces, and the chart has it at once from then on. */
+/** Computes the chart of a long history, which takes several steps. Afterwards `getPortfolioChart` has it. */
 export async function drawChart(): Promise<void> {
   await series.portfolioStored('1D');
 }
@@ -70,7 +73,7 @@ export interface Workbook {
   months: Month[];
 }
 
-/** The exported workbook, as whoever opens it reads it. */
+/** Exports the diary as a workbook and reads that workbook again. */
 export function workbook(): Workbook {
   const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
   const [totals, results] = [SHEET_NAMES.totals, SHEET_NAMES.results].map((name) => byName.get(name));

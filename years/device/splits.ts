@@ -1,9 +1,9 @@
-/** The note over the assets that a share was split, and what its button does. */
+/** The notice above the assets that a share was split, and its button. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import { findFirstMissedSplit, createSplitCorrection } from '../../src/forms/split';
 
-/** Answers whether there was such a note. */
+/** Adds the correction for a missed split. Returns whether the app has noticed such a split. */
 export function putSplitRight(id: string): boolean {
   const asset = engine.asset(id);
   const missed = asset && findFirstMissedSplit(asset);

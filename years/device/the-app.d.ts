@@ -1,2 +1,2 @@
-/** The app's modules without its looks: `bundle.ts` makes it of `src/main.ts`. */
+/** The app's modules without its styles and screens. `bundle.ts` builds this module from `src/main.ts`. */
 declare module 'the-app';

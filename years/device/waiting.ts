@@ -1,4 +1,4 @@
-/** What somebody leaves in the app to wait for a price, and what has become of it. */
+/** Alerts, and orders of the demo account. */
 import { remove, saveRule } from '../../src/alerts/edits/save-rules';
 import { log } from '../../src/alerts/firing/history';
 import { list } from '../../src/alerts/rules/list';
@@ -25,14 +25,14 @@ export function alerts(): string[] {
   return list().map(({ id }) => id);
 }
 
-/** The alerts that have told the person something, and when. */
+/** The alerts that were triggered, with their times. */
 export function told(): { alert: string | null; t: number }[] {
   return log();
 }
 
 export type OrderFields = OrderInput;
 
-/** Sends it as a chart's panel does: what is to trade at once gets the price that is asked for after the press. */
+/** Places an order as a chart's panel does. A market order uses a price that is fetched after the click. */
 export async function placeOrder(coin: string, wish: OrderFields): Promise<string> {
   const key = keyOf(coin);
   if (!demo().funded()) demo().fund(100_000);
@@ -57,7 +57,7 @@ export function cancelOrder(id: string): void {
 export interface Traded {
   orders: readonly Order[];
   fills: readonly Fill[];
-  /** Units of a coin. */
+  /** Units of the coin in the demo account. */
   held: number;
 }
 

@@ -1,11 +1,11 @@
-/** A life's time. It stands still while work is done, and jumps from one timer to the next. */
+/** The time of a simulation. It jumps from one timer to the next and stands still while code runs. */
 
-/** Whose timers run: an app that is asleep has none until it wakes. */
+/** Whoever sets timers, for example a run of the app. While it isn't awake, its timers wait. */
 export interface Runner {
   awake: boolean;
-  /** Its process has ended: nothing of it ever runs again. */
+  /** Its process has ended, so none of its timers run any more. */
   ended?: true;
-  /** Called before its work: from then on the process has its time zone. */
+  /** Called before each timer: gives the process the time zone of this device. */
   enter(): void;
 }
 
@@ -24,9 +24,9 @@ const SECOND = 1000;
 const LONGEST = 600 * SECOND;
 
 export class Clock {
-  /** What the databases, and the app's real server, do in the next turns of the process. */
+  /** Callbacks of `setImmediate` that wait to run. The databases and the app's real server use them. */
   turns = 0;
-  /** Real work that answers whenever it likes, such as cryptography. */
+  /** Work that takes real time, such as encryption, in the order in which it began. */
   private readonly works: { ended: Promise<unknown>; tell: () => void }[] = [];
   private timers: Timer[] = [];
   private ids = 0;
@@ -50,14 +50,17 @@ export class Clock {
     this.timers = this.timers.filter((timer) => timer.of !== of);
   }
 
-  /** No time passes before the work is done. However long each takes, answers come in the order of the questions. */
+  /**
+   * Waits for real work while the simulated time stands still. Results arrive in the order in which the work began, so
+   * that each run is the same.
+   */
   async awaits<Result>(work: Promise<Result>): Promise<Result> {
     const ended = work.catch(() => null);
     await new Promise<void>((tell) => void this.works.push({ ended, tell }));
     return work;
   }
 
-  /** Whatever needs no time is done. */
+  /** Waits until all work is done that needs no simulated time. */
   async settled(): Promise<void> {
     for (;;) {
       do await macrotask();
@@ -69,7 +72,7 @@ export class Clock {
     }
   }
 
-  /** Lets as much time pass as the work needs. */
+  /** Lets simulated time pass until the work is done. */
   async during<Result>(work: Promise<Result>): Promise<Result> {
     const state = { ended: false };
     const end = (): void => void (state.ended = true);

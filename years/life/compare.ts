@@ -1,4 +1,4 @@
-/** Holds all that the app says after a visit against the truth. */
+/** Compares everything that the app shows after a visit with the reference ledger. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
 import { SeededRandom } from './seeded-random';
@@ -35,7 +35,7 @@ export class Comparer {
       chart(found, told, app, cur);
     }
     rows(found, told, app);
-    // By the day, so that a shortened life has it as well.
+    // The choice depends on the day, so that a shortened scenario makes the same one.
     if (new SeededRandom(Date.parse(now)).is(0.2)) workbook(found, told, app);
     return found.first;
   }

@@ -1,4 +1,7 @@
-/** A true day in dollars, with the app's own figure wherever it says that it doesn't know the true one yet. */
+/**
+ * The figures that the app should show for a day, in dollars. Where the app may still lack a price or rate, its own
+ * figure is used.
+ */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
 import { isMoney, quotedIn } from '../world/shares';
@@ -10,7 +13,7 @@ type Live = NonNullable<ReturnType<Engine['liveView']>>;
 export type View = Pick<DayView, 'usd' | 'rub' | 'flow' | 'pnl' | 'fx' | 'fxs' | 'cats'> & {
   a?: DayView['a'] | Live['a'];
 };
-/** A closed day as the diary keeps it; today has none. */
+/** The record of a closed day in the diary. Today has none. */
 export type Stored = NonNullable<ReturnType<Engine['get']>>['days'][number];
 
 export interface Counted {
@@ -19,11 +22,11 @@ export interface Counted {
   cats: TrueDay['cats'];
   prices: Readonly<Record<string, number>>;
   worth: number;
-  /** The same without asking what the app doesn't know yet. */
+  /** The value at the right prices, also where the app may not know them yet. */
   trueWorth: number;
   money: number;
   roubles: number;
-  /** For a dollar, in further money that the app counts in. */
+  /** Units per dollar of the other currencies that the diary uses. */
   others: Readonly<Record<string, number>>;
 }
 
@@ -31,7 +34,9 @@ function worthOf(units: TrueDay['units'], prices: Counted['prices']): number {
   return Object.entries(units).reduce((sum, [asset, held]) => sum + held * (prices[asset] ?? 0), 0);
 }
 
-/** Of a day that the app hasn't closed: what came without a price counts there for what the app takes it for so far. */
+/**
+ * The inflow of a day that the app hasn't closed. Units without a price count at the price that the app uses for now.
+ */
 export function moneyOf({ day, money, unpriced, prices }: TrueDay, told: Engine['worthOn']): number {
   const priceOf = (asset: string): number => told(asset, day) || prices[asset]?.[0] || 0;
   return money + worthOf(unpriced, Object.fromEntries(Object.keys(unpriced).map((asset) => [asset, priceOf(asset)])));
@@ -41,7 +46,10 @@ function nearest(prices: readonly number[], told: number): number {
   return prices.reduce((best, price) => (Math.abs(price - told) < Math.abs(best - told) ? price : best));
 }
 
-/** A rate that another source stands in for is noted as half a day away: its own may still tell it. */
+/**
+ * Whether a day has a rate from the currency's own source. A rate from a substitute source is marked with half a day in
+ * `fxAway`.
+ */
 function tellsRate(code: string, { fx, fxs, fxAway }: Stored): boolean {
   return code === 'USD' || (Boolean(code === 'RUB' ? fx : fxs?.[code]) && (fxAway?.[code] ?? 0) % 1 === 0);
 }
@@ -53,12 +61,14 @@ function tellsPrice(asset: string, view: View, stored: Stored | undefined): bool
   return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
 }
 
-/** Of a running day and of a closed one other things are open: a share's close comes when its exchange's day is over. */
+/** A name for a day in the list of unknown figures. A running day and the same day once closed are separate entries. */
 function moment(day: string, stored: Stored | undefined): string {
   return stored ? day : `${day} so far`;
 }
 
-/** A rate that the day doesn't have itself isn't known yet: what it shows belongs to another day. */
+/**
+ * The rate that the app should have for a day. While the day has none of its own, the app may use that of another day.
+ */
 function rateOf(
   code: string,
   { day, rates }: TrueDay,
@@ -72,7 +82,7 @@ function rateOf(
   return nearest(rates(code), told);
 }
 
-/** `codes`: of the further money. */
+/** `currencies` are the other currencies that the diary uses. */
 export function counted(
   day: TrueDay,
   view: View,
@@ -85,10 +95,11 @@ export function counted(
   const prices: Record<string, number> = {};
   const truePrices: Record<string, number> = {};
   for (const [asset, all] of Object.entries(day.prices)) {
-    // What has left is in no list of the day any more, and its money still counts.
+    // An asset that was withdrawn completely isn't in the day's list, but its inflow still needs a price.
     const told = view.a?.[asset]?.p ?? (day.unpriced[asset] ? worthOn(asset, day.day) : 0);
     const open = asset !== 'USDT' && (stored || unknown.answered ? !tellsPrice(asset, view, stored) : true);
-    // Of what nobody held then the next day's quotes have told nothing: a purchase may be dated back.
+    // The price of an asset that wasn't held on that day can't have been fetched on the next day: an operation may
+    // be entered later.
     const isHeld = Boolean(day.units[asset] || day.unpriced[asset]);
     const isUntold = stored !== undefined && isHeld && unknown.isUntold(asset, day.day);
     truePrices[asset] = isUntold ? told : nearest(all, told);

@@ -1,4 +1,4 @@
-/** Somebody's devices: one alone, or two with one account. */
+/** The devices of one user: a single one, or two with the same account. */
 import { Device, type Owned } from '../device/device';
 import { OTHER } from '../device/bundle';
 import type { Network } from '../device/line';
@@ -11,19 +11,22 @@ const ACCOUNT = /\/v1\/(?:me|sync|auth)\b/;
 const EXCHANGERS = /\/v1\/fx\/rate\b/;
 const REFUSAL = { status: 500, text: '{"error":"Internal","code":"internal"}' };
 
-/** A change is up after so long, and on the other device. */
+/** A change has reached the server and the other device after this time. */
 const SYNCED_MS = 30_000;
 const HOUR = 3_600_000;
 
 export class Household {
   readonly devices: readonly Device[];
-  /** What was done there hasn't left it yet. */
+  /** Devices with changes that haven't been uploaded yet. */
   private readonly unsent = new Set<Device>();
-  /** Since they last met the account another one has done something. */
+  /** Devices that lack changes made on another one. */
   private readonly behind = new Set<Device>();
-  /** The account refuses this one. */
+  /** The device whose requests to the account fail during this visit. */
   private alone: Device | undefined;
-  /** Those that it refused since they were taken up: they rest from it for a while. */
+  /**
+   * Devices whose requests to the account failed since they were opened. The app pauses synchronisation for a while
+   * after a failure.
+   */
   private readonly refused = new Set<Device>();
 
   private readonly meet: Life['meet'];
@@ -33,7 +36,7 @@ export class Household {
     private readonly clock: Clock,
     { devices, meet, seed, roubles }: Pick<Life, 'devices' | 'meet' | 'seed' | 'roubles'>,
     owned: Omit<Owned, 'clock' | 'chance'>,
-    /** The exchangers have told a device their rate. */
+    /** Called when a device has received an exchanger's quote. */
     heard: (device: Device) => void,
   ) {
     this.meet = meet;
@@ -56,14 +59,14 @@ export class Household {
     });
   }
 
-  /** Answers the devices that there are before the first visit. */
+  /** Sets up the devices that exist before the first visit, and returns them. */
   async begin(accounts: Accounts | null): Promise<readonly Device[]> {
     const begun = this.meet === 'bare' ? this.devices : this.devices.slice(0, 1);
     for (const device of begun) await this.start(device, this.meet === 'strangers' ? null : accounts);
     return begun;
   }
 
-  /** Where there is one account, the first visits may be those to one device alone. */
+  /** The first visits are to a single device, as long as the second one isn't connected to the account. */
   early(visit: Visit, place: number): Visit {
     const alone = { later: 1, bare: 0, strangers: 2 }[this.meet] > place;
     return alone ? { ...visit, device: place ? 1 : 0, both: false, offline: false, alone: false } : visit;
@@ -73,14 +76,17 @@ export class Household {
     return this.meet === 'strangers' && place === 1 && this.devices.length > 1;
   }
 
-  /** Answers whether the visit is to a new device that knows nothing of what was before. */
+  /** Starts the second device with a diary of its own, if this is its first visit. Returns whether that was so. */
   async beginStranger(place: number): Promise<boolean> {
     const isStranger = this.isStranger(place);
     if (isStranger && this.devices[1]) await this.start(this.devices[1], null);
     return isStranger;
   }
 
-  /** After a visit the devices may come together. Where both had entries, it answers whose are left, and which were put aside. */
+  /**
+   * Connects the devices to one account after a visit, if it is time for that.
+   * If both had operations, returns whose diary was kept and which operations are in the recovery copies.
+   */
   async meetAfter(place: number, accounts: Accounts | null): Promise<{ left: 0 | 1; aside: string[] } | null> {
     const [one, other] = this.devices;
     if (!accounts || !one || !other) return null;
@@ -89,7 +95,7 @@ export class Household {
     await one.look();
     await this.signIn(one, accounts);
     await other.look();
-    // Whether both tell of the same money only the person knows.
+    // Only the user knows whether both diaries are about the same money.
     const isAsked = (await this.signIn(other, accounts)) === 'ask';
     const left = isAsked && new SeededRandom(this.clock.now).is(0.5) ? 1 : 0;
     if (isAsked) await this.insist(() => other.app.keep(left ? 'device' : 'account'));
@@ -99,7 +105,7 @@ export class Household {
     return { left, aside };
   }
 
-  /** Whoever is told that the server can't do it now tries again later. */
+  /** Repeats an action each hour until the server accepts it. */
   private async insist(act: () => Promise<void>): Promise<void> {
     while (
       await this.clock.during(act()).then(
@@ -115,13 +121,13 @@ export class Household {
     const outcome = await this.clock.during(device.app.signIn(answer, key)).catch(() => null);
     await this.clock.pass(SYNCED_MS);
     if (outcome) return outcome;
-    // The server didn't take the diary: the app sends it by itself once it does.
+    // The server didn't accept the diary. The app uploads it later without being asked.
     const cloud = (): { rev?: number; conflict?: unknown } => device.app.QZ.cloud?.status() ?? {};
     while (!cloud().rev && !cloud().conflict) await this.clock.pass(HOUR);
     return cloud().conflict ? 'ask' : 'none';
   }
 
-  /** A new device with the account, if there is one. */
+  /** Starts a new device, and signs it in if there is an account. */
   private async start(device: Device, accounts: Accounts | null): Promise<void> {
     await device.look();
     device.app.watchNothing();
@@ -131,7 +137,7 @@ export class Household {
     device.close();
   }
 
-  /** Those that are taken up in a visit, the one that it is about first. */
+  /** Opens the devices of a visit. The device that the visit is about comes first. */
   async take({ device: which, both, offline = false, alone, zone, lineAfter = 0 }: Visit): Promise<Device[]> {
     const own = this.devices[which] ?? this.devices[0];
     const taken = this.devices.filter((device) => device === own || both).toSorted((a) => (a === own ? -1 : 1));
@@ -147,7 +153,7 @@ export class Household {
     return taken;
   }
 
-  /** The server ends a session that nobody has used for half a year: the person signs in once more. */
+  /** The server ends a session that wasn't used for half a year. The user then signs in again. */
   async signInAgain(taken: readonly Device[], accounts: Accounts): Promise<void> {
     for (const device of taken) {
       const { server } = device.app.QZ;
@@ -156,7 +162,10 @@ export class Household {
     }
   }
 
-  /** An entry that waits on one device mustn't be changed on another: nobody could tell which change was the last. */
+  /**
+   * Whether an operation may be edited on this device. The same operation must not be edited on two devices before they
+   * synchronise, since the last edit would be unclear.
+   */
   mayChange(device: Device): boolean {
     const isApart = !device.online || this.alone === device || this.refused.has(device);
     return [...this.unsent].every((other) => other === device) && !(isApart && this.behind.has(device));
@@ -167,12 +176,12 @@ export class Household {
     for (const other of this.devices) if (other !== device) this.behind.add(other);
   }
 
-  /** Answers those of the devices that must know everything by now. */
+  /** Waits for the synchronisation. Returns the devices that must have all data now. */
   async settle(taken: readonly Device[]): Promise<Device[]> {
     if (this.devices.length === 1) return [...taken];
     await this.clock.pass(SYNCED_MS);
     for (const device of taken) {
-      // By itself it may have closed days, with less than the other one knows.
+      // This device may have closed days with fewer prices than the other one has.
       if (this.refused.has(device)) this.unsent.add(device);
       else if (device.online) this.unsent.delete(device);
     }

@@ -1,10 +1,13 @@
-/** While a life is played the whole process lives in it: the app's real server and the devices' databases as well. */
+/**
+ * During a simulation the whole process uses its time and its random numbers, including the app's real server and the
+ * devices' databases.
+ */
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 import { SeededRandom } from './seeded-random';
 import type { Clock } from './clock';
 
-/** The dates of a clock. */
+/** A `Date` class that reads the time of a clock. */
 export function datesOf(clock: Pick<Clock, 'now'>): DateConstructor {
   return class extends Date {
     constructor(...given: []) {
@@ -18,7 +21,7 @@ export function datesOf(clock: Pick<Clock, 'now'>): DateConstructor {
 
 type Secrets = Record<'randomBytes' | 'randomInt', unknown>;
 
-/** The server's ids and secrets come by a seed, like all else. */
+/** The server's ids and secrets come from a seed, so that each run is the same. */
 function secretsBy(chance: SeededRandom): Secrets {
   return {
     randomBytes: (count: number) => Buffer.from(Array.from({ length: count }, () => chance.whole(0, 255))),
@@ -31,12 +34,12 @@ function makeSecretsBy(secrets: Secrets): void {
   syncBuiltinESMExports();
 }
 
-/** A text is never changed: databases needn't copy it. */
+/** A string can't change, so `structuredClone` needn't copy it. That saves time in the databases. */
 function copyBy(copy: typeof structuredClone): typeof structuredClone {
   return (value, options) => (typeof value === 'string' ? value : copy(value, options));
 }
 
-/** Answers what gives the process its own time and chance back. */
+/** Returns a function that restores the real time and random numbers. */
 export function livesBy(clock: Clock, seed: number): () => void {
   const { Date: date, setImmediate: immediately, structuredClone: copy } = globalThis;
   const awaited = (run: (...given: unknown[]) => void, ...given: unknown[]): NodeJS.Immediate => {

@@ -1,4 +1,4 @@
-/** Plays a life on a device, and holds what the app says against the truth after every visit. */
+/** Runs a scenario and compares the app with the reference ledger after every visit. */
 import { Device } from '../device/device';
 import { LONGEST_BACK } from '../person/acts';
 import type { Life, Visit } from '../person/life';
@@ -28,25 +28,25 @@ import { UnknownFigures } from './unknown';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** The app sees that a new day has begun when it next asks the market. */
+/** The app notices a new day at its next request for prices. */
 const NEW_DAY_MS = 30_000;
-/** "—" stands over the change of the day for no longer. */
+/** "—" stands in the place of today's change for no longer than this. */
 const CLOSES_MS = 90_000;
-/** Two devices that correct each other send more within half a minute. */
+/** Two devices that keep correcting each other upload more copies than this in half a minute. */
 const MOST_UPLOADS = 8;
-/** Right after midnight a day has hardly brought anything yet. */
+/** The allowed difference right after midnight, when today's change is still close to zero. */
 const EXACTLY = 0.001;
 
 export interface Played {
   difference: Difference | null;
-  /** How many there were until then. */
+  /** The number of visits until the first difference. */
   visits: number;
-  /** What happened, in words. */
+  /** What happened, one line for each event. */
   story: string[];
 }
 
 export async function play(life: Life): Promise<Played> {
-  // Before the life's own time and chance begin: modules may keep what they find.
+  // Loaded before time and random numbers are replaced, because modules may store the originals.
   if (life.devices > 1) await import('../../server/app');
   const clock = new Clock(life.visits[0]?.at ?? 0);
   const wakeUp = livesBy(clock, life.seed);
@@ -64,7 +64,7 @@ function placeOf({ device, both, offline, alone }: Visit): string {
   return `, ${both ? 'both devices' : device === 0 ? 'the phone' : 'the laptop'}${offline ? ' without a connection' : alone ? ' without the account' : ''}`;
 }
 
-/** At the end everybody comes together. */
+/** A last visit in which both devices synchronise. */
 function lastVisit({ at }: Visit): Visit {
   return { at: at + HOUR, seconds: 90, acts: [], sleeps: false, device: 0, both: true };
 }
@@ -76,7 +76,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
   const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
   const market = new Market(now, life.roubles, () => !isQuiet(life.troubles, now() - HOUR, now(), 'yahoo'));
   const household = new Household(clock, life, owned, (device) => market.hear(device));
-  // Of two strangers one has the account at the exchange.
+  // Where two devices begin with separate diaries, one of the two has the exchange account.
   const isLater = life.meet === 'strangers' && accounts !== null && new SeededRandom(life.seed + 0.69).is(0.5);
   const begun = (isFirst: boolean) => {
     const person = new Person(life, market, now, isFirst === isLater ? null : exchange);
@@ -95,11 +95,11 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       const day = dayOf(clock.now);
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
-      // By the day, so that a shortened life has it as well.
+      // The choice depends on the day, so that a shortened scenario makes the same one.
       if (new SeededRandom(Date.parse(day) + 0.5).is(0.2) && !device.app.chart('USD'))
         await clock.during(device.app.drawChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.pass(NEW_DAY_MS);
-      // One that was just opened closes its days first, and a bank that is silent for good is waited for once.
+      // A portfolio that was just opened first closes its days. The app waits once for a bank that doesn't answer.
       const isReady = device.app.overview('USD')?.day !== null && device.app.knowsMoney();
       if (unknown.answered && !isReady) await clock.pass(CLOSES_MS);
       unknown.of = String(which);
@@ -118,7 +118,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     return null;
   };
-  /** Somebody alone looks at the change of the day while the app starts or wakes. */
+  /** Checks today's change while the app starts or wakes up. Only for a single device without an exchange account. */
   const glanced = async (
     [device]: readonly Device[],
     portfolios: Portfolios,
@@ -133,7 +133,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       const isClear = device?.online && !accounts && !exchange && isQuietNow;
       if (!isClear || portfolios.own.some((own) => awaitsSplit(own, clock.now))) continue;
       const days = portfolios.truth(portfolios.shown(device)).days(dayOf(clock.now), market);
-      // Exchangers give their word for longer than that.
+      // Ruble rates of exchangers are cached for longer, so this tolerance doesn't fit them.
       for (const cur of ['USD', 'RUB']) found ??= glance(device.app, days, cur, cur === 'USD' ? near : undefined);
     }
     return found;
@@ -193,11 +193,11 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
       };
       return { difference, visits: place + 1, story };
     }
-    // Nobody opens every portfolio every day.
+    // A user doesn't open every portfolio at every visit.
     const isBrief = portfolios.all().length > 1 && new SeededRandom(visit.at / HOUR + 0.3).is(0.5);
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.all();
     for (const device of together) {
-      // The screens of another version are asked otherwise, and its own faults are no news.
+      // Another version of the app may lack these functions, and its own faults aren't the subject.
       const difference = device.isOther ? null : (waits.first(device) ?? (await compared(device, looksAt)));
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);

@@ -1,48 +1,53 @@
-/** The days that the app tells of, each beside the truth. */
+/** Each day that the app shows, paired with the figures that it should have. */
 import type { Device } from '../device/device';
 import type { TrueDay } from '../truth/ledger';
 import { quotedIn } from '../world/shares';
 import { type Counted, counted, moneyOf, type View } from './counted';
 import type { UnknownFigures } from './unknown';
 
-/** Of a price: exchanges stand a little apart, so their average is no single one's price. */
+/**
+ * The allowed relative difference of a closing price: the average of several exchanges differs a little from each of
+ * them.
+ */
 const SAME = 0.0015;
-/** Of a price of now: it may be some seconds old. */
+/** The allowed relative difference of a live price, which may be some seconds old. */
 const SAME_NOW = 0.005;
 
 export interface ReportedDay {
   view: View;
   day: Counted;
-  /** The day told before it. */
+  /** The last day before this one that the app shows. */
   before: Counted | null;
-  /** Dollars brought in since then, and those of it that came as other money. */
+  /** Dollars brought in since `before`; `own` has the part that came as a national currency. */
   money: number;
   own: TrueDay['own'];
-  /** How far its figures may be from the truth, as a part of what they are about. */
+  /** The allowed difference of the figures, as a share of `scale`. */
   same: number;
   scale: number;
 }
 
-/** Units of a money for a dollar on that day. */
+/** Units of a currency per dollar on that day. */
 export function unitsIn(cur: string, { roubles, others }: Counted): number {
   return cur === 'RUB' ? roubles : (others[cur] ?? 1);
 }
 
-/** The money brought in: what came as this very money counts its units, whatever its rate was at that moment. */
+/**
+ * The inflow in a currency. What was paid in this currency counts with its own units, whatever the exchange rate was.
+ */
 export function moneyIn(cur: string, { money, own }: Pick<ReportedDay, 'money' | 'own'>, units: number): number {
   const same = own[cur];
   return same ? (money - same.dollars) * units + same.units : money * units;
 }
 
-/** The same on a screen: an amount of a day whose rate nobody has told yet stands there at that of now. */
+/** Returns a function for the exchange rate of a day as screens use it: a day without a known rate has today's. */
 export function unitsShown(cur: string, told: readonly ReportedDay[]): (one: ReportedDay) => number {
   const now = told.at(-1);
   return ({ day }) => unitsIn(cur, day) || (now ? unitsIn(cur, now.day) : 0);
 }
 
 /**
- * What it all comes to in one money, each day at its own rate. While nobody has told that of a day, it has no income in this
- * money, and the next one that of its dollars.
+ * The value and the income of a day in a currency, at the rates of the day and the one before it.
+ * A day without a known rate has no income in this currency. The next day then counts both at its own rate.
  */
 export function amountsIn(cur: string, one: ReportedDay): { worth: number; income: number } {
   const { day, before } = one;
@@ -61,7 +66,10 @@ function joined(one: TrueDay['own'], other: TrueDay['own']): TrueDay['own'] {
   return sums;
 }
 
-/** Closed days, then today. A day that isn't closed counts with the next one: `open` hears of it. */
+/**
+ * Returns all closed days, then today. The inflow of a day that isn't closed counts for the next one; `onUnclosedDay` is called
+ * with such a day.
+ */
 export function reportedDaysOf(
   { QZ: { engine, app } }: Device['app'],
   days: readonly TrueDay[],
@@ -74,7 +82,7 @@ export function reportedDaysOf(
   const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
   views.set(today, app?.live ?? null);
   const codes = engine.fiatCodes().filter((code) => code !== 'RUB');
-  /** What a day is counted in: money that is shown, and that of what is held then. */
+  /** The currencies that a day needs rates for: the displayed ones, and those in which its holdings are quoted. */
   const countedOn = ({ units }: TrueDay): string[] => {
     const held = new Set(Object.keys(units).flatMap((asset) => (units[asset] ? quotedIn(asset) : [])));
     return codes.filter((code) => held.has(code) || engine.ownCur(code));

@@ -1,13 +1,13 @@
-/** Chance by a seed: the same seed always gives the same life. */
+/** Random numbers from a seed: the same seed always gives the same scenario. */
 export class SeededRandom {
   private state: number;
 
-  /** Seeds may have a fraction. */
+  /** A seed may have a fraction, so that separate decisions of one scenario get seeds of their own. */
   constructor(seed: number) {
     this.state = seed * 2 ** 16;
   }
 
-  /** 0 up to 1. */
+  /** Returns a number from 0 up to 1. */
   readonly next = (): number => {
     this.state = (this.state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state);
@@ -23,6 +23,7 @@ export class SeededRandom {
     return Math.floor(this.between(low, high + 1));
   }
 
+  /** Returns true with this probability. */
   is(share: number): boolean {
     return this.next() < share;
   }

@@ -1,8 +1,8 @@
-/** Makes a life that went wrong as short as it goes, as long as the same figure is wrong. */
+/** Finds the shortest scenario in which the same figure is still wrong. */
 import type { Life, Visit } from '../person/life';
 import { play, type Played } from './play';
 
-/** Leaves out halves, then quarters, down to single ones. */
+/** Removes halves of the list, then quarters and so on down to single items, as long as the failure remains. */
 async function fewest<One>(
   all: readonly One[],
   fails: (left: readonly One[]) => Promise<boolean>,

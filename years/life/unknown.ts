@@ -1,4 +1,4 @@
-/** What the app may say that it doesn't know yet: a day later, with every source answering, it has to. */
+/** Figures that the app may lack for a while. A day later, with every data source available, the app must have them. */
 import { TRADING_HOURS, sessions } from '../../server/simulated/trading-hours';
 import { dayAfter, dayOf, endOf } from '../truth/days';
 import { SHARES } from '../world/shares';
@@ -6,8 +6,9 @@ import { SHARES } from '../world/shares';
 const DAY = 86_400_000;
 
 /**
- * No browser has the candles of Moscow's shares, and quotes tell only how a session began and ended: not what they cost at a midnight
- * within it. What is traded at a weekend is a part of Monday.
+ * Whether a share of Moscow's exchange is traded at the end of this day. Its price at that midnight is hard to find:
+ * browsers can't fetch candles of these shares, and quotes have only the open and the close of a session.
+ * Trading at a weekend belongs to Monday's session.
  */
 export function isWithinSession(asset: string, day: string): boolean {
   if (!SHARES[asset]?.tv.startsWith('MOEX')) return false;
@@ -18,22 +19,22 @@ export function isWithinSession(asset: string, day: string): boolean {
 
 export class UnknownFigures {
   private readonly since = new Map<string, number>();
-  /** The moment of the visit. */
+  /** The time of the current visit. */
   now = 0;
-  /** Every source has answered since the visit began. */
+  /** Whether every data source was available since the visit began. */
   answered = true;
-  /** The portfolio that is looked at. */
+  /** The portfolio that is being compared. */
   of = '';
 
-  /** What Moscow's shares cost at a midnight, as the quotes of the next day have told it. */
+  /** The midnight prices of Moscow's shares that the app could take from the next day's quotes. */
   private readonly told = new Set<string>();
 
-  /** Who doesn't look on the next day never knows. */
+  /** Whether the app can't know a share's midnight price, because it wasn't opened on the next day. */
   isUntold(asset: string, day: string): boolean {
     if (!SHARES[asset]?.tv.startsWith('MOEX')) return false;
     const name = `${asset} ${day} ${this.of}`;
     if (dayAfter(day) === dayOf(this.now)) {
-      // Whoever flies west on that day has another midnight then.
+      // After a flight west on that day the midnight is another one.
       if (isWithinSession(asset, day)) this.told.delete(name);
       else if (this.answered) this.told.add(name);
     }

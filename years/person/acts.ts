@@ -1,10 +1,10 @@
-/** What somebody does in a visit, as plain data. */
+/** The actions of a simulated user, as plain data. */
 import { SeededRandom } from '../life/seeded-random';
 import type { OTHER_MONEY } from './deeds';
 import type { Visit } from './life';
 import type { Own } from './portfolios';
 
-/** The days of the longest memory. */
+/** An operation may be entered for a day as long ago as this. */
 export const LONGEST_BACK = 60;
 
 export type Deed =
@@ -14,25 +14,28 @@ export type Deed =
   | ('stake' | 'unstake')
   | ('fill' | 'giveUp' | 'restore' | 'sort');
 
-/** Numbers from 0 to 1 choose among what there is at that moment, so any act can follow any other. */
+/**
+ * An action. `which`, `other` and `size` are numbers from 0 to 1 that choose among whatever exists at that moment, so
+ * actions can be combined in any order.
+ */
 export interface Act {
   does: Deed;
   which: number;
   other: number;
   size: number;
-  /** How many days ago it happened. */
+  /** How many days ago the operation happened. */
   back: number;
-  /** Without one the app has to find it. */
+  /** Whether the user types a price. Otherwise the app has to find it. */
   priced: boolean;
-  /** A share of what is traded. */
+  /** The fee as a share of the traded value. */
   fee?: number;
-  /** The stablecoin that it is about, or that pays for it: USDT when missing. */
+  /** The stablecoin of this operation, USDT when missing. */
   money?: (typeof OTHER_MONEY)[number];
-  /** Into which of two portfolios: the first when missing. */
+  /** Which of the two own portfolios the operation belongs to, the first when missing. */
   into?: Own;
 }
 
-/** The usual ones. */
+/** The usual actions. One that is listed several times is more frequent. */
 const DEEDS: readonly Deed[] = [
   ...(['bring', 'bring', 'buy', 'buy', 'buy', 'buy', 'sell', 'sell', 'take', 'gift', 'lose', 'swap', 'pay'] as const),
   ...(['correct', 'correct', 'delete'] as const),
@@ -50,7 +53,7 @@ export function madeAct(chance: SeededRandom, does = chance.of(DEEDS)): Act {
   };
 }
 
-/** One more act, in some of the visits. */
+/** An additional kind of actions that some visits get. */
 interface More {
   often: number;
   deeds: readonly Deed[];
@@ -59,9 +62,15 @@ interface More {
 }
 
 const isLater = (_: Visit, place: number): boolean => place > 0;
-/** What is deleted where the account doesn't hear of it has to stay so, also when the other device goes on meanwhile. */
+/**
+ * Visits without a connection to the account. An operation deleted there must stay deleted after the devices
+ * synchronise.
+ */
 const isApart = ({ offline, alone }: Visit): boolean => Boolean(offline || alone);
-/** Two diaries that began apart are worth their meeting once each has several portfolios: that of an exchange is one of them. */
+/**
+ * The first visits. Two diaries that began separately are a better test when each has several portfolios, one of them
+ * from an exchange account.
+ */
 const isFirst = (_: Visit, place: number): boolean => place < 2;
 
 const PAID = ['bring', 'buy', 'buy', 'sell', 'sell', 'swap', 'swap', 'take', 'payCoin', 'stake'] as const;
@@ -71,18 +80,18 @@ export const MORE = {
   secondThoughts: { often: 0.15, deeds: ['redate', 'compose'] },
   regrets: { often: 0.5, deeds: ['delete'], in: isApart },
   secondPortfolio: { often: 1, deeds: ['bring'], in: isFirst, with: { into: 1 } },
-  /** Other dollars than USDT, and coins that were paid for in a country's money. */
+  /** Stablecoins other than USDT, and coins bought with a national currency. */
   otherMoney: { often: 0.15, deeds: PAID },
-  /** Roubles or tenge, beside the coins. */
+  /** Holdings of a national currency. */
   savings: { often: 0.08, deeds: ['save'] },
-  /** A category is there for something else, or isn't there any more. */
+  /** Categories whose holdings are set anew, and deleted categories. */
   newOrder: { often: 0.1, deeds: ['fill', 'fill', 'giveUp'], in: isLater },
-  /** A copy in a file brings back what was there, on every device. */
+  /** A backup is restored, which affects every device. */
   copies: { often: 0.03, deeds: ['restore'], in: isLater },
   sortedCoins: { often: 0.06, deeds: ['sort'] },
 } satisfies Record<string, More>;
 
-/** By a chance of its own, so that all else of a life stays as it was. */
+/** Uses random numbers of its own, so that the rest of a scenario stays the same when such actions change. */
 export function withMore(seed: number, kind: keyof typeof MORE, visits: readonly Visit[], own?: Partial<Act>): Visit[] {
   const { often, deeds, in: isIn = () => true, with: fixed }: More = MORE[kind];
   const chance = new SeededRandom(seed + (1 + Object.keys(MORE).indexOf(kind)) / 64);
@@ -93,7 +102,10 @@ export function withMore(seed: number, kind: keyof typeof MORE, visits: readonly
   );
 }
 
-/** Somebody who knows where everything lies, and counts it. */
+/**
+ * Replaces some actions by ones for a user with categories: moving and counting holdings, renaming categories, target
+ * shares.
+ */
 export function tidy(chance: SeededRandom, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
     chance.is(0.3) ? { ...one, does: chance.of(['move', 'count', 'count', 'rename', 'plan']) } : one;

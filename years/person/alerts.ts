@@ -1,4 +1,7 @@
-/** Alerts that somebody sets. Each is told for its cause, and as often as it was asked for. */
+/**
+ * The alerts of a simulated user. Checks that each is triggered when its condition is met, and as often as its setting
+ * says.
+ */
 import type { Device } from '../device/device';
 import type { SeededRandom } from '../life/seeded-random';
 import type { Difference } from '../life/checks/findings';
@@ -18,23 +21,26 @@ interface Alert {
   fields: Fields;
   words: string;
   made: number;
-  /** The moments at which it was told with a cause. After a flight other days would count for them. */
+  /**
+   * The times at which the alert was triggered correctly. They are stored because a change of the time zone changes the
+   * days that the check depends on.
+   */
   told: Set<number>;
-  /** The person has called it off, or it was to be told once and was. */
+  /** Whether the user has deleted the alert, or it was a single one and has been triggered. */
   ended: boolean;
 }
 
 interface Kind {
   fields(chance: SeededRandom, price: number): Omit<Fields, 'type' | 'repeat'>;
-  /** The prices at which it is due: each may be the one that the app goes by. */
+  /** The prices at which the alert must be triggered. Where there are several, the app may use any of them. */
   levels(alert: Alert, at: number, watch: Watch): number[];
 }
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
-/** So long an app has to notice a price. */
+/** How long the app may take to notice a price. */
 const NOTICES_MS = MINUTE;
-/** After a sharp move the next one is told no sooner. */
+/** The least number of minutes between two alerts about sharp moves. */
 const LEAST_REST = 15;
 
 const isUp = ({ cond, dir }: Fields): boolean => cond === 'above' || dir === 'up';
@@ -51,9 +57,9 @@ const KINDS = {
   },
   assetDay: {
     fields: (chance) => ({ dir: chance.of(['up', 'down']), value: chance.of([0.5, 1, 2, 4]) }),
-    // Of what isn't held the market says how far it has come within a day.
+    // For a coin that isn't held, the app uses the market's change within 24 hours.
     levels: ({ coin, fields }, at, { closes, travels }) => {
-      // Where it was told, the date may have been another one.
+      // With changing time zones, the day of the alert may have been another one.
       const before = (travels ? [-2, -1, 0] : [-1]).flatMap((days) => closes(coin, dayAfter(dayOf(at), days)));
       return [...before, coinAt(coin, at - DAY)].map((close) => changed(close, fields));
     },
@@ -116,7 +122,7 @@ export class Alerts {
     return kind.levels(alert, at, this.watch).map((price) => ({ coin, above: isUp(fields), price }));
   }
 
-  /** At a moment of which the app knew the prices. */
+  /** Whether the alert's condition was met at this time, or data sources were failing, so that it can't be judged. */
   private hasCause(alert: Alert, at: number): boolean {
     return !this.watch.isQuiet(at - 60 * MINUTE, at) || this.levels(alert, at).some((level) => mayBeReached(level, at));
   }
@@ -125,7 +131,7 @@ export class Alerts {
     const now = this.watch.now();
     const last = told.at(-1);
     const rests = alert.ended || (last !== undefined && (this.watch.travels || !this.mayTellAgain(alert, last, now)));
-    // Of a sharp move before somebody looked an app may know less than there was.
+    // The app may lack the prices from before it was opened, so it may miss a sharp move.
     if (rests || alert.fields.type === 'jump' || !this.watch.isQuiet(now - 60 * MINUTE, now)) return false;
     const isNewDay = dayOf(now - 2 * NOTICES_MS) !== dayOf(now);
     return !isNewDay && this.levels(alert, now).every((level) => mustBeReached(level, now - NOTICES_MS, now));

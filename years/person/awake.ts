@@ -1,4 +1,4 @@
-/** Devices that wake before their line is back, and pages that stay open over midnight. */
+/** Visits that begin without a connection, and visits that last over midnight. */
 import { SeededRandom } from '../life/seeded-random';
 import { endsOf } from '../truth/days';
 import type { Life } from './life';
@@ -6,7 +6,7 @@ import type { Life } from './life';
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 
-/** Somebody in the underground: the app starts or wakes there, and the line comes back seconds or minutes later. */
+/** In some scenarios the app starts or wakes up without a connection, which comes back seconds or minutes later. */
 export function withDeadLines(life: Life): Life {
   const chance = new SeededRandom(life.seed + 0.85);
   if (!chance.is(0.3)) return life;
@@ -16,7 +16,7 @@ export function withDeadLines(life: Life): Life {
   return { ...life, visits };
 }
 
-/** Somebody who often looks late in the evening, and has the page open until after midnight. */
+/** In some scenarios the user often opens the app late in the evening and keeps it open until after midnight. */
 export function overMidnight(life: Life): Life {
   const chance = new SeededRandom(life.seed + 0.87);
   if (!chance.is(0.2)) return life;

@@ -1,4 +1,4 @@
-/** What is done to whole categories: one is filled at the fund's expense, and one is given up. */
+/** Actions on whole categories: one gets new holdings that the cash fund pays for, and one is deleted. */
 import type { Device } from '../device/device';
 import { dayOf } from '../truth/days';
 import { digits, MONEY, one, OTHER_MONEY, type Scene, TYPING_MS } from './deeds';
@@ -7,13 +7,13 @@ import type { Portfolio } from './portfolios';
 import { isSplitUntold } from './splits';
 import { endWithout } from './stakes';
 
-/** Nothing is entered into it: all that lies there was counted. */
+/** A category that is only changed by setting its holdings; no other operation belongs to it. */
 const BASKET = 'Корзина';
-/** Whoever has fewer keeps them. */
+/** A user with fewer categories deletes none. */
 const FEWEST = 3;
 
 export const CATEGORIES = {
-  /** Somebody says how much lies there, and the category that pays for purchases has paid for it. */
+  /** The user sets the holdings of a category. The cash fund pays for the difference. */
   fill: async (act, { app, clock }, { truth, cats, homes, done }, { assets, coins, market, now, knows }) => {
     const { which, other, size } = act;
     const day = dayOf(now);

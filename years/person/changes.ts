@@ -1,4 +1,4 @@
-/** What is done to entries that are there: they are corrected or deleted, and their categories get other names. */
+/** Edits and deletes operations, and changes the names and target shares of categories. */
 import type { Device } from '../device/device';
 import { timesAsMuch } from '../truth/ledger';
 import { dayAfter, dayOf, endOf } from '../truth/days';
@@ -10,10 +10,10 @@ import { wordsOf } from './words';
 
 type Change = (act: Act, device: Device, portfolio: Portfolio, scene: Scene) => string;
 
-/** A category that nobody else touches: what a trading bot has made of its money is only counted now and then. */
+/** A category that no other operation uses: the holdings of a trading bot, which the user enters now and then. */
 const BOT = 'Торговый бот';
 
-/** The fields of which there is more when there is more of it all. */
+/** The fields that grow in proportion with the size of an operation. */
 const AMOUNTS = ['qty', 'toQty', 'fee', 'value', 'rub', 'rubFee'] as const;
 
 function scaled(typed: Typed, share: number): Partial<Typed> {
@@ -37,7 +37,7 @@ export const CHANGES = {
     truth.entries.set(one.id, before);
     return `is refused "${stored}": ${wordsOf(typed)}`;
   },
-  /** It happened on another day. */
+  /** Moves an operation to another day. */
   redate: ({ which, back }, { app }, { truth, done, cats }, { market, now }) => {
     const one = done[Math.floor(which * done.length)];
     const before = one && truth.entries.get(one.id);
@@ -45,7 +45,7 @@ export const CHANGES = {
     const { cat } = before.counted ?? {};
     if (cat && !cats.includes(cat)) return 'leaves what was counted in a category that is gone';
     const d = dayAfter(dayOf(now), -Math.max(1, back));
-    // Its units and its price belong to the side of a split on which it was typed.
+    // An operation's units and price are in the units of its own side of a split.
     const ends = [one.typed.d, d].toSorted();
     const crosses = SPLITS.some(({ asset, at }) => {
       const day = new Date(at).toISOString().slice(0, 10);
@@ -59,13 +59,14 @@ export const CHANGES = {
     const stored = app.change(one.id, { d, time: '23:59' });
     if (typeof stored !== 'string') {
       const { asset = '', price, fund, fundPrice = 1 } = stored;
-      // Of another day nobody noted what the coin cost that paid: it counts as a dollar.
+      // For another day, no price is stored of the coin that paid, so this coin counts as a dollar.
       const moves = moved.moves.map((move) =>
         move.asset === fund ? { ...move, units: (move.units * paid) / fundPrice } : move,
       );
       moved = { ...moved, moves };
       truth.entries.set(one.id, moved);
-      // What came without a typed price counts at that of its new day, and money is paid for at its rate of then.
+      // An operation without a typed price gets the price of its new day, and one in a currency gets the exchange
+      // rate of that day.
       if (!price) truth.entries.set(one.id, { ...moved, prices: undefined });
       else if (cost && price !== cost) {
         const then = market.seen(asset, d, price);
@@ -110,7 +111,7 @@ export const CHANGES = {
     portfolio.replace(before, name);
     return `calls ${before} ${name}`;
   },
-  /** What a category is meant to have changes nothing of what it has. */
+  /** Sets a category's target share, which leaves its holdings unchanged. */
   plan: ({ which, size }, { app }, { cats, plans }) => {
     const cat = cats[Math.floor(which * cats.length)];
     if (!cat) return 'has no categories';

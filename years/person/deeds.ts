@@ -1,4 +1,7 @@
-/** What somebody does with money: each deed as it is typed into the app, and as it is. */
+/**
+ * What all actions that enter operations share. Each such action gives the typed fields and, separately, what really
+ * happened.
+ */
 import type { Typed } from '../device/forms';
 import type { Entry, Ledger, Move } from '../truth/ledger';
 import type { Market } from '../truth/market';
@@ -6,7 +9,7 @@ import { isMoney } from '../world/shares';
 import type { Act } from './acts';
 
 export const MONEY = 'USDT';
-/** The first one is a dollar to the app, as USDT is; the other one is a coin with a price of its own. */
+/** The app counts USDC as a dollar, like USDT. FDUSD is an ordinary coin with its own price. */
 export const OTHER_MONEY = ['USDC', 'FDUSD'] as const;
 export const isStable = (asset: string): boolean => asset === MONEY || asset === 'USDC' || asset === 'FDUSD';
 export const isDollar = (asset: string): boolean => asset === MONEY || asset === 'USDC';
@@ -16,32 +19,32 @@ export type { Typed };
 export interface TypedEntry {
   typed: Typed & { type: NonNullable<Typed['type']> };
   true: Omit<Entry, 'day' | 'at'>;
-  /** The price is left to the form: whatever it finds was paid. */
+  /** The user leaves the price to the form, and whatever price the form finds was paid. */
   isOpen?: boolean;
-  /** Money that is new to the diary has a form of its own. */
+  /** A currency that the diary doesn't have yet is entered with the form for new assets. */
   isNew?: boolean;
 }
 
-/** What there is at that moment. */
+/** What an action can use at that moment. */
 export interface Scene {
   truth: Ledger;
-  /** What this person trades. */
+  /** The assets that this user trades. */
   assets: readonly string[];
-  /** Those of them that are coins. */
+  /** The coins among `assets`. */
   coins: readonly string[];
-  /** Its categories; one without a name of somebody who never says any. */
+  /** The user's categories. A user without categories has one undefined entry. */
   cats: readonly (string | undefined)[];
   market: Market;
   now: number;
   day: string;
-  /** The app can tell what everything costs now. */
+  /** Whether the app can fetch right prices now. */
   knows: boolean;
 }
 
-/** Null when there is nothing to do it with. */
+/** An action returns null when it is impossible at the moment, for example because nothing is held. */
 export type Deeds = Readonly<Record<string, (act: Act, scene: Scene) => TypedEntry | null>>;
 
-/** So long a form is open. */
+/** How long a form stays open. */
 export const TYPING_MS = 8000;
 
 export const digits = (value: number, count: number): number => Number(value.toPrecision(count));
@@ -50,7 +53,7 @@ export function one<One>(all: readonly One[], pick: number): One {
   return all[Math.floor(pick * all.length) % all.length] as One;
 }
 
-/** Somewhere in the portfolio, what of it can go on that day. */
+/** Picks a holding and returns how many of its units can be removed on that day. */
 export function held({ truth, day, cats }: Scene, from: readonly string[], pick: number): Move | undefined {
   const all = cats.flatMap((cat) => from.map((asset) => ({ asset, cat, units: truth.leastSince(asset, day, cat) })));
   return one(
@@ -59,25 +62,31 @@ export function held({ truth, day, cats }: Scene, from: readonly string[], pick:
   );
 }
 
-/** Of money that comes from outside or leaves: whoever counts in it counts its units, whatever dollars were said of it. */
+/**
+ * For a deposit or withdrawal of a national currency: its units, which count as they are for a user who has this
+ * currency on display.
+ */
 export function ownIn(asset: string, units: number): Pick<Entry, 'own'> {
   return isMoney(asset) ? { own: { asset, units } } : {};
 }
 
-/** What units are worth that come from outside or leave. */
+/**
+ * The inflow or outflow of units that are deposited or withdrawn. Without a typed price the units themselves are
+ * returned.
+ */
 export function worthOf({ asset, units }: Move, typed: number | null): Pick<Entry, 'money' | 'unpriced' | 'own'> {
-  // Whoever says no price of a stablecoin means a dollar.
+  // A stablecoin without a typed price counts as a dollar.
   const price = isDollar(asset) ? 1 : (typed ?? (asset === 'FDUSD' ? 1 : null));
   if (price === null) return { money: 0, unpriced: { [asset]: units } };
   return { money: units * price, ...ownIn(asset, units) };
 }
 
-/** What stands in the field of the price. */
+/** What the user types as the price; null leaves the field empty. */
 export function typedPrice({ market, day }: Scene, asset: string, { priced }: Act): number | null {
   return priced && !isDollar(asset) ? digits(market.price(asset, day), 6) : null;
 }
 
-/** Whoever leaves a price to the form pays so many times as much as they thought. */
+/** Adjusts an entry to the price that the form has found: what was paid for `traded` is multiplied by `factor`. */
 export function atPrice<Told extends Pick<Entry, 'moves' | 'money'>>(entry: Told, traded: string, times: number): Told {
   const moves = entry.moves.map((move) => (move.asset === traded ? move : { ...move, units: move.units * times }));
   return { ...entry, moves, money: entry.money * times };

@@ -1,4 +1,4 @@
-/** A made-up life as plain data: when somebody looks into the app, and what they do there. */
+/** A scenario as plain data: when a simulated user opens the app, and what this user does there. */
 import { SeededRandom } from '../life/seeded-random';
 import { SHARES } from '../world/shares';
 import { madeTroubles, type Trouble } from '../world/troubles';
@@ -14,21 +14,24 @@ export interface Visit {
   at: number;
   seconds: number;
   acts: readonly Act[];
-  /** The app stays in memory, hidden; else its process ends. */
+  /** Afterwards the app stays in memory, hidden. Otherwise its process ends. */
   sleeps: boolean;
-  /** Of two portfolios and their sum, the one that stays open. */
+  /** The portfolio that stays open after the visit. */
   leaves?: Shown;
-  /** Where the person is from now on. */
+  /** The user's time zone from this visit on. */
   zone?: string;
-  /** Who says from now on what a dollar costs in roubles. */
+  /** The source of the ruble rate from this visit on. */
   roubles?: Life['roubles'];
-  /** Of a person with two devices: which one, whether the other one is taken up as well, and what this one reaches. */
+  /**
+   * The device of this visit, for a user with two. `both` also opens the other one, and `offline` leaves them without a
+   * connection.
+   */
   device: 0 | 1;
   both?: boolean;
   offline?: boolean;
-  /** The server's market answers, and its accounts don't. */
+  /** The server provides prices, but requests to the account fail. */
   alone?: boolean;
-  /** Seconds for which the line is still dead when somebody looks. */
+  /** Seconds from the start of the visit until there is a connection. */
   lineAfter?: number;
   /** The page stays open until after midnight. */
   stays?: boolean;
@@ -37,32 +40,32 @@ export interface Visit {
 export interface Life {
   seed: number;
   zone: string;
-  /** With one account, where there are two. */
+  /** Two devices share one account. */
   devices: 1 | 2;
   /**
-   * How they came to it: the second one after the first visit, both before there was anything, or each with entries of
-   * its own, made in a visit to each.
+   * How two devices come to share the account: the second one is connected after the first visit, both are connected
+   * before there are any operations, or each begins with its own diary.
    */
   meet: 'later' | 'bare' | 'strangers';
-  /** There is a diary already, which an early version of the app wrote. */
+  /** The scenario begins with a diary in the format of an early version of the app. */
   old: boolean;
-  /** What this person trades. */
+  /** The assets that this user trades. */
   assets: readonly string[];
-  /** An exchange fills one of the portfolios. */
+  /** One of the portfolios follows an exchange account. */
   linked: boolean;
-  /** Who says what a dollar costs in roubles: with a rate of their own it's the same on all days. */
+  /** The source of the ruble rate. A number is the user's own rate, which is the same on all days. */
   roubles: 'exchangers' | 'bank' | number;
-  /** The categories that this person names; some never do. */
+  /** The names of the categories. Some users have none. */
   cats: readonly string[];
   visits: readonly Visit[];
   troubles: readonly Trouble[];
 }
 
 const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
-/** What few people hold. */
+/** Assets that only few users hold. */
 const RARE: ReadonlySet<string> = new Set(['GOLD', 'SILVER', 'PLN', 'AZN']);
 
-/** Of coins, of shares, the one that pays for purchases, and one of their own. */
+/** The categories for coins, for shares, the cash fund, and one that the app doesn't know. */
 const CATS = ['Монеты', 'Акции', 'Валютный фонд', 'Запас'];
 
 function withPortfolios(chance: SeededRandom, visits: readonly Visit[]): Visit[] {
@@ -107,7 +110,7 @@ export function madeLife(seed: number, days: number): Life {
   if (chance.is(0.4)) visits = withMore(seed, 'stakes', visits);
   if (linked && devices === 2 && meet === 'strangers') visits = withMore(seed, 'secondPortfolio', visits);
   for (const kind of ['secondThoughts', 'regrets', 'savings', 'copies'] as const) visits = withMore(seed, kind, visits);
-  // Of dollars in several categories the app takes the nearest, whichever they are: who names no category has but one kind.
+  // A user without categories gets only one other stablecoin, since with several the app may pay with any of them.
   visits = withMore(seed, 'otherMoney', visits, cats.length > 0 ? { money: chance.of(OTHER_MONEY) } : {});
   if (cats.length > 0) visits = withMore(seed, 'newOrder', visits);
   if (linked) visits = withMore(seed, 'sortedCoins', visits);

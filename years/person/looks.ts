@@ -1,11 +1,11 @@
-/** When and where somebody looks into the app, and on which device. */
+/** When a simulated user opens the app, in which time zone and on which device. */
 import { SeededRandom } from '../life/seeded-random';
 import type { Life, Visit } from './life';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
-/** The hours and the days on which somebody looks: each answers the days until the next look, and its hour. */
+/** Habits of opening the app. Each returns the number of days until the next visit, and its hour. */
 const HABITS: Readonly<Record<string, (chance: SeededRandom, weekday: number) => [days: number, hour: number]>> = {
   mornings: (chance) => [1, chance.between(6, 10)],
   weekdays: (chance, weekday) => [weekday === 5 ? 3 : 1, chance.between(8, 19)],
@@ -14,7 +14,7 @@ const HABITS: Readonly<Record<string, (chance: SeededRandom, weekday: number) =>
   anytime: (chance) => [chance.whole(0, 4), chance.between(0, 24)],
 };
 
-/** The moments of so many days. */
+/** The times of all visits within so many days. */
 export function madeLooks(chance: SeededRandom, start: number, days: number): number[] {
   const looks: number[] = [];
   let habit = chance.of(Object.values(HABITS));
@@ -33,10 +33,10 @@ export function sharedOut(chance: SeededRandom): Pick<Visit, 'device' | 'both' |
 }
 
 export const ZONES = ['Europe/Moscow', 'Europe/London', 'America/New_York', 'Asia/Tbilisi', 'Asia/Vladivostok'];
-/** Midnight lies within an hour of the exchanges there. */
+/** Time zones with an offset of half or a quarter of an hour: there midnight lies within an hourly candle. */
 const BETWEEN_HOURS = ['Asia/Kolkata', 'Asia/Kathmandu'];
 
-/** Somebody who lives where few do, or travels there instead of to Georgia. */
+/** In some scenarios the user lives in or travels to such a time zone. */
 export function elsewhere(life: Life): Life {
   const chance = new SeededRandom(life.seed + 0.75);
   const there = chance.of(BETWEEN_HOURS);
@@ -46,7 +46,7 @@ export function elsewhere(life: Life): Life {
   return { ...life, visits };
 }
 
-/** East of Moscow New York trades at midnight, or after it: the hour of UTC at which a day ends there. */
+/** Time zones where American shares are traded around midnight, with the hour in UTC at which the day ends. */
 const NIGHTS: Readonly<Record<string, number>> = {
   'Asia/Almaty': 19,
   'Asia/Kolkata': 18.5,
@@ -54,7 +54,7 @@ const NIGHTS: Readonly<Record<string, number>> = {
   'Australia/Sydney': 13,
 };
 
-/** Somebody with American shares who looks late in the evening, and after midnight or in the morning once more. */
+/** In some scenarios the user holds American shares and opens the app around midnight. */
 export function byNight(life: Life): Life {
   const chance = new SeededRandom(life.seed + 0.79);
   const [zone, midnight] = chance.of(Object.entries(NIGHTS));
@@ -71,17 +71,17 @@ export function byNight(life: Life): Life {
   return { ...life, zone, visits, assets: [...new Set([...life.assets, 'AAPL', 'NFLX'])] };
 }
 
-/** Somebody who doesn't look for months, and goes on as if nothing had been. */
+/** In some scenarios the user doesn't open the app for months. */
 export function withAbsence(life: Life): Life {
   const chance = new SeededRandom(life.seed + 0.81);
   if (!chance.is(0.15)) return life;
-  // An exchange's account tells of ninety days: whoever has one comes back in time.
+  // OKX has the history of only 90 days, so a user with an exchange account returns earlier.
   const [since, away] = [chance.whole(1, life.visits.length), chance.whole(40, life.linked ? 80 : 200) * DAY];
   const visits = life.visits.map((visit, place) => (place < since ? visit : { ...visit, at: visit.at + away }));
   return { ...life, visits };
 }
 
-/** Somebody alone who looks for another source of what a dollar costs, and may come back to the first one. */
+/** In some scenarios the user changes the source of the ruble rate. Only with a single device. */
 export function withOtherSources(life: Life): Life {
   const chance = new SeededRandom(life.seed + 0.83);
   if (life.devices > 1 || !chance.is(0.25)) return life;

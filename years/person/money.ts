@@ -1,11 +1,11 @@
-/** What comes from outside and leaves again, with or without its money, and what moves within. */
+/** Deposits, withdrawals, income, losses, moves between categories and corrections. */
 import { dayAfter, dayOf } from '../truth/days';
 import type { Act } from './acts';
 import { isSplitUntold } from './splits';
 import { isMoney } from '../world/shares';
 import { type Deeds, digits, held, MONEY, one, ownIn, type Scene, type TypedEntry, typedPrice, worthOf } from './deeds';
 
-/** Roubles, or another country's money, were paid, with the bank's fee. */
+/** A coin or stablecoin was bought with a national currency, partly with a bank fee. */
 function paidFor(asset: string, { which, size, other }: Act, { cats, market, day }: Scene): TypedEntry {
   const cat = one(cats, other);
   const cur = one(['RUB', 'RUB', 'EUR', 'KZT'], which);
@@ -16,7 +16,7 @@ function paidFor(asset: string, { which, size, other }: Act, { cats, market, day
   const units = (rub - (rubFee ?? 0)) / rubRate;
   return {
     typed: { type: 'deposit', asset, cur, rub, rubRate, rubFee, cat },
-    // Of a coin the money that came is what it was worth, whatever was paid for it.
+    // The inflow is the value of the coin, whatever was paid for it.
     true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, null) },
   };
 }
@@ -33,7 +33,10 @@ export const MOVES = {
       true: { moves: [{ asset, cat, units }], ...worthOf({ asset, units }, price) },
     };
   },
-  /** Roubles, tenge or złoty that somebody keeps, often new to the diary. Who types a dollar price knows it to two digits. */
+  /**
+   * A purchase of a national currency that the diary may not have yet. A user who types its dollar price knows only two
+   * digits.
+   */
   save: ({ which, size, other, priced }, { assets, cats, market, day }) => {
     const moneys = assets.filter(isMoney);
     if (moneys.length === 0) return null;
@@ -60,7 +63,7 @@ export const MOVES = {
       true: { moves: [{ asset, cat, units: -qty }], ...worthOf({ asset, units: -qty }, price) },
     };
   },
-  /** Interest, a dividend, a present. */
+  /** Interest, dividends and gifts. */
   gift: ({ which, size, other }, { assets, cats, market, day }) => {
     const asset = one([...assets, MONEY], which);
     const cat = one(cats, other);
@@ -74,10 +77,11 @@ export const MOVES = {
     const qty = digits(from.units * 0.1 * size + 1e-6, 4);
     return { typed: { type: 'loss', asset, qty, cat }, true: { moves: [{ asset, cat, units: -qty }], money: 0 } };
   },
-  /** Dollars go to another category. */
+  /** Moves stablecoins to another category. */
   move: ({ which, size, other }, scene) => {
     const { day, now } = scene;
-    // A traveller's evening of a past day may lie before another one's: what came on that day may not be there yet.
+    // After a change of the time zone, an operation of that day may be later than this one, so only units from the
+    // day before are used.
     const since = day < dayOf(now) ? dayAfter(day, -1) : day;
     const from = held({ ...scene, day: since }, [MONEY], which);
     const toCat = one(scene.cats, other);
@@ -90,7 +94,7 @@ export const MOVES = {
     ];
     return { typed: { type: 'realloc', fromCat: cat, toCat, value }, true: { moves, money: 0 } };
   },
-  /** Somebody counts, and finds a little more or less than was written down: money from outside, or a result. */
+  /** The user corrects the quantity of an asset. The difference is an inflow or a gain. */
   count: (act, scene) => {
     const { which, size, other } = act;
     const there = held(scene, [MONEY, ...scene.assets], which);

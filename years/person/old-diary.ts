@@ -1,4 +1,7 @@
-/** A diary that an early version of the app wrote: it had entries which nobody can make any more, and kept what a category holds in another form. */
+/**
+ * A diary in the format of an early version of the app, with kinds of operations that can't be entered any more and
+ * another form for the holdings of a category.
+ */
 import type { Device } from '../device/device';
 import { dayAfter, daysBetween, endOf } from '../truth/days';
 import type { Entry, Move } from '../truth/ledger';
@@ -18,7 +21,10 @@ const dollars = (cat: string, units: number): Move => ({ asset: MONEY, cat, unit
 const asset = (id: string, cat: string) => ({ id, ticker: id, name: id, cat, color: '#F7931A', archived: false });
 const coin = (id: string) => ({ ...asset(id, COINS), sym: `${id}USDT`, source: 'aggregate', kind: 'market' });
 
-/** An entry of so many days after the first one, as it was stored, and what it did. */
+/**
+ * An operation as it was stored, with the number of days since the first one, and the changes in holdings that it
+ * caused.
+ */
 type Row = readonly [after: number, stored: object, moves: readonly Move[], money?: number];
 
 function rows(dayOf: (after: number) => string): readonly Row[] {
@@ -36,10 +42,10 @@ function rows(dayOf: (after: number) => string): readonly Row[] {
       { type: 'realloc', fromCat: FUND, toCat: TRADING, value: 2000 },
       [dollars(FUND, -2000), dollars(TRADING, 2000)],
     ],
-    // Trading had earned something, and was given some more by the fund.
+    // The first valuation counts as a gain; the second one was paid for by the cash fund.
     [6, { type: 'valuation', cat: TRADING, value: 2150, income: true, stable: MONEY }, [dollars(TRADING, 150)]],
     [8, { type: 'valuation', cat: TRADING, value: 2300, stable: MONEY }, [dollars(TRADING, 150), dollars(FUND, -150)]],
-    // This one stood with the category.
+    // The old format stored this operation with the category.
     [10, {}, [{ asset: 'ETH', cat: TRADING, units: 0.5 }, dollars(TRADING, -0.5 * eth)]],
     [11, { type: 'note', note: 'Тихий день' }, []],
   ];
@@ -72,7 +78,7 @@ function file(today: string, stored: readonly object[], composed: string): objec
   };
 }
 
-/** Takes it up with today's app. */
+/** Opens the old diary in today's app and adds its operations to the reference ledger. */
 export async function takeUpOldDiary(device: Device, { truth }: Portfolio, today: string): Promise<void> {
   const dayOf = (after: number): string => dayAfter(today, after - DAYS);
   const all = rows(dayOf);

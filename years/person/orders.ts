@@ -1,4 +1,7 @@
-/** Orders of the demo account. Each is filled once, when its price comes, and at a price that there was. */
+/**
+ * Orders of the demo account. Checks that each is filled only once, when its price is reached, and at a price that
+ * occurred.
+ */
 import type { Device } from '../device/device';
 import type { Difference } from '../life/checks/findings';
 import { type Level, mayBeReached, mustBeReached } from '../truth/levels';
@@ -17,30 +20,30 @@ interface Order extends Level {
   type: Type;
   side: 'buy' | 'sell';
   units: number;
-  /** It closes what another one has opened, unless something else has done so before. */
+  /** The order that this one closes, as a take-profit or stop-loss. */
   closes?: Order;
-  /** It is filled, or the person has called it off. */
+  /** Whether the order is filled or cancelled. */
   ended: boolean;
 }
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** So long an app has to notice a price. */
+/** How long the app may take to notice a price. */
 const NOTICES_MS = MINUTE;
-/** Nobody orders at a price that the chart hasn't shown yet. */
+/** The chart is open for this long before the order, so that it has a current price. */
 const LOOKS_MS = 8000;
-/** Dollars of an order. */
+/** The value of an order in dollars. */
 const SIZE = 1000;
 const SAME = 0.003;
-/** Apart from its own price an order may get that of some seconds ago. */
+/** An order may also be filled at a price that is as old as this. */
 const SEEN_MS = 10_000;
-/** What was sold without being held is lost, with the money behind it, once it costs nearly twice as much. */
+/** A short position is liquidated when the coin costs nearly twice as much. */
 const LOST_AT = 1.98;
 
 const wordsOf = ({ coin, side, type, units, above, price }: Order): string =>
   `${side} ${units} ${coin} ${type === 'market' ? 'at once' : `${above ? 'above' : 'below'} ${price} $`}`;
 
-/** What is held after them. */
+/** The position after these fills: positive for units held, negative for a short position. */
 function sum(fills: readonly Fill[]): number {
   return fills.reduce((held, { side, qty }) => held + (side === 'buy' ? qty : -qty), 0);
 }
@@ -92,14 +95,14 @@ export class Orders {
     return this.watch.isQuiet(from, to) && (order.type === 'market' || mustBeReached(order, from, to));
   }
 
-  /** Why a fill isn't what the order asked for. */
+  /** Why a fill doesn't fit its order, or null. */
   private faultOf(order: Order, fill: Fill): Pick<Found, 'app' | 'truth'> | null {
     const isQuiet = this.watch.isQuiet(fill.at - HOUR, fill.at);
     const seen = coinAt(order.coin, fill.at);
     const told = `${fill.qty} at ${fill.price} $`;
     const isWhole = order.closes ? fill.qty <= order.units : fill.qty === order.units;
     const hasCause = order.type === 'market' || !isQuiet || mayBeReached(order, fill.at);
-    // A limit is never passed to the worse.
+    // A limit order never gets a worse price than its limit.
     const isWorse = order.type === 'limit' && (fill.price / order.price - 1) * (order.above ? 1 : -1) < -1e-9;
     if (!isWhole || !hasCause || isWorse) return { app: told, truth: `${order.units} while it costs ${seen} $` };
     const { l, h } = extremes(order.coin, fill.at - SEEN_MS, fill.at);
@@ -108,7 +111,7 @@ export class Orders {
     return isQuiet && !isNear ? { app: told, truth: `at ${order.price} $` } : null;
   }
 
-  /** Of an order that closes something: whether that was opened whole, and nothing has been traded since. */
+  /** Whether a take-profit or stop-loss still has the whole position of its order to close. */
   private hasWork({ closes }: Order, [last, ...before]: readonly Fill[]): boolean {
     return !closes || (last?.id === closes.id && sum(before) * sum([last]) >= 0);
   }
@@ -127,7 +130,7 @@ export class Orders {
     return this.isOverdue(order) ? { app: 'open', truth: 'reached' } : null;
   }
 
-  /** All that was traded adds up to what is there, and nothing was traded that nobody asked for. */
+  /** Checks that the position is the sum of all fills, and that every fill belongs to an order or a liquidation. */
   private heldOf(coin: string, { held, fills }: Traded): Found | null {
     const figure = `${coin} in the demo account`;
     const known = new Set(this.orders.map(({ id }) => id));

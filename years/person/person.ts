@@ -1,4 +1,4 @@
-/** Does in the app what a life says, and writes into the truth what really happened. */
+/** Performs the actions of a scenario in the app, and enters what really happened into the reference ledger. */
 import type { Device } from '../device/device';
 import { dayAfter, dayOf, endOf } from '../truth/days';
 import type { Entry, Move } from '../truth/ledger';
@@ -17,7 +17,7 @@ import { STAKES } from './stakes';
 import { TRADES } from './trades';
 import { wordsOf } from './words';
 
-/** On a portfolio that is kept by hand. */
+/** An action on one of the user's own portfolios. */
 type OwnAct = Act & { does: Exclude<Act['does'], 'sort'> };
 type Stored = Exclude<ReturnType<Device['app']['change']>, string>;
 
@@ -29,18 +29,22 @@ function isIn<Table extends object>(table: Table, does: PropertyKey): does is ke
 }
 
 /**
- * Where the app can't tell a price, the person does. What was counted has no field for one: then it is no money. Neither has
- * a coin that was paid for in a country's money: then it was dollars.
+ * While the app can't fetch right prices, the user types them.
+ * A correction has no field for a price, so it becomes a gain instead of an inflow. A coin bought with a national
+ * currency has none either, so dollars are bought instead.
  */
 function withPrice(act: Act): Act {
   const { does } = act;
   return { ...act, priced: true, ...(does === 'count' && { other: 1 }), ...(does === 'payCoin' && { does: 'pay' }) };
 }
 
-/** A copy of the diary has what was done on the other device only once this one has heard of it. The server may be slow. */
+/**
+ * A backup contains the operations of the other device only after this one has received them. A slow server may need
+ * this long.
+ */
 const HEARS_ALL_MS = 40_000;
 
-/** Everything that an operation names is there before it. */
+/** Creates the assets and categories that an operation needs. */
 function prepare(device: Device, assets: readonly string[], { cats, homes }: Portfolio): void {
   const { engine } = device.app.QZ;
   for (const cat of cats) engine?.ensureCategory(cat);
@@ -71,7 +75,7 @@ export class Person {
     this.portfolios = new Portfolios(() => dayOf(now()), life.cats, exchange);
   }
 
-  /** Tells in words what was done. */
+  /** Performs an action and returns a description of it. */
   async act(act: Act, device: Device, mayChange: boolean): Promise<string> {
     const { into = 0 } = act;
     if (act.does === 'sort') return mayChange ? this.portfolios.sort(act, device) : 'leaves it as it is';
@@ -85,7 +89,7 @@ export class Person {
     const knows = device.online && !misleads(this.life.troubles, this.now());
     const scene = { ...this.scene(portfolio, dayAfter(dayOf(this.now()), -back)), knows };
     if (does === 'restore') return mayChange ? this.restore(act, device, portfolio) : 'leaves it as it is';
-    // Of two entries of one minute nobody could tell whether somebody had counted with the other one.
+    // Two corrections in the same minute on different devices would have no clear order.
     if (does === 'count' && !mayChange) return 'counts nothing';
     if (isIn(RECORDS, does)) return mayChange ? RECORDS[does](act, device, portfolio, scene) : 'leaves it as it is';
     if (isIn(STAKES, does)) return STAKES[does](act, device, portfolio, scene);
@@ -94,7 +98,10 @@ export class Person {
     return told ? this.enter(told, device, portfolio, scene) : `has nothing to ${does}`;
   }
 
-  /** Somebody who saves a copy, regrets what they did then, and restores the copy: twice, as nothing seems to happen. */
+  /**
+   * The user makes a backup, enters operations and restores the backup, twice, as users do when nothing seems to
+   * happen.
+   */
   private async restore(act: Act, device: Device, portfolio: Portfolio): Promise<string> {
     await device.clock.pass(HEARS_ALL_MS);
     const file = device.app.backupFile();
@@ -121,7 +128,7 @@ export class Person {
     };
   }
 
-  /** What paid may have had a price of its own, as the app saw it at that moment. */
+  /** Adjusts the units of a paying coin that has a price of its own to the price that the app has stored. */
   private paid(moves: readonly Move[], { fund = '', fundPrice }: Stored, day: string): readonly Move[] {
     if (!fundPrice) return moves;
     const each = this.market.seen(fund, day, fundPrice);
@@ -139,13 +146,14 @@ export class Person {
       named.flatMap((id) => (id && id !== 'ext' ? id : [])),
       portfolio,
     );
-    // Late enough for whatever came on that day.
+    // Late in the day, after everything else that happened on it.
     const typed = { ...told.typed, d: day, ...(isPast && { time: '23:59' }), ...(told.isOpen && { price: undefined }) };
     const form = told.isNew ? device.app.openMoneyForm(asset, typed) : device.app.openForm(typed);
     await device.clock.pass(TYPING_MS);
     const stored = form.save();
     if (typeof stored === 'string') {
-      // Money from outside lacks nothing, and the form knows what it costs.
+      // A purchase with money from outside can't lack funds and the form finds the exchange rate, so a refusal is a
+      // fault.
       if (told.isNew && device.online && isQuiet(this.life.troubles, this.now()))
         device.said.push(`${stored}: ${wordsOf(typed)}`);
       return `is refused "${stored}": ${wordsOf(typed)}`;

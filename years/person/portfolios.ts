@@ -1,4 +1,7 @@
-/** The portfolios of one person, each with its truth: one at first, then a second one and the sum of both. */
+/**
+ * The portfolios of one user, each with its reference ledger. There is one at first, later a second one and a combined
+ * portfolio.
+ */
 import { createDemoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Device } from '../device/device';
 import { type Entry, Ledger, type Move } from '../truth/ledger';
@@ -6,35 +9,35 @@ import { type ExchangeAccount, PAYING } from '../world/exchange';
 import { one, type Typed } from './deeds';
 import type { Act } from './acts';
 
-/** Kept by hand: the first and the second one. */
+/** The user's own portfolios, in which operations are entered by hand. */
 export type Own = 0 | 1;
-/** What the app can show: also the one that an exchange fills, and the sum of all. */
+/** Any portfolio: also the one of the exchange account, and the combined portfolio. */
 export type Shown = Own | 'linked' | 'sum';
 
-/** What was entered, as it was typed. */
+/** An operation that the user has entered, with the typed fields. */
 export interface Done {
   id: string;
   typed: Typed;
 }
 
-/** So many units have earned since they were put there. */
+/** A stake of this many units that hasn't ended. */
 export interface Earning {
   id: string;
   asset: string;
   qty: number;
 }
 
-/** The categories that coins, shares and money for purchases belong to by themselves, under the names that they have now. */
+/** The categories that the app chooses for coins, shares and the money for purchases, under their current names. */
 export type Homes = Record<'coins' | 'shares' | 'fund', string>;
 
 export class Portfolio {
   readonly homes: Homes = { coins: 'Монеты', shares: 'Акции', fund: PAYING };
   readonly done: Done[] = [];
-  /** Those that go on. */
+  /** The stakes that haven't ended. */
   readonly stakes: Earning[] = [];
-  /** None of somebody who never says any. */
+  /** Empty for a user without categories. */
   readonly cats: string[];
-  /** The share of everything that a category is meant to have, where somebody said so. */
+  /** The target shares of the categories that have one. */
   readonly plans = new Map<string, number>();
 
   constructor(
@@ -44,7 +47,7 @@ export class Portfolio {
     this.cats = [...cats];
   }
 
-  /** Answers what brings all of this back. */
+  /** Returns a function that restores the current state. */
   remember(): () => void {
     const { truth, homes, done, stakes, cats, plans } = this;
     const entries = [...truth.entries];
@@ -61,7 +64,7 @@ export class Portfolio {
     };
   }
 
-  /** Another category has taken the place of one: it has a new name, or it was given up. */
+  /** A category was renamed, or deleted in favour of another one. */
   replace(cat: string, by: string): void {
     const { homes, plans } = this;
     for (const home of ['coins', 'shares', 'fund'] as const) if (homes[home] === cat) homes[home] = by;
@@ -72,19 +75,19 @@ export class Portfolio {
 function keyOf({ ex, outages }: ExchangeAccount): Parameters<Device['app']['connectAccount']>[1] {
   return { ex, fields: createDemoKey(ex, outages.key) };
 }
-/** A category that the account doesn't make by itself. */
+/** A category that the app doesn't create for the account. */
 const KEPT = 'Надолго';
 const SHOWS_MS = 10_000;
 
 export class Portfolios {
   readonly own: readonly [Portfolio, Portfolio];
-  /** The device that has the exchange's key. */
+  /** The device with the exchange key. */
   private keeper: Device | null = null;
-  /** Of the account's categories: what they are called by now. */
+  /** The account's categories that were renamed: their current names by the original ones. */
   private readonly names = new Map<string, string>();
-  /** Of the account's coins, those that somebody put elsewhere. */
+  /** The account's coins that the user has moved, with their new categories. */
   private readonly places = new Map<string, string>();
-  /** Once there are several. */
+  /** The ids of the portfolios, once there are several. */
   private ids: Readonly<Partial<Record<Shown, string>>> | null = null;
 
   constructor(
@@ -96,7 +99,7 @@ export class Portfolios {
     this.own = [made(), made()];
   }
 
-  /** What is true of one of them. */
+  /** The reference ledger of a portfolio. */
   truth(which: Shown): Ledger {
     const [first, second] = this.own;
     if (which === 0 || which === 1) return this.own[which].truth;
@@ -106,20 +109,20 @@ export class Portfolios {
     );
     if (which === 'linked') return linked;
     const other = Ledger.sum([second.truth]);
-    // The categories that pay are one in the sum, whatever they are called.
+    // In the combined portfolio all cash funds are one category, whatever their names are.
     const fund = first.cats.length > 0 ? first.homes.fund : '';
     other.rename(second.homes.fund, fund);
     linked.rename(this.names.get(PAYING) ?? PAYING, fund);
     return Ledger.sum([first.truth, other, linked]);
   }
 
-  /** A coin of the account takes its whole past along into another category. */
+  /** A coin that was moved to another category takes its whole history along. */
   private sorted(entry: Entry): Entry {
     const catOf = ({ asset, cat = '' }: Move): string => this.places.get(asset) ?? this.names.get(cat) ?? cat;
     return { ...entry, moves: entry.moves.map((move) => ({ ...move, cat: catOf(move) })) };
   }
 
-  /** Somebody sorts the coins of the account, or calls a category there something else. */
+  /** Moves a coin of the exchange account to another category, or renames one of the account's categories. */
   async sort({ which, size, priced }: Act, device: Device): Promise<string> {
     if (!this.ids?.linked || !(await this.open(device, 'linked'))) return 'has no coins of an account to sort';
     const { app } = device;
@@ -144,13 +147,13 @@ export class Portfolios {
     return this.ids ? several : [0];
   }
 
-  /** The one that is open there. */
+  /** Which portfolio is open on a device. */
   shown(device: Device): Shown {
     const id = device.app.openPortfolio();
     return this.all().find((which) => this.ids?.[which] === id) ?? 0;
   }
 
-  /** Answers whether the device knows it by now. While there is but one, that one is open. */
+  /** Opens a portfolio. Returns false if this device doesn't have it yet. */
   async open(device: Device, which: Shown): Promise<boolean> {
     const id = this.ids?.[which];
     if (!this.ids || device.app.openPortfolio() === id) return true;
@@ -160,7 +163,7 @@ export class Portfolios {
     return opened === id;
   }
 
-  /** Its key is renewed when it's over, and what the app has read by now it must know. */
+  /** Replaces an expired key, sometimes reloads the history, and records what the app has read of the account. */
   private async lookAt(exchange: ExchangeAccount, device: Device): Promise<void> {
     if (device === this.keeper && device.online && exchange.outages.isOver(device.clock.now)) {
       exchange.outages.renew();
@@ -171,9 +174,12 @@ export class Portfolios {
     exchange.hear(device.app.readAt(), device.app.unpricedMoves(), device.app.unrecorded());
   }
 
-  /** For an entry: the others are made when the second one is needed first. */
+  /**
+   * Opens the portfolio for an operation. The other portfolios are created when the second one is needed for the first
+   * time.
+   */
   async openFor(device: Device, into: Own): Promise<boolean> {
-    // An exchange's account is only taken up where there is a connection.
+    // An exchange account can't be connected without a connection to the network.
     if (into === 1 && !this.ids && this.exchange && !device.online) return false;
     if (into === 1) this.ids ??= await this.make(device);
     return this.open(device, into);
@@ -187,7 +193,7 @@ export class Portfolios {
     this.keeper = device;
     const linked = exchange && (await device.clock.during(device.app.connectAccount('Биржа', keyOf(exchange))));
     const members = [first, second, ...(linked ? [linked] : [])];
-    // The app has read the account by now, also where nobody compares anything on this visit.
+    // The app has read the account now. That is recorded here because this visit may compare nothing.
     if (exchange && linked) exchange.hear(device.app.readAt(), device.app.unpricedMoves(), device.app.unrecorded());
     return { 0: first, 1: second, ...(linked && { linked }), sum: device.app.makePortfolio('Вместе', members) };
   }

@@ -1,4 +1,4 @@
-/** A share was split. The app says so, and the person lets it multiply what was held. */
+/** Splits of shares. The app shows a notice, and the user lets it multiply the units held. */
 import type { Device } from '../device/device';
 import { dayAfter, endOf } from '../truth/days';
 import type { Ledger } from '../truth/ledger';
@@ -10,24 +10,24 @@ const DAY = 86_400_000;
 const dayOfSplit = (at: number): string => new Date(at).toISOString().slice(0, 10);
 const nameOf = (asset: string): string => `split of ${asset}`;
 
-/** Whether somebody who counts a share on that day finds other units than the diary still has. */
+/** Whether a share was split by that day and the diary still has the old units. */
 export function isSplitUntold({ entries }: Ledger, share: string, day: string): boolean {
   return SPLITS.some(({ asset, at }) => asset === share && dayOfSplit(at) <= day && !entries.has(nameOf(asset)));
 }
 
-/** Whether there were such shares when theirs was split. */
+/** Whether the share was held on the day before its split. */
 function hadThen({ truth, cats }: Portfolio, { asset, at }: (typeof SPLITS)[number]): boolean {
   const day = dayAfter(dayOfSplit(at), -1);
   return [undefined, ...cats].some((cat) => truth.unitsOn(asset, day, cat) > 1e-6);
 }
 
-/** Until a split is entered the new price stands beside the old units. */
+/** Whether a split hasn't been entered yet. Until then the app shows the new price with the old units. */
 export function awaitsSplit(portfolio: Portfolio, now: number): boolean {
   const isEntered = (asset: string): boolean => portfolio.truth.entries.has(nameOf(asset));
   return SPLITS.some((split) => split.at <= now && !isEntered(split.asset) && hadThen(portfolio, split));
 }
 
-/** Answers how many splits were put in, and which ones the app should have told of and didn't. */
+/** Enters all splits that the app shows. Returns their number, and the shares whose split the app has missed. */
 export function putSplitsRight({ app, clock }: Device, portfolio: Portfolio): { putIn: number; missed: string[] } {
   const { truth } = portfolio;
   const missed: string[] = [];

@@ -1,4 +1,4 @@
-/** Coins that earn: the exchange pays so much of them each day or each week, and a part for a week that is cut short. */
+/** Stakes with daily or weekly rewards. A week that is cut short pays its part. */
 import type { Device } from '../device/device';
 import { dayOf, daysBetween } from '../truth/days';
 import type { Entry } from '../truth/ledger';
@@ -14,14 +14,14 @@ function end({ truth, stakes }: Portfolio, earning: Earning, day: string): void 
   stakes.splice(stakes.indexOf(earning), 1);
 }
 
-/** With what has been earned and left there. */
+/** The staked units on a day, including rewards that are staked again. */
 function earningOn(day: string, { entry, qty }: { entry: Entry | undefined; qty: number }): number {
   if (!entry?.every) return 0;
   const times = Math.floor((daysBetween(entry.day, day).length - 1) / entry.every.days);
   return qty * (1 + entry.every.growth) ** Math.max(0, times);
 }
 
-/** Of an asset only so much stays: where more than that is meant to earn, nothing does any more. */
+/** Ends all stakes of an asset if fewer units stay than are staked. */
 export function endWithout(portfolio: Portfolio, asset: string, staying: number, day: string): void {
   const all = portfolio.stakes.filter((one) => one.asset === asset);
   const needed = all.map(({ id, qty }) => earningOn(day, { entry: portfolio.truth.entries.get(id), qty }));
@@ -35,7 +35,7 @@ export const STAKES = {
     if (!there || !app.QZ.engine?.asset(there.asset)) return 'has nothing to stake';
     const { asset } = there;
     const { day: start } = scene;
-    // What it earned before a category was given up would lie where that person keeps nothing any more.
+    // The rewards from before a category was deleted would belong to that category.
     if ([...truth.entries.values()].some(({ closed, day }) => closed && day >= start))
       return `leaves ${asset} as it is`;
     const qty = digits(there.units * (0.2 + 0.8 * act.size), 4);

@@ -4,7 +4,7 @@ import { isMoney } from '../world/shares';
 import { type Deeds, digits, held, MONEY, one, ownIn, type Scene } from './deeds';
 import type { Act } from './acts';
 
-/** A part of a trade goes to the exchange, in dollars or in what is traded. */
+/** The exchange takes its fee in dollars or in units of the traded asset. */
 function feeOf({ fee = 0 }: Act, qty: number, price: number) {
   if (!fee) return { typed: {}, units: 0, dollars: 0 };
   const inAsset = fee < 0.001;
@@ -20,7 +20,7 @@ function priceOf({ market, day }: Scene, asset: string): number {
   return digits(market.price(asset, day), 6);
 }
 
-/** Few type what everybody pays now, and nobody a price of money: the form knows both. */
+/** Whether the price is left to the form, which knows the current prices and all exchange rates. */
 function isOpen({ priced, fee }: Act, { day, now }: Scene, asset: string): boolean {
   return !priced && !fee && (day === dayOf(now) || isMoney(asset));
 }
@@ -78,7 +78,7 @@ export const TRADES = {
       true: { moves: [sold, { asset: coin, cat: payCat, units: brings }], money: 0 },
     };
   },
-  /** What is received is less by the fee. */
+  /** The fee reduces the units that are received. */
   swap: ({ which, size, other, fee = 0, money }, scene) => {
     const from = held(scene, money ? [MONEY, money] : scene.assets, which);
     const toAsset = one([...scene.assets, money ?? MONEY], other);

@@ -1,4 +1,4 @@
-/** A person who leaves alerts and orders of the demo account to wait for a price, and what must become of them. */
+/** Alerts and demo orders that a simulated user sets, and the checks whether the app handles them correctly. */
 import type { Device } from '../device/device';
 import { SeededRandom } from '../life/seeded-random';
 import type { Difference } from '../life/checks/findings';
@@ -13,29 +13,29 @@ import { Orders } from './orders';
 
 const HOUR = 3_600_000;
 
-/** What those who wait know of the world. */
+/** What the checks need to know about the market. */
 export interface Watch {
   now(): number;
-  /** Every source told the truth meanwhile. */
+  /** Whether all data sources worked without failures in this time. */
   isQuiet(from: number, to: number): boolean;
-  /** Dollars for a unit at the end of a day: several for whoever has travelled. */
+  /** Closing prices in dollars. There are several if the user has changed the time zone. */
   closes(coin: string, day: string): readonly number[];
-  /** Somebody who travels has days of their own length. */
+  /** Whether the user changes the time zone, so that some days are longer or shorter. */
   travels: boolean;
 }
 
-/** What there is to do when somebody looks at a coin. */
+/** What the user sees when looking at a coin. */
 export interface Glance {
   chance: SeededRandom;
   coin: string;
-  /** What it costs. */
+  /** The current price in dollars. */
   price: number;
   device: Device;
 }
 
 type Does = (waits: Waits, glance: Glance) => string | null | Promise<string | null>;
 
-/** How often each is done, in per cent. */
+/** The actions with their probabilities in per cent. */
 const DEEDS: readonly (readonly [often: number, does: Does])[] = [
   [20, ({ alerts }, glance) => alerts.set(glance, 'price', 'once')],
   [20, ({ orders }, glance) => orders.place(glance, 'limit')],
@@ -67,9 +67,12 @@ export class Waits {
     this.orders = new Orders(watch);
   }
 
-  /** Tells in words what was done. `mayChange`: nobody else has done something that this device doesn't know. */
+  /**
+   * Maybe performs an action and returns its description. `mayChange` is false if this device lacks changes of another
+   * one.
+   */
   async act(device: Device, mayChange: boolean): Promise<string | null> {
-    // By the moment, so that a visit keeps its waits when others are left out.
+    // The choice depends on the time, so that a shortened scenario keeps the actions of the visits that remain.
     const chance = new SeededRandom(this.now() / HOUR);
     const coin = chance.of(this.life.assets.filter((asset) => !SHARES[asset]));
     let does = 100 * chance.next();
@@ -79,7 +82,7 @@ export class Waits {
     return told ? `  ${told}` : null;
   }
 
-  /** On a device that knows everything, and that was looked at for a while. */
+  /** Only for a device that has all data and has been open for a while. */
   first({ app }: Device): Difference | null {
     const found = this.alerts.first(app) ?? this.orders.first(app);
     return found && { day: dayOf(this.now()), ...found };

@@ -1,3 +1,4 @@
+/** Describes an operation in the log of a scenario. */
 import type { Typed } from './deeds';
 
 export function wordsOf(typed: Typed): string {

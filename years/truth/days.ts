@@ -1,4 +1,4 @@
-/** The calendar of whoever looks: days are texts, and begin at the midnight of the place where the person is. */
+/** Calendar days as texts. They begin at midnight in the current time zone of the process. */
 
 export function dayOf(moment: number): string {
   const date = new Date(moment);
@@ -20,7 +20,7 @@ export function daysBetween(first: string, last: string): string[] {
   return days;
 }
 
-/** The process takes long to change its time zone, and each day is asked for again and again. */
+/** The process takes long to change its time zone, so each midnight is computed only once. */
 const midnights = new Map<string, number>();
 
 function endIn(zone: string, day: string): number {
@@ -35,7 +35,7 @@ function endIn(zone: string, day: string): number {
   return end;
 }
 
-/** The midnights that end a day in several time zones. */
+/** The midnights at which a day ends in several time zones. */
 export function endsOf(day: string, zones: Iterable<string>): number[] {
   return [...new Set([...zones].map((zone) => endIn(zone, day)))];
 }

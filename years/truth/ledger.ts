@@ -1,76 +1,82 @@
-/** What really happened to somebody's money. It adds up, and knows nothing of the app. */
+/** The reference ledger: what really happened to a user's money. It shares no code with the app. */
 import { dayAfter, daysBetween } from './days';
 import { isMoney } from '../world/shares';
 import type { Market } from './market';
 
 export type Units = Readonly<Record<string, number>>;
 
-/** Units that came (above zero) or went. */
+/** A change of the units held. Withdrawn units are negative. */
 export interface Move {
   asset: string;
   units: number;
-  /** The category that they lie in. Whoever keeps none never says it. */
+  /** The category of the units; missing for a user without categories. */
   cat?: string;
 }
 
 export interface Entry {
   day: string;
-  /** Orders the entries of a day. */
+  /** Orders the entries of one day. */
   at: number;
   moves: readonly Move[];
-  /** Dollars that came from outside, or left. */
+  /** Dollars brought into the portfolio, negative if taken out. */
   money: number;
-  /** Of the dollars those of money that came as such: whoever counts in that money counts its units. */
+  /** The part of `money` that was a national currency, in its own units. */
   own?: Move;
-  /** Units that came from outside, or left: they count for what they were worth at that moment, or else at the day's end. */
+  /**
+   * Units that were deposited or withdrawn without a price. They count at the price of that moment, or else at the
+   * closing price.
+   */
   unpriced?: Units;
-  /** Dollars for a unit at that moment, where somebody looked. */
+  /** Prices in dollars at that moment, if the app was open. */
   prices?: Units;
-  /** Somebody counted: from then on there are so many. The difference came from outside, or else was earned. */
+  /**
+   * The user has corrected the quantity of an asset to this many units. The difference is an inflow if `asMoney` is
+   * set, otherwise a gain.
+   */
   counted?: Move & { asMoney?: boolean };
-  /** A category was filled: from then on just this lies in it. Another one has paid the difference, at these prices. */
+  /** The user has set all holdings of a category. The category `by` has paid for the difference, at these prices. */
   filled?: { cat: string; units: Units; prices: Units; by: string };
-  /** A category was given up: what lies in it, and whatever would come into it later, lies with its heir. */
+  /** A category was deleted. Its holdings, and everything that is entered for it later, belong to `heir`. */
   closed?: { cat: string; heir: string };
-  /** A share was split: so many there are of each from then on. */
+  /** A share was split: each became `ratio` shares. */
   split?: { asset: string; ratio: number };
   /**
-   * It happens first so many days later, then again and again, each time by a share more. When that ends on a day in
-   * between, its part of the time counts there.
+   * The entry repeats every `days` days until `last`, each time larger by the share `growth`. The last period pays its
+   * part if it ends early.
    */
   every?: { days: number; last: string; growth: number };
 }
 
-/** How a day ended. */
+/** The state at the end of a day. */
 export interface TrueDay {
   day: string;
   units: Units;
-  /** By category; under an empty name what lies in none. */
+  /** The holdings by category. An empty name stands for holdings without a category. */
   cats: Readonly<Record<string, Units>>;
-  /** Dollars for a unit: where there are several, each is true. */
+  /** Prices in dollars. If there are several, each of them is right. */
   prices: Readonly<Record<string, readonly number[]>>;
-  /** Dollars brought in on this day, and what was brought in besides. */
+  /** Dollars brought in on this day. Units without a price are in `unpriced`. */
   money: number;
-  /** Of those, by its code, money that came as such: its units, and the dollars that they counted. */
+  /** The part of `money` that came as national currencies, by code. */
   own: Readonly<Record<string, { units: number; dollars: number }>>;
   unpriced: Units;
-  /** Units of a money for a dollar: of several each is true. */
+  /** Units of a currency per dollar. If there are several rates, each of them is right. */
   rates: (code: string) => readonly number[];
 }
 
-/** Less than this is what sums of fractions leave. */
+/** Smaller amounts are rounding errors. */
 const NOTHING = 1e-9;
 
 function add(sum: Record<string, number>, units: Units): void {
   for (const [asset, moved] of Object.entries(units)) sum[asset] = (sum[asset] ?? 0) + moved;
 }
 
-/** What lies where at one moment. */
+/** The holdings of all categories at one moment. */
 class Holdings {
   readonly cats = new Map<string, Record<string, number>>();
   private readonly heirs = new Map<string, string>();
 
-  /** Where something lies that was put into a category: it may have been given up. */
+  /** Replaces a deleted category by the one that got its holdings. */
   private placeOf = (move: Move): Move => {
     const heir = this.heirs.get(move.cat ?? '');
     return heir === undefined ? move : this.placeOf({ ...move, cat: heir });
@@ -91,7 +97,7 @@ class Holdings {
     return this.placed([...moves, { asset: 'USDT', cat: by, units: -cost }]);
   }
 
-  /** Tells what goes to the heir. */
+  /** Returns the changes that move all holdings to the heir. */
   close({ cat, heir }: NonNullable<Entry['closed']>): Move[] {
     this.heirs.set(cat, heir);
     return Object.entries(this.cats.get(cat) ?? {}).flatMap(([asset, units]) => [
@@ -113,7 +119,7 @@ class Holdings {
     return this.cats.get(cat)?.[asset] ?? 0;
   }
 
-  /** Of an asset, so many times as much in every category. */
+  /** The changes that add `times` the held units of an asset in every category. */
   more(asset: string, times: number): Move[] {
     return [...this.cats].map(([cat, units]) => ({ asset, cat, units: (units[asset] ?? 0) * times }));
   }
@@ -157,7 +163,10 @@ function eachTime({ every, ...entry }: Entry, today: string): Entry[] {
   return all;
 }
 
-/** Tells what somebody who counted found, more than there was or less, and what came for a price of that moment. */
+/**
+ * Turns an entry that depends on the current holdings or prices, such as a correction or a split, into plain changes of
+ * units and money.
+ */
 function settled({ counted, prices, split, closed, filled, ...entry }: Entry, holdings: Holdings): Entry {
   if (filled) return { ...entry, moves: holdings.fill(filled) };
   if (closed) return { ...entry, moves: holdings.close(closed) };
@@ -172,7 +181,7 @@ function settled({ counted, prices, split, closed, filled, ...entry }: Entry, ho
   return { ...entry, moves, unpriced: {}, money: entry.money + worth, ...(own && { own }) };
 }
 
-/** Counts its changes. */
+/** A map that counts its changes, so that computed results can be reused until the next one. */
 class Entries extends Map<string, Entry> {
   changes = 0;
 
@@ -204,7 +213,7 @@ function ownIn(entries: readonly Entry[]): TrueDay['own'] {
 
 export class Ledger {
   readonly entries: Entries;
-  /** All that happened, as it was told last. */
+  /** The result of the last replay, reused until an entry or the day changes. */
   private told: { changes: number; today: string; story: readonly Entry[] } | null = null;
 
   constructor(
@@ -219,7 +228,7 @@ export class Ledger {
     return new Ledger(ledgers[0].today, new Map(all.map((entry, place) => [String(place), entry])));
   }
 
-  /** All that happened, in its order. */
+  /** All entries in their order, with repetitions and corrections resolved. */
   private story(): readonly Entry[] {
     const [{ changes }, today] = [this.entries, this.today()];
     if (this.told?.changes === changes && this.told.today === today) return this.told.story;
@@ -232,21 +241,21 @@ export class Ledger {
     return story;
   }
 
-  /** What lies there at the end of a day. */
+  /** The units at the end of a day, in one category. */
   unitsOn(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
     for (const entry of this.story()) if (entry.day <= day) holdings.after(entry);
     return holdings.units(asset, cat);
   }
 
-  /** What lies everywhere else. */
+  /** The units at the end of a day, in all other categories. */
   unitsBeside(asset: string, day: string, cat: string): number {
     const holdings = new Holdings();
     for (const entry of this.story()) if (entry.day <= day) holdings.after(entry);
     return (holdings.all()[asset] ?? 0) - holdings.units(asset, cat);
   }
 
-  /** The least that lies there from the end of a day on: more of it can't go on that day. */
+  /** The units that can be removed on a day without making a later balance negative. */
   leastSince(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
     let least = 0;
@@ -268,12 +277,15 @@ export class Ledger {
     return [...this.entries.values()].flatMap((one) => (one.filled && one.day >= day ? one.filled : []));
   }
 
-  /** Whether it was told what everything costs that an entry may give to a category which was filled later. */
+  /** Whether prices are known of everything that an entry could change in a category whose holdings were set later. */
   private isPriced(entry: Entry): boolean {
     return this.filledAfter(entry).every(({ prices }) => entry.moves.every(({ asset }) => prices[asset]));
   }
 
-  /** Whether anybody can tell what comes of an entry: a category that is filled later has to be paid for all the same. */
+  /**
+   * Whether the effect of a new entry is clear. It isn't if a category whose holdings were set later could no longer be
+   * paid for.
+   */
   isClear(entry: Entry): boolean {
     if (this.filledAfter(entry).length === 0) return true;
     if (!this.isPriced(entry)) return false;
@@ -283,7 +295,7 @@ export class Ledger {
     return !owes;
   }
 
-  /** Puts another entry in the place of one, or none. Nobody can have owned less than nothing: such a past is refused. */
+  /** Replaces or removes an entry. Refuses and returns false if a balance would become negative at any time. */
   takes(id: string, instead: Entry | null): boolean {
     const before = this.entries.get(id);
     if (!before) return false;
@@ -294,7 +306,7 @@ export class Ledger {
     return false;
   }
 
-  /** A category gets another name, for whatever was ever in it. */
+  /** Renames a category in all entries. */
   rename(from: string, to: string): void {
     const named = <One extends Move>(move: One): One => (move.cat === from ? { ...move, cat: to } : move);
     for (const [id, entry] of this.entries) {
@@ -310,12 +322,12 @@ export class Ledger {
     }
   }
 
-  /** From the first entry up to a day. */
+  /** All days from the first entry up to `last`. */
   days(last: string, market: Pick<Market, 'prices' | 'rates'>): TrueDay[] {
     const story = this.story();
     const holdings = new Holdings();
     const first = story.find(({ moves }) => moves.length > 0);
-    // Whoever has travelled west holds today what came on a day that hasn't begun there.
+    // After a flight west, an entry may lie on a day that hasn't begun in the new time zone. It counts for today.
     const dayOf = (entry: Entry): string => (entry.day < last ? entry.day : last);
     const days = first ? daysBetween(dayOf(first), last) : [];
     const byDay = new Map(days.map((day) => [day, [] as Entry[]]));

@@ -1,4 +1,7 @@
-/** What things were worth for one person: it depends on where they slept, and on which days they heard the exchangers. */
+/**
+ * The prices and exchange rates that are right for one user. They depend on the user's time zones and on the days on
+ * which the exchangers' quotes were received.
+ */
 import type { Life } from '../person/life';
 import { setOn, unitsNow, unitsOn } from '../world/currencies';
 import { closeOn, priceAt } from '../world/prices';
@@ -11,49 +14,58 @@ interface Looker {
   online: boolean;
 }
 
-/** The app asks for coins every few seconds and for shares twice a minute, and a market can jump between. */
+/** Possible ages of a live price: the app requests coins every few seconds and shares twice a minute. */
 const HEARD_SECONDS = [0, 3, 6, 9, 20, 32, 60];
 
-/** Exchanges stand a little apart, and a price may be some seconds old. */
+/**
+ * The allowed relative difference between a price of the app and the right one: exchanges differ a little, and a price
+ * may be some seconds old.
+ */
 const SAME = 0.005;
 
-/** The app doesn't ask the exchangers more often: right after midnight their word of the evening is as good as new. */
+/** For this long the app reuses an exchanger's quote, also across midnight. */
 const GOOD_FOR = 1_500_000;
 
 const HOUR = 3_600_000;
-/** Of earlier days no source tells more than the hours, which begin as their exchange's day does. */
+/**
+ * For older days sources have only hourly candles of shares. They begin at the full or at the half hour, depending on
+ * the exchange.
+ */
 const TOLD_BY_QUARTERS = 55 * 24 * HOUR;
 const HOURS_BEGIN = [0, HOUR / 2];
-/** Exchanges tell a coin's quarters of an hour for longer, and then its hours alone. */
+/** For older days exchanges have only hourly candles of coins. */
 const COINS_BY_QUARTERS = 100 * 24 * HOUR;
 
 export class Market {
   private readonly zones = new Set<string>();
   private readonly sources: { since: string; by: Life['roubles'] }[];
   private readonly heard = new Map<string, (ReceivedRate & { by: Looker })[]>();
-  /** Days that ended by another source: what the exchangers had said by then is forgotten, but earlier days may stand by it. */
+  /**
+   * Days that ended while another source was chosen. The quotes of such a day are ignored, but earlier days may still
+   * be based on them.
+   */
   private readonly unused = new Set<string>();
-  /** The day on which each device was online last. */
+  /** The last day on which each device was online. */
   private readonly online = new Map<Looker, string>();
-  /** Of each day, what is true until somebody looks again or a day begins: each is asked for again and again. */
+  /** The ruble rates by day, cached until the next visit or the next day. */
   private readonly known = new Map<string, number[]>();
-  /** What each device has heard, until then. */
+  /** The quotes that each device has, cached in the same way. */
   private readonly knownBy = new Map<Looker, ReadonlyMap<string, readonly ReceivedRate[]>>();
   private today = '';
-  /** The exchangers' last word. */
+  /** The last quote of the exchangers. */
   private last = { at: 0, rate: 0 };
 
   constructor(
     private readonly now: () => number,
-    /** By the Bank of Russia they count as other money does by its own source. */
+    /** With "bank" the ruble is treated like the other currencies. */
     roublesBy: Life['roubles'],
-    /** Nobody tells what the market pays for a dollar, or only since a moment ago. */
+    /** Whether the source of the dollar's market price is unavailable, or was until a moment ago. */
     private readonly isSilent: () => boolean,
   ) {
     this.sources = [{ since: '', by: roublesBy }];
   }
 
-  /** From today on the person counts roubles by another source: each day that is over keeps its own. */
+  /** Changes the source of the ruble rate from today on. Closed days keep theirs. */
   countRoublesBy(by: Life['roubles']): void {
     const today = dayOf(this.now());
     this.sources.push({ since: today, by });
@@ -66,7 +78,7 @@ export class Market {
     this.knownBy.clear();
   }
 
-  /** The exchangers answer a device. */
+  /** A device has received a quote of the exchangers. */
   hear(by: Looker): void {
     if (this.sources.at(-1)?.by !== 'exchangers') return;
     this.unused.delete(dayOf(this.now()));
@@ -76,7 +88,7 @@ export class Market {
     this.heard.set(day, [...(this.heard.get(day) ?? []), { by, ...this.last }]);
   }
 
-  /** The person looks into the app. */
+  /** The user opens the app on these devices. */
   look(devices: readonly Looker[]): void {
     const today = dayOf(this.now());
     this.forget();
@@ -87,11 +99,11 @@ export class Market {
     }
   }
 
-  /** Units of a money for a dollar. */
+  /** Units of a currency per dollar. If there are several rates, each of them is right. */
   rates(code: string, day: string): readonly number[] {
     if (code === 'USD') return [1];
     const isThen = ({ since }: { since: string }): boolean => since <= day;
-    // A portfolio may have begun, and closed that day, only after the source was changed.
+    // A portfolio may have been created after the source was changed, and may have closed that day only then.
     const sources = code === 'RUB' ? this.sources.slice(this.sources.findLastIndex(isThen)) : [];
     const all = sources.flatMap(({ by }) => (by === 'bank' ? [] : by === 'exchangers' ? this.roubles(day) : by));
     return sources.length > 0 && sources.every(({ by }) => by !== 'bank') ? all : [...all, ...this.official(code, day)];
@@ -111,7 +123,9 @@ export class Market {
     return rates;
   }
 
-  /** What a device heard today still changes. It tells the others on the next day on which it is online. */
+  /**
+   * Whether a device has the quotes of that day. Those of another device arrive when that one is online on a later day.
+   */
   private knows(device: Looker, day: string): boolean {
     return this.heard.get(day)?.some(({ by }) => by === device || (this.online.get(by) ?? '') > day) ?? false;
   }
@@ -125,12 +139,13 @@ export class Market {
   }
 
   /**
-   * Today's is what was heard today. Of a day that is over it is what the market paid at its midnight, and the exchangers stood
-   * as far from it as when they were heard last: on that very day or on the nearest one.
+   * The rates of today are the quotes received today.
+   * For a past day the rate is the market's at midnight plus the exchangers' margin, taken from the quotes of that day
+   * or of the nearest one.
    */
   private ratesOf(day: string): number[] {
     const evening = day === this.today && !this.heard.has(day) ? this.lastWord() : [];
-    // It stands as it was said, and from the moment on at which yesterday is closed as that has ended.
+    // The quote is used as it is, and later also as it was adjusted when yesterday was closed.
     if (evening.length > 0) return [...evening, ...this.roubles(dayAfter(day, -1))];
     const known = { now: this.now(), endsOf: (one: string) => endsOf(one, this.zones), isSilent: this.isSilent() };
     const ratesBy = (device: Looker): readonly number[] => {
@@ -146,7 +161,10 @@ export class Market {
     return [...new Set([...this.online.keys()].flatMap(ratesBy))];
   }
 
-  /** Dollars for a unit now, or at the end of an earlier day. Whoever has travelled has had several midnights: each is true. */
+  /**
+   * Prices in dollars now, or at the end of an earlier day. A user who has changed the time zone had several midnights,
+   * and the price at each of them is right.
+   */
   prices(asset: string, day: string): number[] {
     const now = this.now();
     const rates = this.rates(quotedIn(asset), day);
@@ -156,7 +174,10 @@ export class Market {
     return rates.flatMap((units) => ends.flatMap((end) => this.closes(asset, day, end, units)));
   }
 
-  /** Where something was traded at a midnight long ago, it may have come a straight way through that hour. */
+  /**
+   * The closing price. For long past days only hourly candles are available, so the app may have interpolated within
+   * the hour of midnight.
+   */
   private closes(asset: string, day: string, end: number, units: number): number[] {
     const close = closeOn(asset, day, end, units);
     const hourEnds = Math.ceil(end / HOUR) * HOUR;
@@ -164,7 +185,7 @@ export class Market {
     if (!SHARES[asset] || isMoney(asset) || this.now() - end <= TOLD_BY_QUARTERS) return [close];
     const straight = HOURS_BEGIN.map((begins) => {
       const part = ((end - begins) % HOUR) / HOUR;
-      // Its first trade: the exchange may have opened with that hour.
+      // The first price of the hour: the exchange may have opened only then.
       const opened = closeOn(asset, day, Math.min(end, end - part * HOUR + 2000), units);
       return opened * (1 - part) + closeOn(asset, day, end + (1 - part) * HOUR, units) * part;
     });
@@ -175,13 +196,16 @@ export class Market {
     return this.prices(asset, day)[0] ?? 0;
   }
 
-  /** Of all that are true, the one that the app has told. */
+  /** The one among the right prices that is closest to the app's. */
   nearest(asset: string, day: string, told: number): number {
     const away = (price: number): number => Math.abs(price - told);
     return this.prices(asset, day).toSorted((a, b) => away(a) - away(b))[0] ?? 0;
   }
 
-  /** What the app saw, if that was true: a trade at this price has to add up to the last digit. */
+  /**
+   * The app's own price if it is close enough to a right one, since what the app computes from it must match to the
+   * last digit.
+   */
   seen(asset: string, day: string, told: number): number {
     const price = this.nearest(asset, day, told);
     return Math.abs(told / price - 1) < SAME ? told : price;

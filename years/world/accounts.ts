@@ -1,4 +1,4 @@
-/** Accounts at the app's real server, which runs in this process and keeps its database in a folder that goes with it. */
+/** The app's real server for accounts. It runs in this process with a database in a temporary folder. */
 import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -10,10 +10,10 @@ import type { Answer, Hear, Request } from '../device/line';
 const MAIL = 'somebody@mail.example';
 const random = (bytes: number): string => randomBytes(bytes).toString('base64url');
 
-/** What a device is given by a sign-in. */
+/** What a device gets when it signs in. */
 export interface Session {
   answer: object;
-  /** Opens the account's copy. */
+  /** The data key, which decrypts the account's copy of the diary. */
   key: string;
 }
 
@@ -25,9 +25,9 @@ export class Accounts {
     keyPw: random(60),
   };
   private readonly dataKey = random(32);
-  /** Devices that listen for new copies. */
+  /** Devices that listen for new copies of the diary. */
   private lines: Hear[] = [];
-  /** Copies that the account has taken. */
+  /** How many copies of the diary the server has accepted. */
   uploads = 0;
   private known = false;
 
@@ -38,7 +38,7 @@ export class Accounts {
 
   static async open(): Promise<Accounts> {
     const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-years-'));
-    // It takes long to load, and who has but one device needs none.
+    // Imported only here because the server takes long to load and a scenario with one device doesn't need it.
     const { createServer } = await import('../../server/app');
     const own = { port: 0, host: '127.0.0.1', pageDir: null, simulated: true, unlimited: true, marketRate: 1000 };
     return new Accounts(dataDir, await createServer({ dataDir, ...own }));
@@ -77,7 +77,7 @@ export class Accounts {
     return answer.json();
   }
 
-  /** The first time a new account, then the same one on another device. */
+  /** Registers a new account the first time; later signs in another device. */
   async signIn(): Promise<Session> {
     const { authKey } = this.keys;
     const device = random(9);

@@ -1,34 +1,37 @@
-/** What a dollar really costs in the money of countries, and what the source that the app counts by can know of it. */
+/** Exchange rates of national currencies: the true market rate, and the rates that the app can get from its sources. */
 import { getLatestOfficialRate, getUnitsPerDollar } from '../../server/simulated/currencies';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Of banks that tell each day, or only today, and of none. */
+/** Currencies whose banks publish past rates, only today's rate, or none. */
 export const MONEYS = ['EUR', 'GBP', 'KZT', 'PLN', 'RSD'] as const;
-/** Whose past days their bank tells as well: the others count at the market's price. */
+/** Currencies whose banks also publish past rates. The app uses market rates for the others. */
 const BY_BANK: ReadonlySet<string> = new Set(['RUB', 'KZT', 'PLN']);
 
-/** What the market pays at a moment. */
+/** The market's rate at a moment, in units per dollar. */
 export function marketAt(code: string, moment: number): number {
   return getUnitsPerDollar(code, moment - 1000, moment)?.c ?? NaN;
 }
 
-/** By now every bank has set the rate of a day. */
+/** By this time in UTC every bank has set its rate of the day. */
 const SET_BY = 20 * HOUR;
 
-/** Every day's is asked for after each visit. */
+/** Cached, because all days are compared after each visit. */
 const known = new Map<string, readonly number[]>();
 
-/** The bank's word of that day, as far as it's known by `now`. */
+/** The central bank's rate for a day, as far as it is known at `now`. */
 export const setOn = (code: string, day: string, now = Infinity): number =>
   getLatestOfficialRate(code, Math.min(now, Date.parse(day) + SET_BY)).units;
 
-/** Most banks tell one day at a time: of earlier days than these the app takes the market's price at first, or for good. */
+/** Most banks return one day per request, so for older days the app uses market rates, at least at first. */
 const ASKED_BY_DAY = 31 * DAY;
 
-/** `ends`: the midnights of the places in which somebody had that day. Of days long past only London's is known. */
+/**
+ * All rates that are right for a past day. `midnights` are the midnights in the user's time zones; for long past days the
+ * app uses midnight in London.
+ */
 export function unitsOn(code: string, day: string, ends: readonly number[], now: number): readonly number[] {
   const end = Date.parse(day) + DAY;
   const isOld = code !== 'RUB' && now - end > ASKED_BY_DAY;
@@ -41,7 +44,10 @@ export function unitsOn(code: string, day: string, ends: readonly number[], now:
   return units;
 }
 
-/** The app asks a bank every three hours, and the market every quarter of an hour. */
+/**
+ * All rates that the app may show now: it requests a bank's rate every three hours and the market's every quarter of an
+ * hour.
+ */
 export function unitsNow(code: string, now: number): readonly number[] {
   if (BY_BANK.has(code)) return [0, 1, 2, 3].map((hours) => getLatestOfficialRate(code, now - hours * HOUR).units);
   return [0, 5, 10, 15, 20].map((minutes) => marketAt(code, now - minutes * MINUTE));

@@ -1,4 +1,4 @@
-/** Somebody's account at an exchange, as it answers the app, and the truth of it. */
+/** A simulated exchange account: its responses to the app, and its entries for the reference ledger. */
 import { Account, type Timestamped, type BalanceChange as AccountMove } from '../../server/simulated/accounts/account';
 import { binancePrivateApi } from '../../server/simulated/accounts/binance';
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
@@ -10,13 +10,13 @@ import type { Entry, Move } from '../truth/ledger';
 import { Outages } from './outages';
 import { Owner } from './owner';
 
-/** The app puts dollars into the category that pays, and coins into one of the exchange's name. */
+/** The app puts the account's dollars into the cash fund and its coins into a category named after the exchange. */
 export const PAYING = 'Валютный фонд';
 const COINS: Readonly<Record<Exchange, string>> = { okx: 'OKX', binance: 'Binance' };
 const MONEY = 'USDT';
 const MINUTE = 60_000;
 const DAY = 86_400_000;
-/** So far back it tells of. */
+/** How far back the exchange returns its history. */
 const TELLS: Readonly<Record<Exchange, number>> = { okx: 90 * DAY, binance: 356 * DAY };
 
 interface Moved {
@@ -28,7 +28,7 @@ interface Left extends Moved {
   units: number;
 }
 
-/** Binance tells the second of a withdrawal. */
+/** Withdrawals of Binance have their time only in whole seconds. */
 const nameOf = ({ asset, at }: Moved): string => `${asset} ${Math.floor(at / 1000)}`;
 
 export class ExchangeAccount {
@@ -36,17 +36,20 @@ export class ExchangeAccount {
   private readonly doubts: SeededRandom;
   private readonly account: Account;
   private readonly owner: Owner;
-  /** Of each event, by the calendar of where its owner was when the app first told of it. */
+  /** The day of each event, in the time zone that the user had when the app first read it. */
   private readonly days = new Map<number, string>();
-  /** Dollars for a unit of what came or went: of that moment when the app heard of it on the same day, else of its day's end. */
+  /**
+   * The dollar price for each deposit or withdrawal: at the moment of the reading if that was on the same day, else at
+   * the end of the day.
+   */
   private readonly prices = new Map<number, number>();
-  /** Those for which the app has no price: what they count for is known once their day's close is. */
+  /** Transfers without a price in the app. They count at the closing price of their day. */
   private unpriced: ReadonlySet<string> = new Set();
-  /** What the app thinks that left without a record, and when. */
+  /** Withdrawals that the app has added because units were missing. */
   private left: readonly Left[] = [];
-  /** The app has read all that had happened by then. */
+  /** The time up to which the app has read the account. */
   private read = 0;
-  /** Between two readings of the app: what the exchange didn't tell any more at the later one, `at`. */
+  /** Periods whose events the exchange no longer returned when the app read the account at `at`. */
   private readonly untold: { from: number; to: number; at: number }[] = [];
 
   constructor(
@@ -55,7 +58,7 @@ export class ExchangeAccount {
     private readonly now: () => number,
     opened: number,
   ) {
-    // What takes its time is decided apart from the rest.
+    // Transfers and outages have random numbers of their own, so that trades stay the same when transfers change.
     const late = new SeededRandom(seed + 0.85);
     this.account = new Account(late.is(0.6) ? 'okx' : 'binance');
     this.owner = new Owner(this.account, new SeededRandom(seed + 0.8), late, opened);
@@ -63,7 +66,7 @@ export class ExchangeAccount {
     this.doubts = new SeededRandom(seed + 0.9);
   }
 
-  /** Now and then somebody has the whole history read anew. */
+  /** Whether the user reloads the whole history this time. */
   makesDoubt(): boolean {
     return this.doubts.is(0.2);
   }
@@ -75,7 +78,7 @@ export class ExchangeAccount {
   readonly ask: AskExchange = ({ params, ...request }) => {
     const { account, read, outages, ex } = this;
     const now = this.now();
-    // Its owner may trade while the app reads.
+    // The owner may also trade while the app is reading.
     this.live();
     account.arrive(now);
     const failure = read > 0 && outages.instead(request.signer, now);
@@ -85,12 +88,15 @@ export class ExchangeAccount {
     return { status, text: String(body) };
   };
 
-  /** Lives on until now. */
+  /** Simulates the owner's trades and transfers until now. */
   live(): void {
     this.owner.live(this.coins, this.now(), this.read > 0);
   }
 
-  /** The app says that it has read the account at this moment, and of which events it can't tell the price or the moment. */
+  /**
+   * Records that the app has read the account at `at`, with the transfers that the app has no price or no exact time
+   * for.
+   */
   hear(at: number, unpriced: readonly Moved[], left: readonly Left[]): void {
     const { account, owner, days, prices } = this;
     const to = at - TELLS[this.ex];
@@ -106,7 +112,10 @@ export class ExchangeAccount {
     }
   }
 
-  /** What has come, and what has left or is about to: it stands at the moment when it was sent. */
+  /**
+   * Deposits that have arrived, and withdrawals including those in transit. A withdrawal has the time at which it was
+   * sent.
+   */
   private moves(): Timestamped<AccountMove>[] {
     const { account, read } = this;
     return account.moves.filter((move) => {
@@ -138,8 +147,9 @@ export class ExchangeAccount {
   }
 
   /**
-   * What really happened. Of what the exchange doesn't tell any more, only what it had left can be known: that was brought
-   * in. Where there is less of a coin than before, nobody knows when it went.
+   * What happened, as far as the app can know it. If the exchange no longer returns some events, only their result is
+   * known: it counts as a deposit.
+   * If there are fewer units of a coin than before, the time of the withdrawal is unknown.
    */
   entries(): Entry[] {
     let all = this.everything();
@@ -170,7 +180,7 @@ export class ExchangeAccount {
           : this.entry(ts, [this.moved(MONEY, qty * px - fee), this.moved(base, -qty)]),
       ),
       ...this.moves().map((move) => this.cameOrWent(move)),
-      // What Binance doesn't explain counts as money from outside.
+      // Changes that Binance doesn't explain count as an inflow.
       ...this.owner
         .earned()
         .map(({ at, units }) => this.entry(at, [this.moved(MONEY, units)], this.ex === 'okx' ? 0 : units)),

@@ -1,4 +1,4 @@
-/** An exchange that isn't there for a while, breaks off in the middle, or doesn't take the key any more. */
+/** Outages of an exchange: unavailable, failing during a longer reading, or refusing an expired key. */
 import type { Exchange } from '../../server/simulated/accounts/demo-keys';
 import type { Answer } from '../device/line';
 import type { SeededRandom } from '../life/seeded-random';
@@ -15,14 +15,15 @@ const ANSWERS: Readonly<Record<Exchange, Readonly<Record<Way, Answer>>>> = {
   },
   binance: {
     gone: GONE,
-    // Its transfers may be read later than its balances: until then nobody can tell what is true.
+    // Binance fails completely, because between its balances and its transfers a failure would leave an unclear
+    // state.
     busy: GONE,
     over: { status: 401, text: '{"code":-2015,"msg":"Invalid API-key, IP, or permissions for action."}' },
   },
 };
 
 export class Outages {
-  /** The one key that it takes. */
+  /** The only key that the exchange accepts. */
   key: 'read' | 'trade' = 'read';
   private way: Way = 'gone';
   private from = 0;
@@ -33,12 +34,12 @@ export class Outages {
     private readonly chance: SeededRandom,
   ) {}
 
-  /** Whether the key has expired: until there is another one. */
+  /** Whether the key has expired. It stays so until the user replaces it. */
   isOver(now: number): boolean {
     return this.way === 'over' && this.to > 0 && now >= this.from;
   }
 
-  /** Its owner makes another key. */
+  /** The user creates another key. */
   renew(): void {
     this.key = this.key === 'read' ? 'trade' : 'read';
     this.to = 0;
@@ -51,13 +52,13 @@ export class Outages {
     this.way = chance.of(['gone', 'busy', 'busy', 'over']);
   }
 
-  /** What it says in place of an answer. */
+  /** The error response to a request, or null if the exchange works. */
   instead(signer: string, now: number): Answer | null {
     const answers = ANSWERS[this.ex];
     if (signer !== this.key) return answers.over;
     if (now > this.to && !this.isOver(now)) this.plan(now);
     if (now < this.from) return null;
-    // A long answer has many pages, and any of them may fail.
+    // A long history has many pages, and each of them may fail.
     const fails = this.way !== 'busy' || this.ex === 'binance' || this.chance.is(0.2);
     return fails ? answers[this.way] : null;
   }

@@ -1,4 +1,4 @@
-/** The app's own server, as far as the market goes: it answers at once, from the true prices. */
+/** The market data of the app's own server, computed from the true prices without delay. */
 import { getPricePath } from '../../server/simulated/coins';
 import { candles } from '../../server/simulated/service';
 import type { Bar } from '../../server/simulated/price-path';
@@ -8,12 +8,12 @@ import { roublesAt } from './roubles';
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 const MOST_CANDLES = 5000;
-/** Sources know minutes for a while only; most of a life's time would go into older ones. */
+/** How long minute candles are available. Older ones would take most of a simulation's time. */
 export const MINUTES_KNOWN = 7_200_000;
 
 interface When {
   now: number;
-  /** Nothing older is known of any coin. */
+  /** The time from which on there are candles. */
   beginning: number;
 }
 
@@ -34,11 +34,11 @@ function quotes(query: URLSearchParams, { now }: When): unknown {
 
 interface Row {
   bar: Bar;
-  /** As the server tells it. */
+  /** The candle as JSON. */
   text: string;
 }
 
-/** By coin and length: each app that starts asks for all of them again. */
+/** Cached by coin and length, because each app that starts requests all candles again. */
 const rows = new Map<string, Map<number, Row>>();
 
 function rowOf(coin: string, start: number, end: number): Row {
@@ -47,7 +47,7 @@ function rowOf(coin: string, start: number, end: number): Row {
   if (known) return known;
   const bar = getPricePath(coin).bar(start, end);
   const row = { bar, text: JSON.stringify([start, bar.o, bar.h, bar.l, bar.c, bar.v, 9]) };
-  // Only whole hours and days are asked for again.
+  // Only candles that end at a full hour are requested again.
   if (end % HOUR === 0) rows.set(name, (rows.get(name) ?? new Map<number, Row>()).set(start, row));
   return row;
 }
@@ -62,7 +62,7 @@ function averageCandles(query: URLSearchParams, { now, beginning }: When): strin
     sym: '',
     listed: tf === '1m' ? now - MINUTES_KNOWN : beginning,
     at: (moment: number) => coinAt(coin, moment),
-    /** Is asked for one candle after the other. */
+    /** Called once for each candle; collects the texts. */
     bar(start: number, end: number): Bar {
       const { bar, text } = rowOf(coin, start, end);
       told.push(text);
@@ -94,7 +94,7 @@ const PATHS: Readonly<Record<string, Answer | undefined>> = {
   '/v1/fx/rate': exchangers,
 };
 
-/** Null for what isn't about the market. */
+/** Returns null for requests that aren't about the market. */
 export function marketAnswer(address: URL, when: When): { status: number; text: string } | null {
   const answer = PATHS[address.pathname]?.(address.searchParams, when);
   return answer === undefined

@@ -1,4 +1,4 @@
-/** Whoever has an account at an exchange trades there, brings money and takes some out, also while nobody looks. */
+/** The owner of a simulated exchange account, who trades and transfers money, also while the app is closed. */
 import type { Account } from '../../server/simulated/accounts/account';
 import type { SeededRandom } from '../life/seeded-random';
 
@@ -7,7 +7,7 @@ const DAY = 24 * HOUR;
 const MONEY = 'USDT';
 const FIRST = 5000;
 
-/** Interest, which no list tells: the app hears of it when it next counts what lies there. */
+/** Interest that isn't in the exchange's records. The app notices it at `at`, when it reads the balances. */
 interface Earned {
   units: number;
   since: number;
@@ -20,10 +20,10 @@ export class Owner {
   private next: number;
   private nextErrand: number;
   private readonly interest: Earned[] = [];
-  /** Dollars that lie in Binance's account for deposits. */
+  /** Dollars in Binance's funding account. */
   private away = 0;
 
-  /** `late` decides on all that takes its time. */
+  /** `late` has the random numbers for transfers and interest. */
   constructor(
     private readonly account: Account,
     private readonly chance: SeededRandom,
@@ -35,7 +35,7 @@ export class Owner {
     this.nextErrand = opened + late.between(10, 100) * HOUR;
   }
 
-  /** `earns`: somebody hears of it. */
+  /** Simulates the time until `now`. `earns` allows interest, which only makes sense once the app reads the account. */
   live(coins: readonly string[], now: number, earns: boolean): void {
     for (;;) {
       const ts = Math.min(this.next, this.nextErrand);
@@ -67,14 +67,14 @@ export class Owner {
 
   private errand(ts: number, earns: boolean): void {
     const what = this.late.next();
-    // Interest that the app hasn't heard of would be a debt there.
+    // If interest that the app hasn't noticed were withdrawn, the app would see a negative balance.
     if (what < 0.05 && this.interest.every(({ at }) => at)) this.leave(ts);
     else if (what < 0.6) this.send(ts);
     else if (what < 0.75) this.shift(ts, earns);
     else this.lend(ts, earns);
   }
 
-  /** Money is on its way for hours, or for days, and some of it is refused at last. */
+  /** A deposit or withdrawal that is in transit for hours or days. Some withdrawals are refused. */
   private send(ts: number): void {
     const { account, late } = this;
     const held = [...account.spot].filter(([code]) => account.free(code) * account.usd(code, ts) > 50);
@@ -89,7 +89,7 @@ export class Owner {
     if (qty + fee <= account.free(code)) account.move({ kind: 'withdrawal', code, qty, fee, takes, refused }, ts);
   }
 
-  /** Takes out all that is there, and stays away for a month. */
+  /** Withdraws everything and does nothing for a month. */
   private leave(ts: number): void {
     const { account } = this;
     for (const [code, qty] of account.spot) if (qty > 1e-9) account.move({ kind: 'withdrawal', code, qty, fee: 0 }, ts);
@@ -98,8 +98,9 @@ export class Owner {
   }
 
   /**
-   * Between the account for trades and the one for deposits. The app reads both on OKX; on Binance only the first one, which
-   * tells for half a year what it gave to the other: whoever connects it later couldn't know.
+   * Moves money between the trading account and the funding account. The app reads both on OKX.
+   * On Binance it reads only the trading account, whose transfers are available for half a year, so nothing is moved
+   * before the app reads the account.
    */
   private shift(ts: number, isRead: boolean): void {
     const { account, late } = this;
@@ -115,7 +116,7 @@ export class Owner {
     this.away = this.away ? 0 : qty;
   }
 
-  /** Into savings, and out of them with interest: nothing has come or left. */
+  /** Moves money into savings, or out of them with interest. It stays in the account. */
   private lend(ts: number, earns: boolean): void {
     const { account, late } = this;
     const [lent] = account.positions;
@@ -126,7 +127,7 @@ export class Owner {
       return;
     }
     const interest = Number((lent.qty * share * 0.005).toFixed(4));
-    // The app doesn't count what is worth less than half a cent.
+    // The app ignores amounts below half a cent.
     const units = earns && interest > 0.005 ? interest : 0;
     lent.qty += units;
     if (units > 0) this.interest.push({ units, since: ts });

@@ -1,16 +1,19 @@
-/** What everything really costs: a function of its name and the moment alone. The sources and the truth both ask here. */
+/**
+ * The true prices. They depend only on the asset and the time, and both the simulated sources and the reference ledger
+ * use them.
+ */
 import { getPricePath } from '../../server/simulated/coins';
 import { findByTicker, getInstrumentQuote } from '../../server/simulated/instruments';
 import { SHARES, SPLITS } from './shares';
 
 const DAY = 86_400_000;
 
-/** Dollars for a coin. */
+/** In dollars. */
 export function coinAt(coin: string, moment: number): number {
   return getPricePath(coin).at(moment);
 }
 
-/** The lowest and the highest price of a coin within a while. */
+/** The lowest and the highest price of a coin in a period. */
 export function extremes(coin: string, from: number, to: number): { l: number; h: number } {
   return getPricePath(coin).bar(from, to);
 }
@@ -20,26 +23,27 @@ function lastTrade(ticker: string, moment: number): number {
   return (instrument && getInstrumentQuote(instrument, moment)?.c) ?? NaN;
 }
 
-/** At a moment, in the money that it is quoted in. */
+/** The price in the currency in which the asset is quoted. */
 function quotedAt(asset: string, moment: number): number {
   const { tv = '', cur, money } = SHARES[asset] ?? {};
   return money ? 1 : lastTrade(tv, moment) / (cur === 'GBX' ? 100 : 1);
 }
 
-/** Dollars for a unit at a moment. `units`: of its money for a dollar. */
+/** The price in dollars. `exchangeRate` is the exchange rate of the asset's currency, in units per dollar. */
 export function priceAt(asset: string, moment: number, units: number): number {
   if (asset === 'USDT' || asset === 'USDC') return 1;
   return SHARES[asset] ? quotedAt(asset, moment) / units : coinAt(asset, moment);
 }
 
-/** After each visit all days are asked for again. */
+/** Cached, because all days are compared after each visit. */
 const closes = new Map<string, number>();
 
-/** Dollars for a unit at the end of a day, which is the person's midnight, whatever it is a unit of. */
+/** The price in dollars at the end of a day, which is the user's midnight. */
 export function closeOn(asset: string, day: string, midnight: number, units: number): number {
-  // A second before its end: a split comes at a midnight.
+  // One second earlier, because a split takes effect at midnight.
   const end = SHARES[asset] ? midnight - 1000 : midnight;
-  // West of London it comes before that day ends, and whoever holds the share counts the new ones from the next day on.
+  // West of London a split takes effect before the user's day ends, but the app counts the new units only from the
+  // next day on.
   const isEarly = ({ asset: one, at }: { asset: string; at: number }): boolean =>
     one === asset && at >= Date.parse(day) + DAY && at <= end;
   const name = `${asset} ${end}`;

@@ -1,37 +1,40 @@
-/** What a dollar costs in roubles: the market's price, and the exchangers' a little above it. */
+/** The exchangers' ruble rate, which lies a little above the market's. */
 import { marketAt, setOn } from './currencies';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
-/** What exchangers add to the market's price: between 1.5 and 3.5 %, a little more or less from day to day. */
+/** The factor between the exchangers' rate and the market's, between about 1.015 and 1.035. */
 function distance(moment: number): number {
   const date = moment / DAY;
   return 1.025 + 0.008 * Math.sin(date / 40) + 0.001 * Math.sin(2.3 * date);
 }
 
 export function roublesAt(moment: number): number {
-  // They move a little all day: so two devices have hardly ever heard the same.
+  // The rate changes slightly during the day, so that two devices rarely receive the same quote.
   return marketAt('RUB', moment) * distance(moment) * (1 + 0.0003 * Math.sin(moment / HOUR));
 }
 
-/** What somebody heard of the exchangers. */
+/** A quote of the exchangers that a device has received. */
 export interface ReceivedRate {
   at: number;
   rate: number;
 }
 
-/** What can be known of the market. */
+/** What the app can know of the market at a moment. */
 export interface Known {
   now: number;
   endsOf: (day: string) => readonly number[];
-  /** It tells nothing: a word stays as it was said, and on other days it goes along with the bank's. */
+  /**
+   * Whether the source of market rates is unavailable. Quotes are then used as they are, or adjusted by the bank's rate
+   * for other days.
+   */
   isSilent: boolean;
 }
 
 /**
- * Of a whole day, for somebody who heard the exchangers on certain days: on any other day they stood as far from the market
- * as on the nearest of them. Two may be as near.
+ * The ruble rates that are right for a past day: the market's rate at midnight plus the exchangers' margin of the
+ * nearest day with quotes. Two days may be equally near.
  */
 export function roublesOn(
   day: string,

@@ -1,11 +1,14 @@
-/** What people hold here that no coin exchange lists, as the app's form stores it: shares of four exchanges, metals and money. */
+/**
+ * Assets that coin exchanges don't list: shares, metals and national currencies, in the form in which the app stores
+ * them.
+ */
 import { findByTicker } from '../../server/simulated/instruments';
 
 interface Listed {
   tv: string;
   cur: string;
   tvType: 'stock' | 'forex' | 'commodity';
-  /** It is money itself. */
+  /** The currency's code, if the asset is a national currency. */
   money?: string;
 }
 
@@ -31,13 +34,13 @@ export const SHARES: Readonly<Record<string, Listed | undefined>> = {
 
 export const isMoney = (asset: string): boolean => Boolean(SHARES[asset]?.money);
 
-/** The money that a price is in: pence are pounds. */
+/** The currency of the asset's price. British shares are quoted in pence, which count as pounds. */
 export function quotedIn(asset: string): string {
   const { money: own, cur = 'USD' } = SHARES[asset] ?? {};
   return own ?? (cur === 'GBX' ? 'GBP' : cur);
 }
 
-/** Of the shares that one share became so many of. */
+/** Each share became `ratio` shares. */
 export const SPLITS = Object.entries(SHARES).flatMap(([asset, share]) => {
   const split = share && findByTicker(share.tv)?.split;
   return split ? [{ asset, ...split }] : [];

@@ -1,10 +1,10 @@
-/** Sources that fail for a while, each in its own way, and heal. */
+/** Temporary failures of data sources. */
 import type { SeededRandom } from '../life/seeded-random';
 import type { Answer, Network } from '../device/line';
 
 const HOUR = 3_600_000;
 
-/** By a part of the addresses that it spoils. */
+/** A part of the address that identifies the requests to each source. */
 const SOURCES = {
   server: 'jovimar.test',
   exchangers: '/v1/fx/',
@@ -16,14 +16,13 @@ const SOURCES = {
 } as const;
 
 /**
- * Silent: no answer comes. Late: it comes when nobody likes to wait any more. Refuses: it says that it can't. Halves: a part
- * of the prices or candles is missing. Lags: it goes on telling the prices that it had before. Mistakes: two coins have each
- * other's price.
+ * `silent`: no response. `late`: a very slow response. `refuses`: an error response. `halves`: half of the prices or
+ * candles are missing. `lags`: old prices are repeated. `mistakes`: the prices of two coins are swapped.
  */
 const WAYS = ['silent', 'late', 'refuses', 'halves', 'lags', 'mistakes'] as const;
 /**
- * Alone: of all exchanges one tells the past, and by some names it means other coins. Asks: the server says that it's still
- * asking the exchangers.
+ * `alone`: only a single exchange has candles, and some of them belong to other coins of the same name. `asks`: the
+ * server is still waiting for the exchangers.
  */
 const OWN_WAYS = [
   ['averages', 'alone'],
@@ -44,13 +43,13 @@ function madeTrouble(chance: SeededRandom, from: number): Trouble {
   return { from, to: from + length * HOUR, source, way };
 }
 
-/** None for every second person. */
+/** Half of the scenarios have no failures. */
 export function madeTroubles(chance: SeededRandom, start: number, days: number): Trouble[] {
   const times = chance.is(0.5) ? chance.whole(1, 6) : 0;
   return Array.from({ length: times }, () => madeTrouble(chance, start + chance.next() * days * 24 * HOUR));
 }
 
-/** What things cost now; what it says of the past is right whenever it comes. */
+/** Requests for current prices. Only these get old or swapped prices. */
 const PRICES_NOW = /\/avg\/quotes|ticker|\/scan/i;
 
 function halfOf(text: string): string {
@@ -65,7 +64,7 @@ function mistaken(text: string): string {
   return text.replace(/\b(BTC|ETH)(?=[-_]?USDT\b)/g, (coin) => (coin === 'BTC' ? 'ETH' : 'BTC'));
 }
 
-/** A candle ends with how many exchanges know of it. */
+/** The last number of a candle is how many exchanges it is based on. */
 function toldByOne(text: string, address: string): string {
   const factor = /s=(?:SOL|TON)USDT/.test(address) ? 2.6 : 1;
   const { candles } = JSON.parse(text) as { candles: number[][] };
@@ -85,21 +84,21 @@ function troubleOf(troubles: readonly Trouble[], now: number, address: string): 
   return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
 }
 
-/** Every source told the truth meanwhile, or just one. */
+/** Whether there were no failures in this time, of any source or of the given one. */
 export function isQuiet(troubles: readonly Trouble[], from: number, to = from, source?: Trouble['source']): boolean {
   return !troubles.some(
     (trouble) => trouble.from <= to && from <= trouble.to && (!source || trouble.source === source),
   );
 }
 
-/** Nobody could tell from the app what something costs now. */
+/** Whether the app may get wrong current prices. */
 export function misleads(troubles: readonly Trouble[], now: number): boolean {
   return troubles.some(({ from, to, way }) => from <= now && now < to && ['lags', 'mistakes'].includes(way));
 }
 
-/** The same network with its troubles. */
+/** Adds the failures to a network. */
 export function troubled(network: Network, troubles: readonly Trouble[], now: () => number): Network {
-  /** What each question for prices was answered last while all was well. */
+  /** The last right response to each request for prices. */
   const before = new Map<string, Answer>();
   return async (asked) => {
     const address = decodeURIComponent(asked.url);

@@ -1,4 +1,4 @@
-/** Everything outside the device that answers it: the app's own server and the sources of the market. */
+/** All servers that a simulated device can reach: the app's own server and the data sources. */
 import { createSimulatedMarket } from '../../server/simulated/index';
 import type { FetchSource } from '../../server/outside/source';
 import type { Network, Request } from '../device/line';
@@ -7,9 +7,9 @@ import type { Clock } from '../life/clock';
 import type { Accounts } from './accounts';
 import { marketAnswer, MINUTES_KNOWN } from './own-server';
 
-/** Instruments that a new diary watches and no life holds: their charts would take longer than all else. */
+/** Default instruments of a new diary. Their charts would take most of the simulation's time. */
 const WATCHED = /\/chart\/(?:%5E|DX-Y|USDT-)/;
-/** The simulated bank of Azerbaijan takes a question and never answers: the server gives up. */
+/** The simulated bank of Azerbaijan never responds, so the relay returns a timeout. */
 const SILENT = 'cbar.az';
 const GIVEN_UP = { status: 504, text: '{"error":"Timeout","code":"timeout"}', late: 15_000 };
 const UNKNOWN = { status: 404, text: '{"error":"Not found","code":"not_found"}' };
@@ -20,7 +20,7 @@ export class World {
   constructor(
     private readonly clock: Clock,
     private readonly beginning: number,
-    /** Where one is needed. */
+    /** Null in a scenario without an account. */
     private readonly accounts: Accounts | null,
   ) {
     this.sources = createSimulatedMarket(() => clock.now);
@@ -43,7 +43,7 @@ export class World {
   };
 }
 
-/** Yahoo knows no more than the server does: years of a share's hours would take longer than all else. */
+/** Cuts off the older part of Yahoo's history, because years of hourly candles would take too long. */
 function shortened(url: string, now: number, beginning: number): string {
   const since = url.includes('interval=1m') ? now - MINUTES_KNOWN : beginning;
   return url.replace(/(?<=period1=)\d+/, (from) => String(Math.max(Number(from), Math.floor(since / 1000))));

@@ -12,27 +12,29 @@ export type RuleName =
   | 'length'
   | 'twin';
 
-/** How a language is written in this app. */
+/** The spelling rules and the glossary of a language. */
 export interface Language {
-  /** One letter of its alphabet. Plain Latin letters stand in every language. */
+  /** Matches one letter of the alphabet. Plain Latin letters are allowed in every language. */
   letter: RegExp;
   quotes: string;
   apostrophes?: string;
-  /** Where the first letter doesn't simply follow the English one. */
+  /** Where capital letters don't follow the English text: the script has none, or nouns begin with one. */
   capitals?: 'none' | 'nouns';
   noBreakSpaces?: true;
-  /** Signs that it sets by its own habit, not as the English has them. */
+  /** Signs that the language places by its own rules instead of where the English text has them. */
   ownSigns?: string;
-  /** The app writes "$5" in it, as in English; in every other language it writes "5 $". */
+  /** Amounts are written as "$5", as in English. All other languages write "5 $". */
   dollarFirst?: true;
-  /** What stands for the end mark of an English text, where that is not the same mark. */
+  /** The end marks that replace the English ones. */
   ends?: Readonly<Record<string, RegExp>>;
-  /** A quoted name takes its ending inside the quotation marks. */
+  /** Names in quotation marks may take endings. */
   inflectsNames?: true;
-  /** What isn't written here, each with what to tell the translator; with a third, only where the English has that. */
+  /**
+   * Forbidden spellings, each with a message for the translator. The third part limits a rule to certain English texts.
+   */
   never?: readonly (readonly [pattern: RegExp, message: string, english?: RegExp])[];
-  /** English text → its translation. These are settled: the other texts take their words from them. */
+  /** Fixed translations by their English text. All other texts use the same terms. */
   glossary: Readonly<Record<string, string>>;
-  /** English texts whose translation is right although it breaks a rule. */
+  /** English texts whose translation may break a rule. */
   exceptions?: Partial<Record<RuleName, readonly string[]>>;
 }

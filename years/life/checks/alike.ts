@@ -1,12 +1,13 @@
-/** Whichever device closed a day: once they have come together, both tell the same of it, to the last digit. */
+/** Checks that two synchronised devices have the same figures for all closed days, to the last digit. */
 import type { Device } from '../../device/device';
 import type { Difference } from './findings';
 
 export function alike([one, other]: readonly Device[]): Difference | null {
   if (!one || !other) return null;
-  // Each device puts a sum together by itself: a price that was counted at another rate first may end in another digit.
+  // Each device computes a combined portfolio itself. A price converted at another rate before may differ in its
+  // last digit.
   const isSum = one.app.QZ.engine?.get()?.settings.pfKind === 'sum';
-  // Two versions may add up the same figures in another order.
+  // Another version of the app may add up the same figures in another order.
   const [least, part] = one.isOther || other.isOther ? [1e-6, 1e-9] : [0, isSum ? 1e-12 : 0];
   const isSame = (app = NaN, truth = NaN): boolean =>
     Object.is(app, truth) || Math.abs(app - truth) <= part * Math.abs(truth) + least;

@@ -1,15 +1,15 @@
-/** On a device without a connection, which never heard a price, a portfolio is worth what it was when a split was put in. */
+/** Checks a portfolio that is opened on a new device without a connection right after a split was entered. */
 import type { Device } from '../../device/device';
 import { dayOf } from '../../truth/days';
 import type { Difference } from './findings';
 
-/** Yesterday's prices stand in for today's: a split would be further off. */
+/** The new device has only yesterday's prices. A split that is counted wrongly makes a larger difference than this. */
 const NEAR = 0.2;
 
-/** `bare`: one on which the app has never been. */
+/** `newDevice` is a device that hasn't run the app before. */
 export async function bareStart(device: Device, bare: Device): Promise<Difference | null> {
   const { clock } = device;
-  // What was pressed last is counted by then.
+  // The app applies the last changes in this time.
   await clock.pass(5000);
   const truth = device.app.overview('USD')?.worth ?? 0;
   const file = device.app.backupFile();
@@ -18,7 +18,7 @@ export async function bareStart(device: Device, bare: Device): Promise<Differenc
   await clock.during(bare.app.restore(file));
   const app = bare.app.overview('USD')?.worth ?? 0;
   bare.close();
-  // The closes of before the split are looked up once more.
+  // The app checks the closing prices from before the split again in this time.
   await clock.pass(5000);
   const isNear = Math.abs(app - truth) <= NEAR * Math.abs(truth);
   return isNear ? null : { day: dayOf(clock.now), figure: 'total without a connection, after a split', app, truth };

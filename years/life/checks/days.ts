@@ -1,4 +1,4 @@
-/** Each day has its true holdings, prices, worth, money brought in and income. */
+/** Checks the holdings, prices, value, inflow and income of each day. */
 import { SHARES } from '../../world/shares';
 import type { ReportedDay } from '../reported-days';
 import { EXACT, type Findings } from './findings';
@@ -27,7 +27,7 @@ export function days(found: Findings, told: readonly ReportedDay[]): void {
       found.figure(`${code} for a dollar`, view.fxs?.[code], units, same);
     if (!last) continue;
     found.figure('money brought in', view.flow, money, same, scale);
-    // Of what the app itself says: all three may be a little off.
+    // This compares three figures of the app with each other, since each may differ a little from the reference.
     found.figure('income', view.pnl, view.usd - last.view.usd - view.flow, EXACT, scale);
   }
 }

@@ -1,4 +1,4 @@
-/** Keeps the first figure in which the app and the truth differ. */
+/** Compares figures and stores the first one that differs between the app and the reference. */
 
 export interface Difference {
   day: string;
@@ -7,18 +7,21 @@ export interface Difference {
   truth: unknown;
 }
 
-/** Two ways of adding up the same figures. */
+/** The relative difference that comes from adding up the same figures in another order. */
 export const EXACT = 1e-9;
 
-/** Less of any money, or of a coin, is the rest of a sum. */
+/** Smaller amounts are rounding errors. */
 const NOTHING = 1e-8;
 
 export class Findings {
   first: Difference | null = null;
-  /** That the figures are about. */
+  /** The day of the figures that are being compared. */
   day = '';
 
-  /** `same`: how far apart they may be, as a part of `scale`, which is more than a figure that may be near nothing itself. */
+  /**
+   * Compares one figure. `tolerance` is the allowed difference as a share of `scale`. `scale` is larger than the figure
+   * where the figure itself may be near zero.
+   */
   figure(figure: string, app: number | null | undefined, truth: number, same = EXACT, scale = Math.abs(truth)): void {
     if (Math.abs((app ?? 0) - truth) > same * scale + NOTHING) this.add(figure, app, truth);
   }

@@ -1,18 +1,24 @@
-/** From the first second on "Изменение за день" is what has happened since midnight, or it isn't told yet. */
+/**
+ * Checks "Изменение за день" in the first seconds after the start: it is the change since midnight, or it isn't shown
+ * yet.
+ */
 import type { Device } from '../../device/device';
 import type { TrueDay } from '../../truth/ledger';
 import { moneyIn } from '../reported-days';
 import { isWithinSession } from '../unknown';
 import type { Difference } from './findings';
 
-/** Of the portfolio: what nobody would call wrong. */
+/** The allowed difference as a share of the portfolio's value. */
 const NEAR = 0.005;
-/** Of one with a share whose midnight nobody tells: it goes by the last look, or by the way from the session's beginning to now. */
+/**
+ * The same with a share whose midnight price no source has. The app then uses the last price it received, or a price
+ * between the session's open and now.
+ */
 const RECKONED = 0.02;
 
 type Range = readonly [least: number, most: number];
 
-/** What a day came to in one money, by whichever of its prices and rates. */
+/** The lowest and the highest value of a day in a currency, since several prices and rates may be right. */
 function worthIn(cur: string, { units, prices, rates }: TrueDay): Range {
   const worth = (pick: (...all: number[]) => number): number =>
     Object.entries(units).reduce((sum, [asset, held]) => sum + held * pick(...(prices[asset] ?? [0])), 0);

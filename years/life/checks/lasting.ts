@@ -1,4 +1,4 @@
-/** Whatever a diary is made anew of, its closed days have the same figures: the journal, the disk, a copy in a file. */
+/** Checks that closed days keep their figures when the diary is rebuilt, loaded from disk or restored from a backup. */
 import type { Device } from '../../device/device';
 import { dayOf } from '../../truth/days';
 import type { Difference } from './findings';
@@ -18,15 +18,15 @@ function changed(before: Figures, after: Figures, by: string): Difference | null
   return null;
 }
 
-/** It all takes less. */
+/** The check takes less time than this. */
 const TAKES_MS = 300_000;
 
-/** `bare`: a device on which the app has never been. */
+/** `newDevice` is a device that hasn't run the app before. */
 export async function lasting(device: Device, bare: Device): Promise<Difference | null> {
   const { clock, online } = device;
-  // At midnight a day more is closed.
+  // After midnight there would be one more closed day.
   if (dayOf(clock.now + TAKES_MS) !== dayOf(clock.now)) return null;
-  // What was pressed last reaches the disk.
+  // The last changes are written to the disk in this time.
   await clock.pass(5000);
   const before = device.app.closedFigures();
   const file = device.app.backupFile();
@@ -34,7 +34,7 @@ export async function lasting(device: Device, bare: Device): Promise<Difference 
   const rebuilt = changed(before, device.app.closedFigures(), 'a rebuild');
   if (rebuilt) return rebuilt;
 
-  // Without a connection nothing can have become better known.
+  // Without a connection the app can't replace a figure by a better one.
   device.close();
   device.connect(false);
   await device.look();

@@ -1,4 +1,4 @@
-/** What came and what was earned in each month is by how much its end is worth more than its beginning. */
+/** Checks the income and the inflow of each month in the analytics against the days. */
 import type { Device } from '../../device/device';
 import { amountsIn, moneyIn, type ReportedDay, unitsIn, unitsShown } from '../reported-days';
 import type { Findings } from './findings';
@@ -8,7 +8,7 @@ const sum = (amounts: readonly number[]): number => amounts.reduce((one, other) 
 export function months(found: Findings, told: readonly ReportedDay[], app: Device['app'], cur: string): void {
   const all = app.months(cur);
   const shown = new Map(all.map((month) => [month.from.slice(0, 7), month]));
-  // Nobody knows how the first day of all began.
+  // The income of the very first day is unknown, since there is no day before it.
   const [first, ...later] = told;
   const units = unitsShown(cur, told);
   const moneyOf = (one: ReportedDay): number => moneyIn(cur, one, units(one));

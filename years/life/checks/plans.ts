@@ -1,4 +1,4 @@
-/** What a person plans is in no figure, and mustn't be lost either. */
+/** Checks the target shares of the categories, which no other figure depends on. */
 import type { Device } from '../../device/device';
 import type { Portfolio } from '../../person/portfolios';
 import type { Difference } from './findings';

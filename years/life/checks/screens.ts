@@ -1,14 +1,14 @@
-/** Every screen that tells a figure tells the same: overview, list of assets, analytics, chart and workbook. */
+/** Checks that the asset table, the analytics, the chart and the workbook agree with the overview. */
 import type { Device } from '../../device/device';
 import { type ReportedDay, unitsIn, unitsShown } from '../reported-days';
 import { EXACT, type Findings } from './findings';
 
-/** Dollars. */
+/** In dollars. */
 const CENT = 0.01;
 
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
 
-/** The rows add up to the line under them, and that to the overview. */
+/** The rows must add up to the table's totals, and these must equal the overview. */
 export function rows(found: Findings, told: readonly ReportedDay[], app: Device['app']): void {
   const [shown, overview] = [app.assets(), app.overview('USD')];
   if (!shown || !overview) return;
@@ -18,7 +18,7 @@ export function rows(found: Findings, told: readonly ReportedDay[], app: Device[
   if ((shown.day === null && overview.day === null) || told.length < 2) return;
   const scale = told.at(-1)?.scale;
   found.figure('day of the assets', shown.day, overview.day ?? 0, EXACT, scale);
-  // Of what was sold out a row that rounds to nothing is left out.
+  // Sold assets have no row if their change rounds to zero.
   found.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, 1, CENT);
 }
 
@@ -27,7 +27,7 @@ export function analytics(found: Findings, told: readonly ReportedDay[], app: De
   if (ever == null) return;
   const now = told.at(-1)?.day;
   found.day = now?.day ?? '';
-  // The overview counts it anew once that shows.
+  // The overview updates this figure only when the difference would be visible.
   const scale = Math.max(1e-6 * Math.abs(ever), CENT * (now ? unitsIn(cur, now) : 1));
   found.figure(`all months in ${cur}`, sum(app.months(cur).map(({ income }) => income)), ever, 1, scale);
 }
@@ -41,13 +41,13 @@ export function chart(found: Findings, told: readonly ReportedDay[], app: Device
     found.day = day.day;
     const own = cur === 'RUB' ? view.rub : view.usd * (cur === 'USD' ? 1 : (view.fxs?.[cur] ?? 0));
     const worth = own || view.usd * units(one);
-    // It has six digits after the point.
+    // The chart's values have six decimal places.
     found.figure(`chart in ${cur}`, shown.get(day.day), worth, 1e-6, Math.max(1, worth));
   }
 }
 
 export function workbook(found: Findings, told: readonly ReportedDay[], app: Device['app']): void {
-  // One row is no table to whoever reads it.
+  // A workbook with a single row isn't recognised as a table.
   if (told.length < 2) return;
   const written = app.workbook();
   const days = new Map(written.days.map((day) => [day.d, day]));

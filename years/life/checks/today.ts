@@ -1,4 +1,4 @@
-/** The overview: the total, and "Изменение за день", which is what has been earned since yesterday's close. */
+/** Checks the overview: the total, and "Изменение за день", which is the income since yesterday's close. */
 import type { Device } from '../../device/device';
 import type { UnknownFigures } from '../unknown';
 import { amountsIn, type ReportedDay, unitsIn } from '../reported-days';
@@ -22,7 +22,8 @@ export function today(
   found.figure(`total in ${cur}`, shown.worth, worth, 2 * same, scale);
   if (!now.before) return;
   const isOpen = now.before.day !== dayAfter(now.day.day, -1);
-  // Of a day that no source tells, the app waits only so long: then what was earned since the last one is today's.
+  // If no source has yesterday's prices, the app stops waiting after a while and shows the change since the last
+  // closed day.
   if (isOpen && shown.day !== null && unknown.answered)
     found.add('change of the day', shown.day, 'unknown while yesterday is open');
   if (shown.day === null) {
@@ -30,7 +31,7 @@ export function today(
     return;
   }
   found.figure(`change of the day in ${cur}`, shown.day, income, 2 * same, scale);
-  // Whatever yesterday still waits for: a change that stands there has to be that since midnight.
+  // Yesterday's close may still be provisional, but a change that is already shown must be the one since midnight.
   const { before } = now;
   const late = (before.worth - before.trueWorth) * unitsIn(cur, before);
   if (unknown.answered && !isOpen && before.trueWorth)
